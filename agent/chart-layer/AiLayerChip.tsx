@@ -19,6 +19,7 @@ import {
 import { chartSeriesOf } from '#state/agent/chartSeries.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
+import { useHasNotePanel } from './useHasNotePanel.ts'
 import './AiLayerChip.css'
 
 const CONFIRM_MS = 3000
@@ -106,23 +107,18 @@ function useDrawingCount(chart: HostedChart): { total: number; hidden: number } 
 /** The ids of all notes on the chart's instrument, and how many of them have a panel on the chart now. */
 function useNotes(chart: HostedChart): { notes: string[]; shown: number; hidden: number } {
   const records = useAiLayerRecords()
-  const indicators = useAppStore((state) => state.indicators)
-  const showVolume = useAppStore((state) => state.chartSettings.showVolume)
+  const hasPanel = useHasNotePanel()
   const drawsNotes = useAppStore((state) => !viewLimitOf(state, chartTimeframeOf(state, chart.chartIndex)))
   const series = useAppStore(useShallow((state) => chartSeriesOf(state, chart.chartIndex)))
   return useMemo(() => {
     const ofInstrument = records.filter(({ instrumentId }) => instrumentId === series?.instrumentId)
-    const hasPanel = ({ target, interval, adjustment }: AiLayerRecord) =>
-      interval === series?.interval &&
-      adjustment === series.adjustment &&
-      (target.pane === 'volume'
-        ? showVolume
-        : indicators.some(({ type, visible }) => type === target.indicatorId && visible !== false))
-    const shown = drawsNotes ? ofInstrument.filter(hasPanel) : []
+    const isShown = ({ target, interval, adjustment }: AiLayerRecord) =>
+      interval === series?.interval && adjustment === series.adjustment && hasPanel(target)
+    const shown = drawsNotes ? ofInstrument.filter(isShown) : []
     return {
       notes: ofInstrument.flatMap(({ notes }) => notes.map(({ id }) => id)),
       shown: shown.reduce((sum, { notes }) => sum + notes.length, 0),
       hidden: shown.reduce((sum, { hiddenIds }) => sum + hiddenIds.length, 0),
     }
-  }, [records, indicators, showVolume, drawsNotes, series])
+  }, [records, hasPanel, drawsNotes, series])
 }

@@ -7,6 +7,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { MAX_TITLE_LENGTH } from '#packages/core/agent/contract.ts'
 import type { AgentProject, ConversationSummary, Page } from '#packages/core/agent/conversations.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
+import { isUnanswered } from '#services/http/readThroughOutage.ts'
 import { captureAccountScope, isAccountScopeCurrent, type AccountScope } from '#services/auth/accountScope.ts'
 
 /** "all" is the recent list, "unassigned" the conversations in no project. Any other group is a project, by its id. */
@@ -15,6 +16,8 @@ export type ConversationGroup = 'all' | 'unassigned' | (string & {})
 export interface GroupStatus {
   state: 'idle' | 'loading' | 'ready' | 'error'
   error: string
+  /** The service was away, so it is asked again when it is back. It would only repeat a refusal. */
+  isOutage?: boolean
   nextCursor?: string | undefined
 }
 
@@ -108,7 +111,8 @@ export class ConversationHistory {
       fail: (failure) => {
         const isMissing = failure instanceof HttpError && failure.status === 404
         const reason = isMissing ? (group === 'all' ? 'listUnsupported' : 'projectUnreadable') : 'historyFailed'
-        this.setGroup(group, { ...known, state: 'error', error: t(`chartAgent.conversationLogic.${reason}`) })
+        const error = t(`chartAgent.conversationLogic.${reason}`)
+        this.setGroup(group, { ...known, state: 'error', error, isOutage: isUnanswered(failure) })
       },
     })
   }
@@ -122,8 +126,10 @@ export class ConversationHistory {
       ask: ({ signal }) => chartAgentApi.projects(undefined, signal),
       use: ({ items, unassignedConversationCount: unassignedCount }) =>
         this.store.setState({ projects: items, unassignedCount, projectsState: { state: 'ready', error: '' } }),
-      fail: () =>
-        this.store.setState({ projectsState: { state: 'error', error: t('chartAgent.projectErrors.listFailed') } }),
+      fail: (failure) => {
+        const error = t('chartAgent.projectErrors.listFailed')
+        this.store.setState({ projectsState: { state: 'error', error, isOutage: isUnanswered(failure) } })
+      },
     })
   }
 

@@ -12,9 +12,10 @@ interface GroupFooterProps {
 }
 
 /** What stands below a list that comes in pages. A page that failed is read again when the service is back. */
-export function GroupFooter({ status: { state, error, nextCursor }, isEmpty, emptyText, onLoad }: GroupFooterProps) {
+export function GroupFooter({ status, isEmpty, emptyText, onLoad }: GroupFooterProps) {
+  const { state, error, isOutage, nextCursor } = status
   const { t } = useI18n()
-  useReturnRetry(state === 'loading' ? undefined : state === 'error', () => onLoad(nextCursor))
+  useReturnRetry(state === 'loading' ? undefined : state === 'error' && isOutage === true, () => onLoad(nextCursor))
   if (state === 'loading') return <p className="agent-history__hint">{t('chartAgent.common.loadingConversations')}</p>
   if (state === 'error') {
     return (

@@ -9,6 +9,7 @@ import { CONVERSATION_KEPT_DAYS } from '#packages/core/agent/contract.ts'
 import type { ConversationSummary } from '#packages/core/agent/conversations.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { isUnanswered } from '#services/http/readThroughOutage.ts'
 import { GroupFooter } from './GroupFooter.tsx'
 import type { GroupStatus } from './ConversationHistory.ts'
 
@@ -37,9 +38,10 @@ export function RecentlyDeletedList({ blocked, onBack, onRestored }: RecentlyDel
         const deleted = page.items.filter(({ deletedAt }) => deletedAt)
         setItems((shown) => (cursor === undefined ? deleted : [...shown, ...deleted]))
         setStatus({ state: 'ready', error: '', nextCursor: page.nextCursor === cursor ? undefined : page.nextCursor })
-      } catch {
+      } catch (failure) {
         if (signal.aborted) return
-        setStatus({ state: 'error', error: t('chartAgent.conversationLogic.historyFailed'), nextCursor: cursor })
+        const error = t('chartAgent.conversationLogic.historyFailed')
+        setStatus({ state: 'error', error, isOutage: isUnanswered(failure), nextCursor: cursor })
       }
     },
     [t],

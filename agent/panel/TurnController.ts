@@ -47,6 +47,7 @@ import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { Mention, TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
 import { captureAccountScope, isAccountScopeCurrent, type AccountScope } from '#services/auth/accountScope.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -64,6 +65,8 @@ import { UnresolvedTurn } from './UnresolvedTurn.ts'
 
 /** Older ones tell nothing that the newer ones don't. */
 const MAX_LIVE_EVENTS = 64
+/** Coming back to the page reads the conversation again at most this often. */
+const REFRESH_SPACING_MS = MINUTE_MS
 
 /**
  * Carries a question to its answer, whatever happens on the way: a broken line, a reload, a stop, another account. The
@@ -79,6 +82,7 @@ export class TurnController extends Owner {
   private run: TurnRun | undefined
   private isOpen = false
   private skipsClientResearch = false
+  private lastRefreshAt = -Infinity
   /** Whatever was mentioned, by its name. An undo or a paste brings the name back, and the mention with it. */
   private readonly mentioned = new Map<string, Mention>()
 
@@ -150,8 +154,10 @@ export class TurnController extends Owner {
   }
 
   private refreshConversation(): void {
-    if (this.account && !this.isSending && !this.store.getState().unresolved)
-      void this.conversations.refresh(this.account)
+    if (!this.account || this.isSending || this.store.getState().unresolved) return
+    if (Date.now() - this.lastRefreshAt < REFRESH_SPACING_MS) return
+    this.lastRefreshAt = Date.now()
+    void this.conversations.refresh(this.account)
   }
 
   /** With `mentions`, one of them was just added. Without, those that the change has touched are gone. */

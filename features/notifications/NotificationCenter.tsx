@@ -140,11 +140,13 @@ function Notice({
 function NoticePager() {
   const { t } = useI18n()
   const page = useNotificationStore((state) => state.page)
+  const askedPage = useNotificationStore((state) => (state.loading ? state.askedPage : state.page))
   const totalPages = useNotificationStore((state) => state.totalPages)
   return (
     <Pager
       className="notices__pager"
       page={page}
+      askedPage={askedPage}
       pageCount={totalPages}
       previousLabel={t('shellUi.notification.prevPage')}
       nextLabel={t('shellUi.notification.nextPage')}

@@ -11,6 +11,8 @@ interface NotificationState {
   serverUnreadCount: number
   total: number
   page: number
+  /** The page that is being read, or was read last. */
+  askedPage: number
   totalPages: number
   loading: boolean
   error: string | null
@@ -24,6 +26,7 @@ export const useNotificationStore = create<NotificationState>(() => ({
   serverUnreadCount: 0,
   total: 0,
   page: 1,
+  askedPage: 1,
   totalPages: 1,
   loading: false,
   error: null,

@@ -37,8 +37,6 @@ let accountEpoch = 0
 let releasePolling: Release | undefined
 let recountTimer: ReturnType<typeof setTimeout> | undefined
 
-/** The page that is being read, or was read last. */
-let newestPage = 1
 /** The page that was asked for while another was read. */
 let askedMeanwhile: number | undefined
 const returnRetry = new ReturnRetry(() => {
@@ -94,7 +92,7 @@ export function setPanelOpen(panelOpen: boolean): void {
 }
 
 export async function loadNotifications(page = 1): Promise<void> {
-  newestPage = page
+  setState({ askedPage: page })
   if (state().loading) return void (askedMeanwhile = page)
   setState({ loading: isSignedIn(), error: null, failedPage: null })
   if (!isSignedIn()) return
@@ -121,8 +119,8 @@ export async function loadNotifications(page = 1): Promise<void> {
 
 /** Reads the shown page again. Whoever has just turned it stays on the one that is on its way. */
 export function reloadNotifications(): Promise<void> {
-  const { loading, page } = state()
-  return loadNotifications(loading ? newestPage : page)
+  const { loading, page, askedPage } = state()
+  return loadNotifications(loading ? askedPage : page)
 }
 
 export async function refreshUnreadCount(): Promise<void> {

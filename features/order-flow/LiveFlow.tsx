@@ -27,7 +27,7 @@ import {
 import { OrderBook } from './OrderBook.tsx'
 import { latestTrades, orderFlowFeedOf, type OrderFlowViewState } from './OrderFlowFeed.ts'
 import { OrderFlowPlaceholder } from './OrderFlowPlaceholder.tsx'
-import { tradeKey, TradeLists, TradeRow } from './TradeLists.tsx'
+import { largestVolumeOf, tradeKey, TradeLists, TradeRow } from './TradeLists.tsx'
 
 const LAST_TRADES = 8
 
@@ -112,7 +112,7 @@ function FlowOverview({ stock, view, retry }: FlowOverviewProps) {
           <ul className="trade-list">
             {trades.map((trade) => (
               <li key={tradeKey(trade)}>
-                <TradeRow trade={trade} stock={stock} timeZone={zone} />
+                <TradeRow trade={trade} largestVolume={largestVolumeOf(trades)} stock={stock} timeZone={zone} />
               </li>
             ))}
           </ul>

@@ -1,5 +1,5 @@
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { memo, useLayoutEffect, useRef } from 'react'
+import { memo, useLayoutEffect, useMemo, useRef } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { letKeysScroll } from '#app/kit/focus/letKeysScroll.ts'
 import { FilterChips } from '#app/kit/form/choice/Chips.tsx'
@@ -14,6 +14,7 @@ import {
   orderFlowEmptyTradesText,
   toQuotedVolume,
 } from './flowTexts.ts'
+import { barWidth } from './OrderBook.tsx'
 import type { OrderFlowViewState } from './OrderFlowFeed.ts'
 import { OrderFlowPlaceholder } from './OrderFlowPlaceholder.tsx'
 import type { OrderFlowTrade } from './orderFlowRecords.ts'
@@ -51,13 +52,17 @@ export function TradeLists({ stock, view, retry }: TradeListsProps) {
         value={shown}
         onChange={setWanted}
       />
-      {view[shown].length > 0 || view.hasTradeData ? (
+      {view[shown].length > 0 ? (
         <TradeList key={shown} label={t(`panelExtras.orderFlow.lists.${shown}`)} trades={view[shown]} stock={stock} />
       ) : (
         <OrderFlowPlaceholder
           stock={stock}
-          message={orderFlowEmptyTradesText(view.restingSince === null, view.tradesTimedOut, t)}
-          onRetry={view.tradesTimedOut ? retry : undefined}
+          message={
+            view.hasTradeData
+              ? t('panelExtras.orderFlow.noneInSession')
+              : orderFlowEmptyTradesText(view.restingSince === null, view.tradesTimedOut, t)
+          }
+          onRetry={view.tradesTimedOut && !view.hasTradeData ? retry : undefined}
         />
       )}
     </>
@@ -91,12 +96,13 @@ function TradeList({ label, trades, stock }: TradeListProps) {
   const setScroller = useMergedRef(letKeysScroll, scrollRef)
   const rows = list.getVirtualItems()
   const timeZone = marketTimeZone(stock)
+  const largestVolume = useMemo(() => largestVolumeOf(trades), [trades])
   return (
     <div ref={setScroller} className="order-flow__body order-flow__scroller">
       <ul className="trade-list" aria-label={label} style={{ height: list.getTotalSize() }}>
         {rows.map(({ key, index, start }) => (
           <li key={key} style={{ top: start }}>
-            <TradeRow trade={trades[index]!} stock={stock} timeZone={timeZone} />
+            <TradeRow trade={trades[index]!} largestVolume={largestVolume} stock={stock} timeZone={timeZone} />
           </li>
         ))}
       </ul>
@@ -106,11 +112,13 @@ function TradeList({ label, trades, stock }: TradeListProps) {
 
 interface TradeRowProps {
   trade: OrderFlowTrade
+  /** Of the list. */
+  largestVolume: number
   stock: StockInfo
   timeZone: string
 }
 
-export const TradeRow = memo(function TradeRow({ trade, stock, timeZone }: TradeRowProps) {
+export const TradeRow = memo(function TradeRow({ trade, largestVolume, stock, timeZone }: TradeRowProps) {
   const { t } = useI18n()
   const { timestamp, price, volume, turnover, side, tier, tradeType } = trade
   const priceText = flowPriceText(price, stock)
@@ -128,9 +136,14 @@ export const TradeRow = memo(function TradeRow({ trade, stock, timeZone }: Trade
       <span className="trade-row__tag" title={side === 'neutral' ? t('panelExtras.orderFlow.neutralTrade') : undefined}>
         {tier ? t(`panelExtras.orderFlow.${tier === 'xlarge' ? 'tierXLarge' : 'tierLarge'}`) : tradeType}
       </span>
+      <i style={{ width: `${barWidth(volume, largestVolume)}%` }} />
     </div>
   )
 })
+
+export function largestVolumeOf(trades: readonly OrderFlowTrade[]): number {
+  return trades.reduce((largest, { volume }) => Math.max(largest, volume), 0)
+}
 
 export function tradeKey({ symbol, side, tradeId, timestamp, price, volume }: OrderFlowTrade): string {
   return [symbol, side, tradeId, timestamp, price, volume].join('|')

@@ -53,7 +53,7 @@ function trade(side: OrderFlowTrade['side'], price: number, more = {}): OrderFlo
 const tradesShown = () =>
   Array.from(document.querySelectorAll<HTMLElement>('.trade-row'), ({ children, dataset }) => [
     dataset['sign'],
-    ...Array.from(children, ({ textContent }) => textContent),
+    ...Array.from(children, (child) => (child as HTMLElement).style.width || child.textContent),
   ])
 
 const textsIn = (selector: string) => Array.from(document.querySelectorAll(selector), ({ textContent }) => textContent)
@@ -198,15 +198,24 @@ test('each list has the trades of its own side', async () => {
   await render(<OrderFlowTab currentSymbol={STOCK} visible />)
   await page.getByRole('radio', { name: 'Trades' }).click()
   for (const [list, row] of [
-    ['Sold 1', ['-1', '10:00:05', '10.00', '3', '3,000', '']],
-    ['Large 1', ['-1', '10:00:05', '9.00', '90', '2,700', 'Very large']],
-    ['Bought 2', ['1', '10:00:05', '11.00', '3', '3,300', '']],
-    ['Neutral 1', ['0', '10:00:05', '12.00', '3', '3,600', '']],
+    ['Sold 1', ['-1', '10:00:05', '10.00', '3', '3,000', '', '100%']],
+    ['Large 1', ['-1', '10:00:05', '9.00', '90', '2,700', 'Very large', '100%']],
+    ['Bought 2', ['1', '10:00:05', '11.00', '3', '3,300', '', '100%']],
+    ['Neutral 1', ['0', '10:00:05', '12.00', '3', '3,600', '', '100%']],
   ] as const) {
     await page.getByRole('button', { name: list }).click()
     await expect.poll(tradesShown).toEqual(list === 'Bought 2' ? [row, row] : [row])
   }
   expect(hintsIn(document)).toEqual(['Neither side began this trade'])
+})
+
+test('a list without trades says so, and in one with some the bars tell how large they are', async () => {
+  const buys = [trade('buy', 11, { volume: 400 }), trade('buy', 11, { tradeId: 'small', volume: 1 })]
+  tell({ buys, sells: [], largeOrders: [], restingSince: null })
+  await render(<LiveFlow stock={STOCK} segment="trades" />)
+  expect(tradesShown().map((row) => row.at(-1))).toEqual(['100%', '4%'])
+  await page.getByRole('button', { name: 'Large 0' }).click()
+  await expect.element(page.getByText('None in this session')).toBeVisible()
 })
 
 test.each([

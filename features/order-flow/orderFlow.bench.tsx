@@ -100,7 +100,7 @@ function paint(): void {
         />
         <CvdChart stock={STOCK} points={line()} timeZone="UTC" />
         {trades.map((trade) => (
-          <TradeRow key={trade.tradeId} trade={trade} stock={STOCK} timeZone="UTC" />
+          <TradeRow key={trade.tradeId} trade={trade} largestVolume={1} stock={STOCK} timeZone="UTC" />
         ))}
       </>,
     ),

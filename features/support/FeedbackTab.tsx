@@ -123,6 +123,7 @@ function TicketList({ query, onQuery, onChoose }: TicketListProps) {
         <Pager
           className="support-dialog__aside"
           page={value?.page ?? page}
+          askedPage={page}
           pageCount={pageCount}
           previousLabel={t('panelExtras.feedback.newer')}
           nextLabel={t('panelExtras.feedback.older')}

@@ -26,6 +26,7 @@ export default {
   unreachable: 'The service is not answering, so alerts may not be checked.',
   loadFailed: 'Failed to load',
   noHits: 'Nothing has triggered yet',
+  noNewHits: 'Nothing new since you cleared the list',
   clearHistory: 'Clear',
   invalidThreshold: 'Enter a number between −1B and 1B',
   emailUnverified: 'Verify the email address, or turn email off',

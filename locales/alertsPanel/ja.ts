@@ -24,6 +24,7 @@ export default {
   unreachable: 'サービスが応答しないため、アラートが判定されていない可能性があります。',
   loadFailed: '読み込めませんでした',
   noHits: '発動履歴はありません',
+  noNewHits: '消去後の発動はありません',
   clearHistory: '消去',
   invalidThreshold: '絶対値が10億以下の数値を入力してください',
   emailUnverified: 'メールアドレスを認証するか、メール通知をオフにしてください',

@@ -24,6 +24,7 @@ export default {
   unreachable: '서비스가 응답하지 않아 시세 알림이 확인되지 않을 수 있습니다.',
   loadFailed: '불러오지 못했습니다',
   noHits: '발생 기록이 없습니다',
+  noNewHits: '지운 뒤 새로 발생한 알림이 없습니다',
   clearHistory: '지우기',
   invalidThreshold: '절댓값이 10억 이하인 숫자를 입력하세요',
   emailUnverified: '이메일 주소를 인증하거나 이메일 알림을 끄세요',

@@ -24,6 +24,7 @@ export default {
   unreachable: '服务未响应，预警可能未在检查。',
   loadFailed: '加载失败',
   noHits: '暂无触发记录',
+  noNewHits: '清空后暂无新的触发',
   clearHistory: '清空',
   invalidThreshold: '请输入绝对值不超过 10 亿的数字',
   emailUnverified: '请先验证邮箱，或关闭邮件通知',

@@ -24,6 +24,7 @@ export default {
   unreachable: '服務未回應，警示可能未在檢查。',
   loadFailed: '載入失敗',
   noHits: '尚無觸發紀錄',
+  noNewHits: '清空後尚無新的觸發',
   clearHistory: '清空',
   invalidThreshold: '請輸入絕對值不超過 10 億的數字',
   emailUnverified: '請先驗證電子郵件，或關閉郵件通知',

@@ -53,6 +53,23 @@ test('without bars, a share whose quote cannot be read is not called loading for
   await expect.poll(() => result.current.freshnessTag).toEqual(delayed)
 })
 
+test('a chart that has loaded without bars waits for nothing', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  useAuthStore.setState({ isLoggedIn: false })
+  vi.stubGlobal('fetch', () => Promise.resolve(new Response('{}', { status: 401 })))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  workspace().setCurrentSymbol({ ...SHARE, code: '600037' })
+  const { beginChartSessionRequest, replaceChartSessionCandles, finishChartSessionRequest } = workspace()
+  const requestId = beginChartSessionRequest('chart-0', workspace().currentSymbol!, '5m')
+  const { result, act } = await renderHook(() => useMarketDataStatus())
+  await expect.poll(() => result.current.freshnessTag?.level).toBe('loading')
+  await act(() => {
+    replaceChartSessionCandles('chart-0', [], { requestId })
+    finishChartSessionRequest('chart-0', requestId)
+  })
+  await expect.poll(() => result.current.freshnessTag).toBe(null)
+})
+
 test('an instrument that the catalogue does not know has no quote, and the service is not called offline', async () => {
   await Promise.all([speak('en'), openWorkspace()])
   adoptCredentials('ann', 'ann')

@@ -26,6 +26,7 @@ import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { readThroughOutage, ReturnRetry } from '#services/http/readThroughOutage.ts'
+import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { selectActiveCandles, selectActiveTimeframe, selectCurrentStock } from '#state/workspace/symbols/chartSlots.ts'
@@ -87,6 +88,7 @@ export function useMarketDataStatus({ enabled = true } = {}) {
   const { item, error, isMissing, asksToSignIn = false, updatedAt } = useHttpQuote(asked)
   const dailyBasic = useDailyBasic(asked)
   const seriesTag = useSeriesTag(symbol, timeframe, lastCandle?.time)
+  const isEmpty = useAppStore(hasLoadedWithoutBars)
   usePollingFallbackSet()
 
   const hasFailed = error !== undefined && !asksToSignIn
@@ -105,6 +107,8 @@ export function useMarketDataStatus({ enabled = true } = {}) {
         ? freshnessTag('loading', 'panelExtras.marketData.quoteMissing')
         : freshnessTag('loading', 'panelExtras.marketData.offline', 'panelExtras.marketData.offlineDetail')
     }
+    // A new share has no bars before its first session, and a chart that says so is waiting for nothing.
+    if (seriesTag?.level === 'loading' && isEmpty) return null
     const isPolled =
       isPollingFallbackSymbol(symbol) && (seriesTag?.level === 'realtime' || seriesTag?.level === 'delayed')
     return isPolled
@@ -126,6 +130,11 @@ export function useMarketDataStatus({ enabled = true } = {}) {
     changePercent: quote?.changePercent ?? null,
     freshnessTag: tag(),
   }
+}
+
+function hasLoadedWithoutBars(state: AppState): boolean {
+  const { candles, error, loading, freshness } = state.getChartSession(chartIdOf(state.activeChartIndex))
+  return candles.length === 0 && !error && !loading && freshness !== 'switching' && freshness !== 'refreshing'
 }
 
 /** The bar service announces no change of a series' age, so it is asked at intervals, and after each load and new bar. */

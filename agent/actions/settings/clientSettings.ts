@@ -1,14 +1,20 @@
 // What the agent can know and change of how the page looks.
 import { resolveThemeColors } from '#app/kit/theme/themeVariables.ts'
 import { useThemeStore } from '#app/kit/theme/useThemeStore.ts'
-import { isHexColor, patchOfColor, toHexColor } from '#features/settings/chart/chartColors.ts'
+import {
+  COLOR_PRESETS,
+  isHexColor,
+  patchOfColor,
+  patchOfPreset,
+  toHexColor,
+} from '#features/settings/chart/chartColors.ts'
 import type { ActionItemResult } from '#packages/core/agent/actions/ActionReceipt.ts'
 import type { PriceColors, SettingOp } from '#packages/core/agent/actions/memberActions.ts'
 import type { ClientSettingsSnapshot } from '#packages/core/agent/workspaceState.ts'
 import { CHART_TYPES, type ChartType } from '#packages/core/chart/ChartSettings.ts'
 import { isSameJson } from '#packages/core/records/isSameJson.ts'
 import { isOneOf } from '#packages/core/records/readFields.ts'
-import { THEME_IDS, type ThemeId } from '#packages/core/theme/ThemeConfig.ts'
+import { THEME_IDS, type ThemeColors, type ThemeId } from '#packages/core/theme/ThemeConfig.ts'
 import { PRICE_COLOR_PRESETS } from '#packages/core/theme/themes.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 
@@ -72,9 +78,13 @@ export function writeSetting(undo: SettingUndo, which: 'from' | 'to'): void {
   else workspace().updateChartSettings({ chartType: undo[which] })
 }
 
-/** The settings that a scheme of the chart settings writes. */
+/** The settings that a scheme of the chart settings writes. Those that the theme follows anyway keep its own candles. */
 function patchOfPriceColors({ up, down }: PriceColors): ColorPatch | undefined {
   if (![up, down].every(isHexColor)) return undefined
+  const preset = COLOR_PRESETS.find(({ bullish, bearish }) =>
+    isSameJson([bullish, bearish], [up.toLowerCase(), down.toLowerCase()]),
+  )
+  if (preset) return patchOfPreset(preset, themeColors()) as ColorPatch
   const patch = { ...patchOfColor('bullish', up), ...patchOfColor('bearish', down) }
   return { ...patch, limitUp: null, limitDown: null, line: null } as ColorPatch
 }
@@ -84,8 +94,12 @@ function readOverrides(patch: ColorPatch): ColorPatch {
   return Object.fromEntries(Object.keys(patch).map((name) => [name, overrides[name] ?? null]))
 }
 
-function shownColors(): { up: string; down: string } {
+function themeColors(overrides = {}): ThemeColors {
   const { currentTheme, customColors } = useThemeStore.getState()
-  const { bullish, bearish } = resolveThemeColors(currentTheme, customColors, workspace().themeOverrides)
+  return resolveThemeColors(currentTheme, customColors, overrides)
+}
+
+function shownColors(): { up: string; down: string } {
+  const { bullish, bearish } = themeColors(workspace().themeOverrides)
   return { up: toHexColor(bullish).toLowerCase(), down: toHexColor(bearish).toLowerCase() }
 }

@@ -19,7 +19,7 @@ import { useUnsavedContent } from '#services/updates/useUnsavedContent.ts'
 import { closeSkillEditor, noteTypedSkill, openSkillEditor, useSkillEditor } from './skillEditor.ts'
 import { skillSentences } from './skillSentences.ts'
 import { StepEditor, type StepEditorHandle } from './StepEditor.tsx'
-import { useSkillBody, type SkillBody } from './useSkillBody.ts'
+import { textAsEdited, useSkillBody, type SkillBody } from './useSkillBody.ts'
 import './SkillEditorDialog.css'
 
 export function SkillEditorDialog() {
@@ -40,7 +40,7 @@ function Editor({ draft }: { draft: SkillDraft }) {
 
   const { text } = body
   useEffect(() => noteTypedSkill({ name, text }), [name, text])
-  const isChanged = name !== draft.name || text.trim() !== draft.text.trim()
+  const isChanged = name !== draft.name || text.trim() !== textAsEdited(draft.text).trim()
   useUnsavedContent(isChanged, {
     reason: 'skill-editor',
     description: t('agentCards.skills.unsaved'),

@@ -40,11 +40,21 @@ function newStep(text = ''): SkillStep {
   return { key: ++keyCount, text }
 }
 
-function stepsOf(text: string): SkillStep[] {
+function linesOf(text: string): string[] {
   const lines = splitSteps(text)
   const extra = lines.splice(MAX_STEPS)
   if (extra.length > 0) lines[MAX_STEPS - 1] = [lines[MAX_STEPS - 1], ...extra].join(' ')
+  return lines
+}
+
+function stepsOf(text: string): SkillStep[] {
+  const lines = linesOf(text)
   return lines.length > 0 ? lines.map((line) => newStep(line)) : [newStep()]
+}
+
+/** What the editor makes of a text that nobody has changed. It numbers steps in its own way. */
+export function textAsEdited(text: string): string {
+  return isInSteps(text) ? joinSteps(linesOf(text)) : text
 }
 
 export function useSkillBody(initialText: string): SkillBody {

@@ -8,6 +8,8 @@ import './Pager.css'
 interface PagerProps {
   /** Counts from 1. */
   page: number
+  /** The page that is on its way, while the rows of another still show. The buttons count from it. */
+  askedPage?: number
   pageCount: number
   previousLabel: string
   nextLabel: string
@@ -17,7 +19,8 @@ interface PagerProps {
 }
 
 /** Turns the pages of a list. There is nothing to turn while one page holds all of it. */
-export function Pager({ page, pageCount, previousLabel, nextLabel, size = 'sm', className, onPage }: PagerProps) {
+export function Pager(props: PagerProps) {
+  const { page, askedPage = page, pageCount, previousLabel, nextLabel, size = 'sm', className, onPage } = props
   if (pageCount <= 1) return null
   return (
     <div className={classNames('ks-pager', className)}>
@@ -25,16 +28,16 @@ export function Pager({ page, pageCount, previousLabel, nextLabel, size = 'sm', 
         size={size}
         icon={<Icon icon={ChevronLeft} size="sm" />}
         aria-label={previousLabel}
-        disabled={page <= 1}
-        onClick={() => onPage(page - 1)}
+        disabled={askedPage <= 1}
+        onClick={() => onPage(askedPage - 1)}
       />
       {page} / {pageCount}
       <IconButton
         size={size}
         icon={<Icon icon={ChevronRight} size="sm" />}
         aria-label={nextLabel}
-        disabled={page >= pageCount}
-        onClick={() => onPage(page + 1)}
+        disabled={askedPage >= pageCount}
+        onClick={() => onPage(askedPage + 1)}
       />
     </div>
   )

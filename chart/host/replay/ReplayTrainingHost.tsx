@@ -18,7 +18,7 @@ export function ReplayTrainingHost() {
   const chart = useHostedChart()
   const seriesOf = (state: AppState): ChartSession => state.replaySnapshot ?? state.getChartSession(chart.chartId)
   const isSelecting = useAppStore((state) => replaySituationOf(chart.chartIndex, state) === 'selecting')
-  const maxDate = useAppStore((state) => getDateAtIndex(seriesOf(state), -1))
+  const maxDate = useAppStore((state) => getDateAtIndex(seriesOf(state), state.isChoosingTrainingStart ? -2 : -1))
   const exit = () => handleExitReplay(chart)
   const cancel = () => {
     const { isChoosingTrainingStart, chooseTrainingStart } = useAppStore.getState()

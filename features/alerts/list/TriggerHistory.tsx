@@ -53,7 +53,10 @@ export function TriggerHistory() {
 
   if (!items) return placeholder
   const hits = items.filter(({ triggeredAt }) => Date.parse(triggeredAt) > clearedAt)
-  if (hits.length === 0) return <EmptyState icon={<Icon icon={History} size="lg" />} title={t('alertsPanel.noHits')} />
+  if (hits.length === 0) {
+    const title = t(`alertsPanel.${items.length > 0 ? 'noNewHits' : 'noHits'}`)
+    return <EmptyState icon={<Icon icon={History} size="lg" />} title={title} />
+  }
   const clear = () => {
     // The store clears up to its newest entry, and may not have heard of all that is shown.
     ingestLedgerEvents(hits)
@@ -64,7 +67,7 @@ export function TriggerHistory() {
     <>
       <div className="alerts-panel__bar">
         <span>
-          {t(`panelExtras.alertCloud.${items.length < SHOWN_HITS ? 'hitsCount' : 'newestHits'}`, {
+          {t(`panelExtras.alertCloud.${hits.length < SHOWN_HITS ? 'hitsCount' : 'newestHits'}`, {
             count: hits.length,
           })}
         </span>

@@ -102,11 +102,11 @@ export function withTrade(trades: readonly LedgerTrade[], entry: LedgerTrade): L
   return isKnown ? trades.map((trade) => (trade.id === entry.id ? entry : trade)) : [...trades, entry]
 }
 
-/** What was held at the end of a day, leaving out the entry that is being edited. */
+/** What was held at the end of a day, leaving out the entry that is being edited. Without a day, all that is held. */
 export function quantityHeldOn(trades: readonly LedgerTrade[], date: string, editedId: string): number {
   return computePositionFromTrades(
     trades.filter(({ id }) => id !== editedId),
-    date,
+    date || undefined,
   ).quantity
 }
 

@@ -41,7 +41,7 @@ function MoneyFlow({ symbol }: { symbol: StockInfo }) {
   return (
     <>
       <FlowSection
-        title={t('marketIntel.surface.mainTrendByDay', { days: days.length })}
+        title={t('marketIntel.surface.mainTrendByDay', { count: days.length })}
         note={
           days.length > 0 && (
             <span data-sign={total < 0 ? -1 : 1}>

@@ -45,7 +45,7 @@ export function MoneyFlowTable({ data, maxRows = 10 }: MoneyFlowTableProps) {
       <tfoot>
         <tr>
           <td colSpan={3}>
-            {t('marketIntel.flowTable.totalDays', { days: rows.length })}
+            {t('marketIntel.flowTable.totalDays', { count: rows.length })}
             {streak !== 0 && (
               <span data-sign={Math.sign(streak)}>
                 <Badge>

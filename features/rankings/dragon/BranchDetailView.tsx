@@ -77,7 +77,11 @@ export function BranchDetailView({ state, windowSelect, onBack, onRetry }: Branc
             onClick={() => toggleSeat(name)}
           />
           <p>
-            {text('detailMeta', { days, appearances: appearances ?? 0, stocks: stockCount ?? branch.items.length })}
+            {[
+              text('windowDays', { days }),
+              text('detailListings', { count: appearances ?? 0 }),
+              text('detailStocks', { count: stockCount ?? branch.items.length }),
+            ].join(' · ')}
           </p>
           <dl aria-label={text('portraitAria')}>
             <Figure label={text('totalNetLabel')}>

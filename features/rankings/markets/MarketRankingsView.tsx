@@ -176,6 +176,7 @@ function Ranking({ market, category, active }: RankingProps) {
       <Pager
         className="rankings-pages"
         page={shown.page}
+        askedPage={page}
         pageCount={pageCount}
         previousLabel={t('marketIntel.boards.previous')}
         nextLabel={t('marketIntel.boards.next')}

@@ -30,6 +30,8 @@ test('a sale takes from the oldest purchases first, exactly, and its excess matc
   })
   const joined = matchTradeLots([bought, entry('less 50 2026-01-06'), entry('sell 50 @210 2026-01-07')])
   expect({ cost: joined.matches[0]!.buy.price, left: joined.openLots }).toEqual({ cost: 200, left: [] })
+  const bonus = [entry('buy 300 @10 2026-01-05'), entry('more 200 2026-01-06'), entry('sell 500 @9 2026-01-07')]
+  expect(matchTradeLots(bonus).openLots).toEqual([])
   expect(matchTradeLots([first, entry('sell 5 @12 2026-01-07')]).matches.map(({ quantity }) => quantity)).toEqual([0.3])
 })
 

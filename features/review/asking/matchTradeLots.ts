@@ -59,12 +59,19 @@ function splitLots(lots: readonly Lot[], { side, quantity }: LedgerTrade): Lot[]
   const after = side === 'buy' ? held.plus(quantity) : held.minus(quantity)
   if (held.lte(0) || after.lte(0)) return [...lots]
   const ratio = after.div(held)
-  return lots.map(({ trade, remaining }) => ({
-    trade: {
-      ...trade,
-      price: new Decimal(trade.price).div(ratio).toDecimalPlaces(LEDGER_DECIMALS).toNumber(),
-      quantity: ratio.times(trade.quantity).toDecimalPlaces(LEDGER_DECIMALS).toNumber(),
-    },
-    remaining: remaining.times(ratio),
-  }))
+  // The sums are rounded, not the lots, so that a sale of all units leaves nothing of any lot.
+  let [heldSoFar, dealtSoFar] = [new Decimal(0), new Decimal(0)]
+  return lots.map(({ trade, remaining }) => {
+    heldSoFar = heldSoFar.plus(remaining)
+    const dealtBefore = dealtSoFar
+    dealtSoFar = heldSoFar.times(ratio).toDecimalPlaces(LEDGER_DECIMALS)
+    return {
+      trade: {
+        ...trade,
+        price: new Decimal(trade.price).div(ratio).toDecimalPlaces(LEDGER_DECIMALS).toNumber(),
+        quantity: ratio.times(trade.quantity).toDecimalPlaces(LEDGER_DECIMALS).toNumber(),
+      },
+      remaining: dealtSoFar.minus(dealtBefore),
+    }
+  })
 }

@@ -81,7 +81,7 @@ function comparison(t: Translate, catalog: FieldCatalog | undefined, leaf: Condi
   if (range) {
     return `${word} ${formatRangeWithUnit(range, unit, getLocale()).join(' ~ ')}`
   }
-  if (CONDITION_OPS[op] === 'days') return text(op, { n: Number(value) })
+  if (CONDITION_OPS[op] === 'days') return text(op, { count: Number(value) })
   if (Array.isArray(value)) {
     const choices = new Map(
       [...(field?.states ?? []), ...(field?.options ?? [])].map((choice) => [choice.value, choice.label]),
@@ -102,7 +102,7 @@ type Text = (key: string, values: Record<string, number>) => string
 
 function otherSide(text: Text, catalog: FieldCatalog | undefined, rhs: ConditionRhs): string {
   const { mode, field, n, scale, offset } = rhs
-  const target = mode === 'field' ? (field ? fieldName(catalog, field) : '--') : text(mode, { n: n ?? USUAL_BARS })
+  const target = mode === 'field' ? (field ? fieldName(catalog, field) : '--') : text(mode, { count: n ?? USUAL_BARS })
   const multiplied = scale === 1 ? target : `${target} × ${scale}`
   return offset === 0 ? multiplied : `${multiplied} ${offset > 0 ? '+' : '−'} ${Math.abs(offset)}`
 }

@@ -143,15 +143,20 @@ export function ConvergeRulesDialog({ onClose }: { onClose: () => void }) {
                   onCommit={(limitAtLeast) => change({ limitAtLeast })}
                 />
               )}
-              {(['listedAfter', 'listedBefore'] as const).map((name) => (
-                <WholeDateInput
-                  key={name}
-                  isOptional
-                  label={label(name)}
-                  value={rules[name]}
-                  onCommit={(date) => change({ [name]: date })}
-                />
-              ))}
+              <WholeDateInput
+                isOptional
+                label={label('listedAfter')}
+                value={rules.listedAfter}
+                max={rules.listedBefore || undefined}
+                onCommit={(listedAfter) => change({ listedAfter })}
+              />
+              <WholeDateInput
+                isOptional
+                label={label('listedBefore')}
+                value={rules.listedBefore}
+                min={rules.listedAfter || undefined}
+                onCommit={(listedBefore) => change({ listedBefore })}
+              />
               {RANGES.flat().map(field)}
             </fieldset>
           </>

@@ -7,18 +7,20 @@ const EARLIEST_DATE = '1990-12-19'
 
 interface WholeDateInputProps extends Pick<ComponentProps<typeof DateInput>, 'label' | 'aria-label' | 'className'> {
   value: string
-  max?: string
+  min?: string | undefined
+  max?: string | undefined
   /** Then it can be emptied, too. */
   isOptional?: boolean
   onCommit: (date: string) => void
 }
 
 /** Keeps what is being typed to itself until it is a date that can be meant. */
-export function WholeDateInput({ value, max, isOptional = false, onCommit, ...rest }: WholeDateInputProps) {
+export function WholeDateInput(props: WholeDateInputProps) {
+  const { value, min = EARLIEST_DATE, max, isOptional = false, onCommit, ...rest } = props
   const [typed, setTyped] = useState<string | null>(null)
 
   function take(date: string): void {
-    const isPossible = !Number.isNaN(dayOfDateKey(date)) && date >= EARLIEST_DATE && (!max || date <= max)
+    const isPossible = !Number.isNaN(dayOfDateKey(date)) && date >= min && (!max || date <= max)
     const isWhole = isPossible || (isOptional && date === '')
     setTyped(isWhole ? null : date)
     if (isWhole && date !== value) onCommit(date)
@@ -27,7 +29,7 @@ export function WholeDateInput({ value, max, isOptional = false, onCommit, ...re
     <DateInput
       {...rest}
       size="sm"
-      min={EARLIEST_DATE}
+      min={min}
       max={max}
       value={typed ?? value}
       onType={take}

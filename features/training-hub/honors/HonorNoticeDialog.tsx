@@ -13,6 +13,7 @@ import './HonorNoticeDialog.css'
 export function HonorNoticeDialog({ batch: { honors, rewards, leagues } }: { batch: HonorNoticeBatch }) {
   const { t } = useI18n()
   const onlyLeagues = honors.length + rewards.length === 0
+  const isCeremony = !onlyLeagues || leagues.some(({ result }) => result === 'up')
   return (
     <TitledDialog
       open
@@ -20,7 +21,7 @@ export function HonorNoticeDialog({ batch: { honors, rewards, leagues } }: { bat
       size="sm"
       title={t(onlyLeagues ? 'drillUi.league.notice.dialogTitle' : 'drillHonorUi.notice.dialogTitle')}
     >
-      <DialogBody className="honor-notice">
+      <DialogBody className="honor-notice" data-ceremony={isCeremony || undefined}>
         <Section title={t('drillHonorUi.notice.dialogHonors')} isShown={honors.length > 0}>
           {honors.map((honor, index) => (
             <Item

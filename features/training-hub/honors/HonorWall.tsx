@@ -108,6 +108,9 @@ function HonorDetail({ honor }: { honor: HonorRecord }) {
   const { t } = useI18n()
   const [isOpen, setOpen] = useState(false)
   const { key, periods } = honor
+  const text = (name: string, values?: Record<string, number>) => t(`drillHonorUi.wall.${name}`, values)
+  // A day can bring the same honour more than once.
+  const isByDay = periods[0]?.period === 'day'
   const shown = isOpen ? periods : periods.slice(0, SHOWN_PERIODS)
   return (
     <li data-honor={key}>
@@ -126,7 +129,7 @@ function HonorDetail({ honor }: { honor: HonorRecord }) {
       )}
       {periods.length > SHOWN_PERIODS && (
         <Button size="xs" variant="ghost" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
-          {isOpen ? t('drillHonorUi.wall.periodsLess') : t('drillHonorUi.wall.periodsMore', { count: periods.length })}
+          {isOpen ? text('periodsLess') : text(isByDay ? 'periodsMoreDays' : 'periodsMore', { count: periods.length })}
         </Button>
       )}
     </li>

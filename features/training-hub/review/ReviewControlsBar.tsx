@@ -112,8 +112,8 @@ function PlayControls({ active, model }: ReviewControlsProps) {
 
 function RoundControls({ active: { timeline, focusRoundNo } }: { active: ActiveDrillReview }) {
   const { t } = useI18n()
-  // The round that follows the last trade often ends with the question. Without a plan it has nothing to show.
-  const rounds = timeline.rounds.filter(({ levels }) => levels.length > 0)
+  // A round counts once it has filled, as it does beside the chart of the question.
+  const rounds = timeline.rounds.filter(({ entryIndex }) => entryIndex !== null)
   const text = (name: string, values?: Record<string, number>) => t(`drillReviewUi.controls.${name}`, values)
   const index = rounds.findIndex(({ roundNo }) => roundNo === focusRoundNo)
   const focus = (next: number) => focusReviewRound(rounds.at(next % rounds.length)?.roundNo ?? null)

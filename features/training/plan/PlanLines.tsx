@@ -5,6 +5,7 @@ import type { Rect } from '#chart/engine/frames/Surface.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
 import { centsText } from '#packages/core/training/position.ts'
 import { LABEL_HEIGHT_PX, placeLineLabels, placePlanLineLabel } from './placePlanLineLabel.ts'
+import type { LineKind } from './planRules.ts'
 import { useTrainingShades } from './trainingShades.ts'
 import { plotAreaOf, usePlaceOnChart, type PlotArea } from './trainingViewportTicker.ts'
 
@@ -162,6 +163,11 @@ function measure(lines: HTMLElement[], { container }: HostedChart): Measured {
       return { x: (x - origin.x) / zoom, y: (y - origin.y) / zoom, width: width / zoom, height: height / zoom }
     }),
   }
+}
+
+/** A stop stands for a loss and a target for a gain, for a short too. */
+export function toneOfLine(kind: LineKind): 'up' | 'down' {
+  return kind === 'stop' ? 'down' : 'up'
 }
 
 export function distanceText(cents: number, fromCents: number | null): string {

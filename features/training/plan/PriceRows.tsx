@@ -6,7 +6,7 @@ import type { TrainingDock } from '#features/training/dock/TrainingDock.ts'
 import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import { centsText, referenceCents } from '#packages/core/training/position.ts'
 import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
-import { distanceText } from './PlanLines.tsx'
+import { distanceText, toneOfLine } from './PlanLines.tsx'
 import type { ShownPlan } from './PlanOperations.ts'
 import { rewardToRisk, type LineKind } from './planRules.ts'
 import { TrainingLineEditor } from './TrainingLineEditor.tsx'
@@ -69,12 +69,13 @@ function PriceRow({ kind, dock, run, shown }: PriceRowsProps & { kind: LineKind 
       ) : (
         <strong>{text}</strong>
       )}
-      <span data-tone={kind === 'stop' ? 'down' : 'up'}>{hasDistance && distanceText(cents, prices.entry)}</span>
+      <span data-tone={toneOfLine(kind)}>{hasDistance && distanceText(cents, prices.entry)}</span>
       {isEditing && (
         <TrainingLineEditor
           playback={dock.playback}
           anchorRef={buttonRef}
           title={t('miscUi.training.dock.lineEdit.title', { name })}
+          tone={toneOfLine(kind)}
           cents={cents ?? referenceCents(run)}
           scale={priceScale}
           refCents={kind === 'entry' ? null : prices.entry}

@@ -15,7 +15,7 @@ import { toCents } from '#packages/core/training/position.ts'
 import { isBetweenExits } from '#packages/core/training/validateTrainingPlan.ts'
 import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import { ChartPresses, type LineGrip } from './ChartPresses.ts'
-import { distanceText, PlanLines, type PlanLine, type PlanZone } from './PlanLines.tsx'
+import { distanceText, PlanLines, toneOfLine, type PlanLine, type PlanZone } from './PlanLines.tsx'
 import type { ShownPlan } from './PlanOperations.ts'
 import type { LineKind } from './planRules.ts'
 import { TrainingCoach } from './TrainingCoach.tsx'
@@ -91,6 +91,7 @@ function ChartActions({ dock, run }: { dock: TrainingDock; run: TrainingRun }) {
           playback={dock.playback}
           anchorRef={editedRef}
           title={t('miscUi.training.dock.lineEdit.title', { name: t(`miscUi.training.kind.${editing}`) })}
+          tone={toneOfLine(editing)}
           cents={shown.prices[editing]}
           scale={priceScale}
           refCents={editing === 'entry' ? null : shown.prices.entry}

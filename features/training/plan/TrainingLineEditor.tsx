@@ -4,7 +4,6 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Input } from '#app/kit/form/field/Input.tsx'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
-import { returnTone } from '#features/training/archive/trainingFormat.ts'
 import { parseCents } from '#features/training/dock/scaleTarget.ts'
 import type { TrainingPlayback } from '#features/training/dock/TrainingPlayback.ts'
 import { centsText } from '#packages/core/training/position.ts'
@@ -15,6 +14,8 @@ interface TrainingLineEditorProps {
   playback: TrainingPlayback
   anchorRef: RefObject<HTMLElement | null>
   title: string
+  /** The side that the line's colour stands for. */
+  tone: 'up' | 'down'
   /** The price that the field opens with. */
   cents: number
   scale: number
@@ -27,7 +28,7 @@ interface TrainingLineEditorProps {
 
 /** Types the exact price of a line. The bars stand still meanwhile. */
 export function TrainingLineEditor(props: TrainingLineEditorProps) {
-  const { playback, anchorRef, title, scale, refCents, bounds, onCommit, onCancel } = props
+  const { playback, anchorRef, title, tone, scale, refCents, bounds, onCommit, onCancel } = props
   const { t } = useI18n()
   const formId = useId()
   const [text, setText] = useState(() => centsText(props.cents, scale))
@@ -60,9 +61,7 @@ export function TrainingLineEditor(props: TrainingLineEditorProps) {
       <form id={formId} className="training-line-editor" onSubmit={submit}>
         <div className="training-row">
           <strong>{title}</strong>
-          {cents !== null && refCents !== null && (
-            <span data-tone={returnTone(cents / refCents - 1)}>{distanceText(cents, refCents)}</span>
-          )}
+          {cents !== null && refCents !== null && <span data-tone={tone}>{distanceText(cents, refCents)}</span>}
         </div>
         <Input
           value={text}

@@ -68,6 +68,16 @@ test('a code that the length limit would cut goes whole', () => {
   expect(limitImportText(`${longest}2800 5`)).toEqual({ text: `${longest}2800`, isCut: true })
 })
 
+test('a long list of names keeps its beginning', () => {
+  const names = '岚川酒业股份 '.repeat(MAX_IMPORT_TEXT_LENGTH / 5)
+  const { text, isCut } = limitImportText(names)
+  expect({ isCut, isBeginning: names.startsWith(text), last: text.slice(-7) }).toEqual({
+    isCut: true,
+    isBeginning: true,
+    last: ' 岚川酒业股份',
+  })
+})
+
 test('a failure is asked about again, and a success is not', async () => {
   const service = connectDataService()
   await verify('600519', 'cn', 'stock')

@@ -13,6 +13,7 @@ import { US_STOCK_NAMES } from './usStockNames.ts'
  * of ="600519".
  */
 const SEPARATORS = /(?:=(?=")|[\s,;，；、"'])+/
+const LAST_WORD = /[\s,;，；、][^\s,;，；、]*$/
 /** A price or an amount such as 327,432.00, from another column of a pasted table. */
 const FIGURES = /(?<![\w.,])[+\-−]?(?:\d{1,3}(?:,\d{3})+|\d+)\.\d+%?(?![\w.])/g
 const CODE = /^[A-Z\d][A-Z\d./_&]{0,23}(?:\(T\+D\)(?:\.SGE)?)?$/
@@ -63,11 +64,13 @@ export function parseImportText(text: string, marketId: ImportMarketId, assetId:
 
 /**
  * Shortens a text that is too long: first by what can't be a code, such as the prices of a pasted table, then by its end.
- * A code that the limit would cut goes whole, since its first half may be another instrument's code.
+ * A code that the limit would cut goes whole, since its first half may be another instrument's code. A text without any
+ * code, such as a list of names, keeps its beginning.
  */
 export function limitImportText(text: string): { text: string; isCut: boolean } {
   if (text.length <= MAX_IMPORT_TEXT_LENGTH) return { text, isCut: false }
   const codes = text.replace(FIGURES, ' ').split(SEPARATORS).filter(canBeCode).join(' ')
+  if (!codes) return { text: text.slice(0, MAX_IMPORT_TEXT_LENGTH).replace(LAST_WORD, ''), isCut: true }
   if (codes.length <= MAX_IMPORT_TEXT_LENGTH) return { text: codes, isCut: false }
   return { text: codes.slice(0, codes.lastIndexOf(' ', MAX_IMPORT_TEXT_LENGTH)), isCut: true }
 }

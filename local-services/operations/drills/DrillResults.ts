@@ -14,8 +14,8 @@ export interface DrillResult {
   endedAt: number
   path: AccountPath
   trades: TradeFacts[]
-  /** One of the player's own questions that ended on its first bar. */
-  isVoid?: true
+  /** One of the player's own questions that ended on its first bar. Absent in results of older versions. */
+  isVoid?: boolean
   /** Of the day's questions. */
   official?: { day: Day; challengeId: string; attemptNo: number; state: AttemptState }
 }
@@ -35,7 +35,7 @@ export interface TradeFacts {
 /** The results of a user's own questions, the oldest first. Practice leaves none. `PlayerRecords` keeps them at hand. */
 export function listResults(docs: Documents): DrillResult[] {
   addMissing(docs)
-  const results = docs.list<DrillResult>(RESULT_KIND).map(({ body }) => body)
+  const results = docs.list<DrillResult>(RESULT_KIND).map(({ body }) => withMark(docs, body))
   // Those that were missing, and those of a day that closed late, were written after newer ones.
   return results.sort((a, b) => a.endedAt - b.endedAt)
 }
@@ -46,7 +46,7 @@ export function countedResults(results: readonly DrillResult[]): DrillResult[] {
 }
 
 export function addResult(docs: Documents, session: StoredSession, isVoid = false): DrillResult {
-  return docs.put<DrillResult>(RESULT_KIND, session.id, { ...resultOf(session), ...(isVoid && { isVoid }) }).body
+  return docs.put<DrillResult>(RESULT_KIND, session.id, { ...resultOf(session), isVoid }).body
 }
 
 /** Questions that ended before there were results get theirs when they are first asked for. */
@@ -54,8 +54,22 @@ function addMissing(docs: Documents): void {
   const known = new Set(docs.keys(RESULT_KIND))
   for (const id of docs.keys(PERSONAL_SESSION)) {
     const session = known.has(id) ? undefined : docs.get<StoredSession>(PERSONAL_SESSION, id)?.body
-    if (session?.status === 'finished') addResult(docs, session)
+    if (session?.status === 'finished') addResult(docs, session, neverLeftFirstBar(session))
   }
+}
+
+/** Whoever has traded has left the first bar, so only the other sessions are looked at, once each. */
+function withMark(docs: Documents, result: DrillResult): DrillResult {
+  if (result.isVoid !== undefined || result.official || result.trades.length > 0) return result
+  const session = docs.get<StoredSession>(PERSONAL_SESSION, result.sessionId)?.body
+  const isVoid = session !== undefined && neverLeftFirstBar(session)
+  return docs.put<DrillResult>(RESULT_KIND, result.sessionId, { ...result, isVoid }).body
+}
+
+/** For a session whose question is no longer at hand. */
+function neverLeftFirstBar({ records }: StoredSession): boolean {
+  const [first] = records
+  return records.length === 1 && first!.startTime === first!.endTime
 }
 
 function resultOf({ id, questionNo, startedAt, endedAt, records, path, official }: StoredSession): DrillResult {

@@ -12,5 +12,5 @@ export default {
   tooMany: 'At most {max} conditions',
   catalogLoading: 'Loading the conditions…',
   catalogFailed: 'Failed to load the conditions',
-  count: '{count} of {max}',
+  count: '{count} of {max} on figures',
 }

@@ -12,5 +12,5 @@ export default {
   tooMany: '条件は{max}個までです',
   catalogLoading: '条件を読み込んでいます…',
   catalogFailed: '条件を読み込めませんでした',
-  count: '{count}/{max}',
+  count: '数値条件 {count}/{max}',
 }

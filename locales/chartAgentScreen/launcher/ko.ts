@@ -12,5 +12,5 @@ export default {
   tooMany: '조건은 최대 {max}개입니다',
   catalogLoading: '조건을 불러오는 중…',
   catalogFailed: '조건을 불러오지 못했습니다',
-  count: '{count}/{max}',
+  count: '수치 조건 {count}/{max}',
 }

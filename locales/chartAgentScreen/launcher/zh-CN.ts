@@ -12,5 +12,5 @@ export default {
   tooMany: '最多 {max} 个条件',
   catalogLoading: '正在读取条件…',
   catalogFailed: '条件加载失败',
-  count: '{count}/{max}',
+  count: '数值条件 {count}/{max}',
 }

@@ -12,5 +12,5 @@ export default {
   tooMany: '最多 {max} 個條件',
   catalogLoading: '正在讀取條件…',
   catalogFailed: '條件載入失敗',
-  count: '{count}/{max}',
+  count: '數值條件 {count}/{max}',
 }

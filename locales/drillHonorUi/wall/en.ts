@@ -7,6 +7,7 @@ export default {
   recentSep: ', ',
   detailsAria: 'All honors',
   periodsMore: 'All {count} times',
+  periodsMoreDays: 'All {count} days',
   periodsLess: 'Fewer',
   progress: '{name}, {value} of {next}',
 }

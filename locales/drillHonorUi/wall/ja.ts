@@ -7,6 +7,7 @@ export default {
   recentSep: '、',
   detailsAria: 'すべての称号',
   periodsMore: '{count}回すべて',
+  periodsMoreDays: '{count}日すべて',
   periodsLess: '閉じる',
   progress: '{name}、{value}/{next}',
 }

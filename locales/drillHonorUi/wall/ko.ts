@@ -7,6 +7,7 @@ export default {
   recentSep: ', ',
   detailsAria: '모든 명예',
   periodsMore: '{count}회 모두',
+  periodsMoreDays: '{count}일 모두',
   periodsLess: '접기',
   progress: '{name}, {value}/{next}',
 }

@@ -7,6 +7,7 @@ export default {
   recentSep: '、',
   detailsAria: '全部荣誉',
   periodsMore: '全部 {count} 次',
+  periodsMoreDays: '全部 {count} 天',
   periodsLess: '收起',
   progress: '{name}，{value}/{next}',
 }

@@ -1,7 +1,8 @@
 export default {
   mainNet: 'Main net',
   trend: 'Trend',
-  totalDays: '{days} days',
+  totalDays: '{count} days',
+  totalDays_one: '{count} day',
   streakIn: '{count} days in',
   streakIn_one: '{count} day in',
   streakOut: '{count} days out',

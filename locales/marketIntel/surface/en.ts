@@ -1,6 +1,7 @@
 export default {
   loginToView: 'Sign in to see this',
-  mainTrendByDay: 'Main net flow, {days} days',
+  mainTrendByDay: 'Main net flow, {count} days',
+  mainTrendByDay_one: 'Main net flow, {count} day',
   totalDaysAmount: 'Total {amount}',
   noMoneyFlow: 'No money flow on record',
   latestOrderStructure: 'By order size',

@@ -46,4 +46,5 @@ export default {
   closedNoTrades: 'Closed. Trades return with the next session.',
   waitingTrades: 'Waiting for trades…',
   tradesUnavailable: 'No trades have arrived',
+  noneInSession: 'None in this session',
 }

@@ -46,4 +46,5 @@ export default {
   closedNoTrades: '取引時間外です。次の取引開始とともに表示します。',
   waitingTrades: '約定を待っています…',
   tradesUnavailable: '約定が届いていません',
+  noneInSession: 'この取引日はまだありません',
 }

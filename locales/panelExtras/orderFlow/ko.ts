@@ -46,4 +46,5 @@ export default {
   closedNoTrades: '거래 시간이 아닙니다. 다음 장이 열리면 체결이 표시됩니다.',
   waitingTrades: '체결을 기다리는 중…',
   tradesUnavailable: '체결이 도착하지 않았습니다',
+  noneInSession: '이 거래일에는 아직 없습니다',
 }

@@ -46,4 +46,5 @@ export default {
   closedNoTrades: '休市中，开盘后显示成交。',
   waitingTrades: '正在等待成交…',
   tradesUnavailable: '暂未收到成交',
+  noneInSession: '本交易日暂无',
 }

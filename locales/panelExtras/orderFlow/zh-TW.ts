@@ -46,4 +46,5 @@ export default {
   closedNoTrades: '休市中，開盤後顯示成交。',
   waitingTrades: '正在等待成交…',
   tradesUnavailable: '暫未收到成交',
+  noneInSession: '本交易日尚無',
 }

@@ -3,5 +3,6 @@ export default {
   hours: '{value} h',
   hoursMinutes: '{hours} h {mins} min',
   days: '{value} d',
-  barsAndTime: '{bars} bars | {time}',
+  barsAndTime: '{count} bars | {time}',
+  barsAndTime_one: '{count} bar | {time}',
 }

@@ -3,5 +3,5 @@ export default {
   hours: '{value}時間',
   hoursMinutes: '{hours}時間{mins}分',
   days: '{value}日',
-  barsAndTime: '{bars}本 | {time}',
+  barsAndTime: '{count}本 | {time}',
 }

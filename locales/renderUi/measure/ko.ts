@@ -3,5 +3,5 @@ export default {
   hours: '{value}시간',
   hoursMinutes: '{hours}시간 {mins}분',
   days: '{value}일',
-  barsAndTime: '{bars}봉 | {time}',
+  barsAndTime: '{count}봉 | {time}',
 }

@@ -3,5 +3,5 @@ export default {
   hours: '{value}小时',
   hoursMinutes: '{hours}小时{mins}分',
   days: '{value}天',
-  barsAndTime: '{bars} 根K线 | {time}',
+  barsAndTime: '{count} 根K线 | {time}',
 }

@@ -3,5 +3,5 @@ export default {
   hours: '{value}小時',
   hoursMinutes: '{hours}小時{mins}分',
   days: '{value}天',
-  barsAndTime: '{bars} 根K棒 | {time}',
+  barsAndTime: '{count} 根K棒 | {time}',
 }

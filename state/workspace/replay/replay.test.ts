@@ -42,6 +42,14 @@ test('the snapshot takes in earlier history but no live bars, and goes when repl
   expect(position()).toEqual({ timeframe: '1d', index: -1, time: null, bars: undefined })
 })
 
+test('a question begins before the newest bar, or it would be over at once', () => {
+  workspace().chooseTrainingStart(true)
+  workspace().setReplayIndex(2)
+  expect(position()).toMatchObject({ index: 1, time: 200 })
+  workspace().setReplayIndex(2)
+  expect(position()).toMatchObject({ index: 2, time: 300 })
+})
+
 test.each([
   { name: 'a closed day continues at its last hour', phase: -1, time: 275 },
   { name: 'a day that has only opened gives none of its hours away', phase: 0, time: 175 },

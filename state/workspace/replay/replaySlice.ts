@@ -160,7 +160,9 @@ export function createReplaySlice({ get, set, save }: SliceAccess): ReplaySlice 
       const session = replayedSession()
       const snapshot = get().replaySnapshot ?? (isChartSessionReady(session) ? freeze(session) : null)
       if (!snapshot || !get().replayMode) return
-      const position = positionAt(snapshot, clamp(index, 0, snapshot.candles.length - 1), toReplayPhase(phase))
+      // A question that began with the newest bar would be over at once.
+      const last = Math.max(0, snapshot.candles.length - (get().isChoosingTrainingStart ? 2 : 1))
+      const position = positionAt(snapshot, clamp(index, 0, last), toReplayPhase(phase))
       set({ ...position, isChoosingTrainingStart: false })
       recordFirstRunAction('use-replay')
     },

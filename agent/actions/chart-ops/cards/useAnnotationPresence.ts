@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { chartIndexOfAction, instrumentOfAction } from '#agent/actions/chart-ops/actionChart.ts'
 import { aiLayerPresence, areLevelsOnChart } from '#agent/chart-layer/layerDrawings.ts'
+import { useHasNotePanel } from '#agent/chart-layer/useHasNotePanel.ts'
 import type { AgentShape } from '#packages/core/agent/actions/ChartOp.ts'
 import type { ActionTurn } from '#packages/core/agent/actions/planTurn.ts'
 import type { KeyLevel, Turn } from '#packages/core/agent/Turn.ts'
@@ -73,12 +74,15 @@ function useDrawnReading<Value>(subject: string | false, read: () => Value): Val
   return subject === false ? undefined : value
 }
 
+/** The same for notes on the panels of indicators. */
 export function useNotePresence(noteIds: readonly string[]): Presence {
   const records = useAiLayerRecords()
+  const hasPanel = useHasNotePanel()
   return useMemo(() => {
-    const present = records.flatMap(({ notes }) => notes).filter(({ id }) => noteIds.includes(id))
+    const seen = records.filter(({ target }) => hasPanel(target))
+    const present = seen.flatMap(({ notes }) => notes).filter(({ id }) => noteIds.includes(id))
     const hiddenIds = records.flatMap((record) => record.hiddenIds)
     const hidden = present.filter(({ id }) => hiddenIds.includes(id)).length
     return { mounted: present.length > 0, present: present.length, hidden }
-  }, [records, noteIds])
+  }, [records, noteIds, hasPanel])
 }

@@ -37,7 +37,7 @@ export function formatShare(share: number, decimals = 1): string {
 }
 
 export function formatBarsAndTime(bars: number | null, from: DrawingAnchor, to: DrawingAnchor): string {
-  return t('renderUi.measure.barsAndTime', { bars: bars ?? 0, time: formatTimeDiff(Math.abs(to.time - from.time)) })
+  return t('renderUi.measure.barsAndTime', { count: bars ?? 0, time: formatTimeDiff(Math.abs(to.time - from.time)) })
 }
 
 /** The theme's colour of a rise or a fall. */

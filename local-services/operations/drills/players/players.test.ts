@@ -1,3 +1,4 @@
+import type { DrillResult } from '#local-services/operations/drills/DrillResults.ts'
 import { expect, test } from 'vitest'
 import { addCrowd } from '#local-services/operations/drills/official/crowd.testing.ts'
 import { Player, SESSIONS } from '#local-services/operations/drills/Player.testing.ts'
@@ -186,14 +187,23 @@ test('questions that ended before there were results stay below newer ones', asy
   expect(items.map(({ id }) => id)).toEqual(ids)
 })
 
-test('a personal question that ends on its first bar counts for nothing', async () => {
-  const services = await startAtNoon()
-  const ann = await Player.start(services)
-  await ann.finish()
-  const stats = () => ann.call<DrillSummary>(`${DRILLS}/me/summary`)
-  expect((await stats()).streak.countedToday).toBe(false)
-  ann.view = await ann.call(SESSIONS, {})
-  await ann.step([], { advance: { count: 1 } })
-  await ann.finish()
-  expect((await stats()).streak.countedToday).toBe(true)
-})
+test.each(['this', 'an older'])(
+  'a personal question that ended on its first bar in %s version counts for nothing',
+  async (version) => {
+    const services = await startAtNoon()
+    const ann = await Player.start(services)
+    await ann.finish()
+    if (version === 'an older') {
+      const docs = services.operations.documentsOf(ann.account.id)
+      const { isVoid, ...result } = docs.list<DrillResult>('drillResult')[0]!.body
+      expect(isVoid).toBe(true)
+      docs.put('drillResult', result.sessionId, result)
+    }
+    const stats = () => ann.call<DrillSummary>(`${DRILLS}/me/summary`)
+    expect((await stats()).streak.countedToday).toBe(false)
+    ann.view = await ann.call(SESSIONS, {})
+    await ann.step([], { advance: { count: 1 } })
+    await ann.finish()
+    expect((await stats()).streak.countedToday).toBe(true)
+  },
+)
