@@ -14,6 +14,7 @@ import { shapeIdOf } from '#packages/core/agent/actions/agentLayer.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 import { addAiLayerNotes } from '#state/agent/aiLayerRecords.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { openWorkspace } from '#state/workspace/workspace.testing.ts'
 import { ActionCard, type ActionCardProps } from './ActionCard.tsx'
 
@@ -128,6 +129,7 @@ test('an alert that was set is deleted by a second click only', async () => {
 
 test('the marks of an answer say in one line how they stand, and can be hidden', async () => {
   await openWorkspace()
+  useAppStore.setState({ indicators: [{ id: 'rsi', type: 'RSI' }] as never })
   adoptCredentials('ada', 'token')
   const note = { id: shapeIdOf(TURN_ID, 1), kind: 'hline', value: 70 } as const
   const { instrumentId } = sampleContext()
@@ -174,4 +176,7 @@ test('the marks of an answer say in one line how they stand, and can be hidden',
   }
   await page.getByRole('button', { name: 'Hide' }).click()
   await expect.poll(told).toEqual(['done', 'Marked on the chart · 1 · hidden', 'Show', 'Undo'])
+  // With their panel, the marks have left the chart.
+  useAppStore.setState({ indicators: [] })
+  await expect.poll(told).toEqual(['done', 'Marked on the chart · 1', 'Undo'])
 })
