@@ -29,7 +29,7 @@ test('the steps of a review tell what is written down of them', async () => {
   await press('Sectors > focus', step.getByRole('button', { name: 'Key sector' }))
   await press('Sectors > first', step.locator('.sector-list button').first())
   await press('Sectors > news', step.locator('.sector-news summary'))
-  await press('Sectors > watched', step.locator('.watchable__button').nth(1))
+  await press('Sectors > watched', step.locator('.watchable__button').nth(2))
 
   await goTo('Dragon-Tiger')
   await press('Dragon-Tiger > watched', step.locator('.watchable__button').nth(3))

@@ -64,7 +64,7 @@ test('lists keep what was chosen while another panel shows, and the lists of a d
   await press('watchlist')
   for (const choice of CHOICES) {
     const option = await open(choice)
-    await expect.poll(() => isChosen(option), { message: `${choice.row} ${option}` }).toBe(true)
+    await expect.poll(() => isChosen(option), { message: String(option) }).toBe(true)
     await leave(choice)
   }
 })

@@ -34,7 +34,7 @@ export function GlobalSectorStep() {
   const { timeZone } = reviewMarketProfile(reviewMarket)
   const overview = useMarketOverview()
   const { value, isLoading, dataState } = overview
-  const [kind, setKind] = useKeptChoice<'industries' | 'concepts'>('global sectors', 'industries')
+  const [kind, setKind] = useKeptChoice<'industries' | 'concepts'>(`sectors ${reviewMarket}`, 'industries')
   const [openCode, setOpenCode] = useState<string>()
   const boards = value?.[kind] ?? []
   const { strong, weak } = splitBoards(boards, LISTED_BOARDS)
