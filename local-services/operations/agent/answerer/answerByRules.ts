@@ -349,7 +349,7 @@ function figuresMissing(answering: Answering, text: string): string[] {
 
 /** "0.35 btc", "100股": beside a price, numbers that are no date and no name. */
 const AMOUNT =
-  /(?<![\w.:/])\d+(?:[.,]\d+)*(?![\w.:/]*[.:/]\w)(?: ?(?:股|手|美元|元|块|点|株|円|주|만원|달러|(?:shares?|bucks|dollars|euros?|points?|btc|eth|usd|eur)\b))?/giu
+  /(?<![\w.:/])\d+(?:[.,]\d+)*(?![\w.:/]*[.:/]\w)(?: ?(?:[万만]?(?:股|手|美元|元|块|点|株|円|주|원|달러)|(?:shares?|bucks|dollars|euros?|points?|btc|eth|usd|eur)\b))?/giu
 
 function amountsMissing({ reading, text: told }: Answering, text: string): string[] {
   const { names } = namesInQuestion(text, reading.markets.catalogue)

@@ -15,7 +15,7 @@ const FIGURES: readonly string[] = [
   'tick size|最小变动|呼値|호가 단위',
   'lot size|contract size|per lot|one lot|一手|每手|1手|一张合约|合约乘数|単元株|売買単位|계약 단위',
   'basis|contango|backwardation|基差|升水|贴水|베이시스',
-  'spread|价差|スプレッド|스프레드',
+  'spread|买卖价差|跨期价差|期现价差|スプレッド|스프레드',
   'funding rate|funding|资金费率|資金調達率|펀딩비',
   'rollover|换月|移仓|限月交代',
   'vwap|average price|均价|平均価格|平均約定|평균가',
@@ -51,7 +51,7 @@ const FIGURES: readonly string[] = [
   'eps|earnings per share|每股收益|每股盈余|1株利益|一株利益|주당순이익',
   'book value|每股净资产|每股淨值|純資産|주당순자산',
   'ebitda|扣非|扣非净利润',
-  'p/e|pe|pe ratio|earnings multiple|市盈率|本益比|per|주가수익비율',
+  'p/e|pe|pe ratio|earnings multiple|市盈率|本益比|PER|주가수익비율',
   'p/b|pb|市净率|股價淨值比|pbr|주가순자산비율',
   'p/s|ps|市销率|股價營收比|psr',
   'peg',
@@ -72,10 +72,10 @@ const FIGURES: readonly string[] = [
   'ipo|ipo price|listed since|上市时间|发行价|哪年上市|上場日|公募価格|상장일|공모가',
   'earnings date|report date|next earnings|财报日期|什么时候出财报|什么时候发财报|決算発表日|決算日|실적발표일',
   'guidance|指引|业绩预告|業績予想|가이던스',
-  'short interest|short ratio|shorted|做空|空头仓位|融券|空売り|공매도',
-  'margin balance|融资余额|信用残|신용잔고',
+  'short interest|short ratio|shorted|做空|空头仓位|融券|空売り|공매도>short balance|貸株残高|대주 잔액',
+  'margin balance|融资余额|信用残|신용잔고>融資残高|융자 잔액',
   'northbound|北向|北上资金',
-  'foreign investors|foreigners|外资|买超|卖超|三大法人|投信|自營商|外国人|외국인',
+  'foreign investors|foreigners|外资|三大法人|投信|自營商|外国人|외국인',
   'options|option chain|calls|puts|期权|選擇權|认购|认沽|オプション|옵션',
   'implied volatility|iv|隐含波动率|インプライド|내재변동성',
   'liquidations|liquidation|liquidated|爆仓|清算額|청산',
@@ -86,7 +86,7 @@ const FIGURES: readonly string[] = [
   'expense ratio|管理费|信託報酬|운용보수',
   'constituents|components|成分股|成份股|構成銘柄|구성종목',
   'weight|weighting|权重|ウエイト|비중',
-  'circulating supply|supply|供应量|流通量|供給量|공급량|유통량',
+  'circulating supply|total supply|max supply|供应量|流通量|供給量|공급량|유통량',
   'halving|减半|半減期|반감기',
   'gas fee|gas fees|staking|质押收益|ステーキング|스테이킹',
   'hash rate|hashrate|算力|ハッシュレート|해시레이트',
@@ -135,7 +135,7 @@ const FIGURES: readonly string[] = [
   'insider buying|insider selling|insiders|增持|减持|内部人|インサイダー|내부자>insider trades|大株主の売買|주요 주주 매매',
   'institutional ownership|机构持仓|机构持股|基金持仓|基金持股|機関投資家|기관 보유',
   'number of shareholders|股东人数|股东户数|株主数|주주수|주주 수',
-  'largest shareholder|major shareholders|大股东|控股股东|实际控制人|实控人|大株主|筆頭株主|최대주주|대주주>largest shareholders|股东|주요 주주',
+  'largest shareholder|major shareholders|大股东|流通股东|控股股东|实际控制人|实控人|大株主|筆頭株主|최대주주|대주주>largest shareholders|股东|주요 주주',
   'convertible bond|convertible bonds|convertibles|可转债|转债|転換社債|전환사채',
   'secondary offering|share issue|定增|增发|配股|增资|増資|유상증자',
   'merger|mergers|acquisition|acquisitions|takeover|并购|收购|重组|合併|買収|인수합병|합병',
@@ -198,27 +198,32 @@ const FIGURES: readonly string[] = [
 interface Figure {
   /** The word in lower case, and in simplified characters. */
   word: string
+  /** Written so it is "PER", while "per" says nothing. */
+  isInCapitals: boolean
   /** All words that tell the figure. */
   telling: readonly string[]
 }
 
 /** The longest word first, since "free cash flow" holds "cash flow". */
 const ASKED: readonly Figure[] = FIGURES.flatMap((row) => {
-  const [asking = '', telling = ''] = row.split('>').map((words) => readable(words))
-  const words = asking.split('|')
-  return words.map((word) => ({ word, telling: [...words, ...telling.split('|').filter(Boolean)] }))
+  const [asking = '', telling = ''] = row.split('>')
+  const words = readable(asking).split('|')
+  const all = [...words, ...readable(telling).split('|').filter(Boolean)]
+  return asking.split('|').map((word, at) => ({ word: words[at]!, isInCapitals: /^[A-Z]+$/.test(word), telling: all }))
 }).toSorted((a, b) => b.word.length - a.word.length)
 
 /** The words for figures that stand in a question, and for which the answer has none, as the question has them. */
 export function figuresNotTold(question: string, answer: string): string[] {
   const told = readable(answer)
   let rest = readable(question)
-  return ASKED.flatMap(({ word, telling }) => {
+  return ASKED.flatMap(({ word, isInCapitals, telling }) => {
     if (!rest.includes(word) || !holdsWord(rest, word)) return []
     const place = rest.indexOf(word)
+    const written = question.slice(place, place + word.length)
+    if (isInCapitals && written !== written.toUpperCase()) return []
     // Blanks keep the places of all that follows.
     rest = rest.replaceAll(word, ' '.repeat(word.length))
-    return telling.some((one) => holdsWord(told, one)) ? [] : question.slice(place, place + word.length)
+    return telling.some((one) => holdsWord(told, one)) ? [] : written
   })
 }
 

@@ -115,7 +115,7 @@ const PAUSE: Texts = {
 
 const NEXT_DAY = /下一?个交易日|next trading day/i
 
-const MARKET_NAMES = ['港股', '美股', 'A股', 'Hong Kong']
+const MARKET_NAMES = ['港股', '香港', '美股', '美国', 'A股', 'Hong Kong']
 
 export const hoursTopic: Topic = {
   titles: async () => MARKET_NAMES,
