@@ -149,11 +149,25 @@ export class ReplyText {
   private readCall(text: string): boolean {
     const call = parseJson(text.trim())
     if (!isPlainRecord(call) || typeof call['name'] !== 'string') return false
-    const { name, arguments: args = call['parameters'] ?? {} } = call
+    const name = plainToolName(call['name'])
+    const { arguments: args = call['parameters'] ?? {} } = call
     if (this.awaited !== CALL_END && !this.tools.has(name)) return false
     this.calls.push({ name, arguments: typeof args === 'string' ? args : JSON.stringify(args) })
     return true
   }
+}
+
+/**
+ * Without the name of a space, as in "functions.calculate_summary". The name goes back to the server, and some refuse one
+ * with signs that no tool has.
+ */
+export function plainToolName(name: string): string {
+  return (
+    name
+      .split(/[.:/]/)
+      .at(-1)!
+      .replaceAll(/[^\w-]/g, '_') || 'unnamed'
+  )
 }
 
 /** How much of the end of a text is the beginning of another one. */

@@ -7,7 +7,7 @@ import { parseJson } from '#packages/core/records/parseJson.ts'
 import { consumeSseBlocks } from '#packages/core/wire/consumeSseBlocks.ts'
 import type { ModelReply, ToolCall } from './ModelServer.ts'
 import { unavailable } from './refusals.ts'
-import { ReplyText } from './ReplyText.ts'
+import { plainToolName, ReplyText } from './ReplyText.ts'
 
 /** No honest piece of an answer is longer, and neither are a whole answer that comes in one, and all calls of a reply. */
 const MAX_UNREAD_CHARACTERS = 2 ** 20
@@ -125,7 +125,7 @@ export async function readReply(
   if (isHeldBack) throw new Failure('CHART_AGENT_RETRY_NEW_KEY', { reason: 'content_filtered' })
   if (!isBegun) throw unavailable('doesn’t answer in the chat-completions protocol. See KESTRUNE_MODEL_URL')
   pass(text.end())
-  const written = text.calls.map((call): ToolCall => ({ id: '', ...call, name: plainToolName(call.name) }))
+  const written = text.calls.map((call): ToolCall => ({ id: '', ...call }))
   return {
     ...reply,
     calls: [...calls.list, ...written].slice(0, MAX_CALLS_OF_REPLY),
@@ -185,19 +185,6 @@ function beginsNext(known: ToolCall, { index, id, args }: Pick<CallPiece, 'index
   if (id && id !== known.id) return true
   const isComplete = parseJson(known.arguments) !== undefined
   return id ? isComplete && args.trim() !== '' : isComplete || typeof index !== 'number'
-}
-
-/**
- * Without the name of a space, as in "functions.calculate_summary". The name goes back to the server, and some refuse one
- * with signs that no tool has.
- */
-function plainToolName(name: string): string {
-  return (
-    name
-      .split(/[.:/]/)
-      .at(-1)!
-      .replaceAll(/[^\w-]/g, '_') || 'unnamed'
-  )
 }
 
 /** The data of each event up to the last, or the one text of a server that doesn't stream. */

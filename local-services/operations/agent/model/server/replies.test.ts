@@ -60,6 +60,7 @@ test.each([
 
 test.each([
   { name: 'bare JSON', reply: text(`{"name": "${NAME}", "parameters": ${AAPL}}`) },
+  { name: 'JSON with the name of a space', reply: text(`{"name": "functions.${NAME}", "arguments": ${AAPL}}`) },
   { name: 'JSON between fences', reply: text('```json\n' + `{"name": "${NAME}", "arguments": ${AAPL}}` + '\n```') },
   {
     name: 'one JSON below another',
