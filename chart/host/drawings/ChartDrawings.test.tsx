@@ -503,6 +503,16 @@ test('the panel moves an anchor, hides the line on a group of timeframes, and gi
   await expect.element(page.getByText('1 drawing hidden on this timeframe')).toBeVisible()
 })
 
+test('a drawing that has outlived its timeframe no longer counts as hidden', async () => {
+  await mount()
+  const [own, notice] = ['custom_90m', page.getByText('1 drawing hidden on this timeframe')]
+  workspace().addCustomTimeframe({ id: own, label: '90m' })
+  managerOf().addExternalDrawing(line('a', { style: { timeframeVisibility: { '*': false, [own]: true } } }))
+  await expect.element(notice).toBeVisible()
+  workspace().removeCustomTimeframe(own)
+  await expect.element(notice).not.toBeInTheDocument()
+})
+
 test.each([
   { name: 'a coin', stock: { code: 'BTC/USDT', market: 'FX', type: 'crypto' }, lotSize: 0.00001, decimals: 5 },
   { name: 'a mainland share', stock: { code: '600519', market: 'SH', type: 'stock' }, lotSize: 100, decimals: 0 },

@@ -60,7 +60,8 @@ function startDrawings(chart: HostedChart): Release {
     loadCountedBars(chart, manager),
     // Not deferred like the other feeds: a drawing that is added right after a change of instrument is the new one's.
     useAppStore.subscribe(() => chart.session.symbol !== symbol && showInstrument()),
-    watchWorkspace(() => [workspace().customTimeframes], followTimeframes),
+    // The notice about hidden drawings is drawn anew right after the change, and counts by the new list.
+    useAppStore.subscribe((state, before) => state.customTimeframes !== before.customTimeframes && followTimeframes()),
     watchWorkspace(() => [replaySituationOf(chart.chartIndex), workspace().replayCursorTime], followReplay),
     externalFeedRegistry.subscribe(showInstrument),
     useTrainingBlindStore.subscribe(showInstrument),

@@ -87,6 +87,8 @@ function hintText(key: string, values?: Record<string, number>): string {
 /** Counts the drawings that belong to other timeframes. */
 function HiddenDrawingsNotice({ manager }: { manager: DrawingManager }) {
   useChartSession((session) => session.timeframe)
+  // A drawing outlives its timeframe, and then shows on all others.
+  useAppStore((state) => state.customTimeframes)
   const count = useDrawingFact(manager, () => manager.countHiddenOnCurrentTimeframe())
   return count > 0 && <PeekButton count={count} />
 }
