@@ -3,8 +3,8 @@ import { expect, test } from 'vitest'
 import { ask } from '#e2e/agent/agentJourney.ts'
 import { operationsClient } from '#e2e/harness/accounts.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
-import { photograph } from '#e2e/harness/openPage.ts'
-import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
+import { PHONE, photograph } from '#e2e/harness/openPage.ts'
+import { openWorkbench, pressRow } from '#e2e/workbench/openWorkbench.ts'
 import { beijing } from '#local-services/data/dataService.testing.ts'
 import { furnishLedger } from './furnishLedger.ts'
 
@@ -56,4 +56,14 @@ test('in a small window, each column of the sold holdings and the name of a long
   await sold.scrollIntoViewIfNeeded()
   await photograph(page, 'narrow/closed')
   expect(await cutOffIn(sold)).toEqual([])
+
+  // A phone shows no scroll bar that would tell of further columns.
+  const phone = await openWorkbench('/', { account, ...PHONE }, (path, options) => stage.openProduct(path, options))
+  await pressRow(phone, 'watchlist')
+  await phone.getByRole('tab', { name: 'Holdings' }).click()
+  await phone.getByRole('button', { name: 'Show all figures' }).click()
+  const { clientWidth, scrollWidth } = await phone
+    .locator('.closed-positions')
+    .evaluate(({ clientWidth, scrollWidth }) => ({ clientWidth, scrollWidth }))
+  expect(scrollWidth).toBe(clientWidth)
 })
