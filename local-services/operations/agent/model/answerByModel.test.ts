@@ -194,17 +194,20 @@ test('an answer stays when the model reads one thing more, and what only announc
   }
 })
 
-test('a script between fences gets its card when the user has asked for one', async () => {
+test.each([
+  { asked: { mode: 'pine_strategy', question: 'Buy rising bars' }, kind: 'strategy' },
+  { asked: { question: 'Write a strategy that buys rising bars' }, kind: 'strategy' },
+  { asked: { question: '幫我寫一個策略', responseLanguage: 'zh-TW' }, kind: 'strategy' },
+  { asked: { question: 'How is a script written?' }, kind: undefined },
+] as const)('a script between fences gets a card after $asked.question: $kind', async ({ asked, kind }) => {
   const { model, services, agent } = await openWithModel()
   const code = '//@version=5\nstrategy("Long")\nif close > open\n    strategy.entry("L", strategy.long)\n'
   model.follow({ text: `It buys rising bars.\n\n\`\`\`pine\n${code}\`\`\`\n\nTry it.` })
-  const { pineDraft, answer } = await agent.answer(
-    question({ mode: 'pine_strategy', question: 'Buy rising bars', context: chartOf(services, 'AAPL') }),
-  )
-  expect({ kind: pineDraft?.kind, source: pineDraft?.source, text: answer.interpretation }).toEqual({
-    kind: 'strategy',
-    source: code,
-    text: 'It buys rising bars.\n\n\n\nTry it.',
+  const { pineDraft, answer } = await agent.answer(question({ ...asked, context: chartOf(services, 'AAPL') }))
+  expect({ kind: pineDraft?.kind, source: pineDraft?.source, hasCode: answer.interpretation.includes(code) }).toEqual({
+    kind,
+    source: kind && code,
+    hasCode: !kind,
   })
 })
 

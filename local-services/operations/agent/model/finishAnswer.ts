@@ -1,9 +1,11 @@
 // What is done with a language model's answer when it has written the last of it.
 import type { Answering, AnswerWords } from '#local-services/operations/agent/answerer/Answering.ts'
+import { asksForNewScript } from '#local-services/operations/agent/answerer/requests/scriptCommand.ts'
 import type { ToolName } from '#local-services/operations/agent/tools/agentTools.ts'
 import { listText } from '#local-services/operations/agent/wording/figures.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { readableQuestion } from '#packages/core/instruments/simplifiedText.ts'
 import { cutText } from '#packages/core/records/trimmedText.ts'
 import type { CallRunner } from './callTools.ts'
 import type { ReadFigures } from './facts/figures.ts'
@@ -57,7 +59,9 @@ export async function finishAnswer(
   { runner, requests }: Finishing,
 ): Promise<void> {
   const { unknowns, proposals, steps, reading } = answering
-  if (reading.request.mode.startsWith('pine_') && !answering.draft) await takeScript(answering, runner)
+  const { question, responseLanguage, mode } = reading.request
+  const asksForScript = requests && asksForNewScript(readableQuestion(question, responseLanguage))
+  if ((mode.startsWith('pine_') || asksForScript) && !answering.draft) await takeScript(answering, runner)
   answering.writeBlocks()
   // Some models end after a tool call, or after their reasoning, without a word. What they have done speaks for itself.
   const hasActed = proposals.length > 0 || answering.draft !== undefined

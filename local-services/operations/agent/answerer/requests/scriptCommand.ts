@@ -73,19 +73,22 @@ const OFFER: Texts = {
 }
 const OFFERED = ['MACD', 'RSI', 'KDJ']
 
-/** "How do I write a script?" asks for none. The rules of a script may hold such words too, but after the verb. */
 export function scriptCommandOf(question: string): ((answering: Answering) => Promise<unknown>) | undefined {
-  const askedAt = question.search(ASKS_NOTHING)
-  const isToldTo = (verbs: RegExp) => {
-    const verbAt = question.search(verbs)
-    return verbAt >= 0 && (askedAt < 0 || verbAt < askedAt)
-  }
-  const isOfScript = holdsAny(question, SCRIPT)
   // "保存的策略" is one that has been saved.
   const isSaved = /(?:保存|[储儲]存)的/.test(question) || requestIn(question) === undefined
-  if (isOfScript && isToldTo(SAVE) && !isSaved)
+  if (holdsAny(question, SCRIPT) && isToldTo(SAVE, question) && !isSaved)
     return (answering) => answering.use('save_script', { quote: question.trim() })
-  return (isOfScript || holdsAny(question, INDICATOR)) && isToldTo(WRITE) ? giveReadyScript : undefined
+  return asksForNewScript(question) ? giveReadyScript : undefined
+}
+
+export function asksForNewScript(question: string): boolean {
+  return (holdsAny(question, SCRIPT) || holdsAny(question, INDICATOR)) && isToldTo(WRITE, question)
+}
+
+/** "How do I write a script?" asks for none. The rules of a script may hold such words too, but after the verb. */
+function isToldTo(verbs: RegExp, question: string): boolean {
+  const [verbAt, askedAt] = [question.search(verbs), question.search(ASKS_NOTHING)]
+  return verbAt >= 0 && (askedAt < 0 || verbAt < askedAt)
 }
 
 /** The ready script that comes closest to the words. */
