@@ -187,6 +187,10 @@ test('a model reads the names, dates and units that the answer shows', async () 
   expect(told.quote).toMatch(/Turnover \| [\d.]+[MB]/)
   expect(told.patterns).toMatch(/^\S.* AAPL, 1w/)
   expect(told.bars).toMatch(/^\S.*, 1d, 2026-03-02 to 2026-03-04\n/)
+  // A coin's day ends at midnight, when the next one begins.
+  const coin = { instrumentId: 'BTC/USDT' }
+  const [, day] = /1d, .* to (\S+)/.exec(await read('calculate_summary', coin))!
+  expect(await read('analyze_structure', { ...coin, primary: '1d' })).toContain(`latestBar: ${day}\n`)
   // What only the program uses would take the room of figures.
   expect(Object.values(told).join('\n')).not.toMatch(/\b\d{13}\b|ref-\d|retrievedAt/)
 })

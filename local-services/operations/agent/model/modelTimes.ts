@@ -34,6 +34,13 @@ export function barTimeForModel(startMs: number, { instrument, interval }: Named
   return clockTime(resolveBarDisplayTime(startMs, instrumentOfId(instrument.instrumentId), interval), instrument)
 }
 
+/** When a bar ended: its last day, or for shorter ones the moment. A day that ends at midnight is not dated tomorrow. */
+export function barEndForModel(endMs: number, { instrument, interval }: NamedBars): string {
+  return isDatedTimeframe(interval)
+    ? dateKeyOfDay(instrument.schedule.tradingDayOf(endMs - 1))
+    : clockTime(endMs, instrument)
+}
+
 function clockTime(timeMs: number, { schedule }: Instrument): string {
   const offsetMs = zoneOffsetMs(timeMs, schedule.profile.timezone)
   const minutes = Math.abs(offsetMs) / MINUTE_MS

@@ -5,11 +5,13 @@ import type { BarRange } from '#packages/core/agent/AgentChartContext.ts'
 import { EVIDENCE_ID_PREFIX } from '#packages/core/agent/contract.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { isSignedField } from './facts/figures.ts'
-import { barTimeForModel, timeForModel, type NamedBars } from './modelTimes.ts'
+import { barEndForModel, barTimeForModel, timeForModel, type NamedBars } from './modelTimes.ts'
 import { recordText } from './recordText.ts'
 
-/** These fields hold when a bar opened. Others that end with "Ms" hold a moment, such as the end of the latest bar. */
+/** These fields hold when a bar opened. Others that end with "Ms" hold a moment. */
 const BAR_TIMES = new Set(['fromMs', 'toMs', 'barMs', 'firstBarMs', 'lastBarMs', 'entryTimeMs', 'exitTimeMs'])
+/** Holds when the latest bar ended. */
+const BAR_END = 'latestBarMs'
 /** What the program alone uses, or says again elsewhere. */
 const UNTOLD = new Set([
   'kind',
@@ -116,7 +118,7 @@ function tellValue(value: unknown, about: Partial<NamedBars>, reading: Reading, 
       if (isKnown || isEmpty || UNTOLD.has(key)) return []
       if (typeof item === 'string' && UNTOLD_TEXT.test(item)) return []
       if ((key.endsWith('Ms') || key === 'time') && typeof item === 'number') {
-        if (item > MIN_MOMENT_MS) return [[key.replace(/Ms$/, ''), tellTime(item, BAR_TIMES.has(key), subject)]]
+        if (item > MIN_MOMENT_MS) return [[key.replace(/Ms$/, ''), tellTime(item, key, subject)]]
         if (item === 0) return []
       }
       const told = tellValue(item, subject, reading)
@@ -131,7 +133,10 @@ function tellText(text: string, { instrument }: Partial<NamedBars>, { markets, l
   return ISO_TIME.test(text) ? timeForModel(Date.parse(text), instrument) : text.replace(SHORT_DATE, '$1-$2-$3')
 }
 
-function tellTime(timeMs: number, isOfBar: boolean, { instrument, interval }: Partial<NamedBars>): string {
-  if (isOfBar && instrument && interval) return barTimeForModel(timeMs, { instrument, interval })
+function tellTime(timeMs: number, field: string, { instrument, interval }: Partial<NamedBars>): string {
+  if (instrument && interval) {
+    if (BAR_TIMES.has(field)) return barTimeForModel(timeMs, { instrument, interval })
+    if (field === BAR_END) return barEndForModel(timeMs, { instrument, interval })
+  }
   return timeForModel(timeMs, instrument)
 }

@@ -104,6 +104,9 @@ export const analyzeStructure = defineTool({
   args,
   gives: 'analysisEvidence',
   hasOthersWords: false,
+  digest: ({ evidence }: StructureReading) => {
+    return { ...evidence, asOf: withBarEnd(evidence.asOf), timeframes: evidence.timeframes.map(withBarEnd) }
+  },
   async run({ instrumentId, timeframes, primary: wanted }: z.output<typeof args>, reading) {
     const { markets, language } = reading
     const chosen = chooseSeries({ instrumentId }, reading)
@@ -183,6 +186,11 @@ export const analyzeStructure = defineTool({
     return { data, evidence: [evidence], blocks: kline ? [kline] : [] }
   },
 })
+
+/** Under the name by which other readings tell it. */
+function withBarEnd<Row extends { time: number }>({ time, ...others }: Row) {
+  return { latestBarMs: time, ...others }
+}
 
 const DIRECTIONS = { bullish: 'up', bearish: 'down', neutral: 'sideways' } as const
 
