@@ -129,6 +129,12 @@ const READ: [sentence: string, tree: string][] = [
   ['涨幅要大于3%，仍在20日线上方', 'all(pctChg gt 3, price gt ma(20))'],
   ['名称里没有银行', 'all(not(name keywordAny 银行))'],
   ['成交额前一百', 'all(turnover lte rank 100)'],
+  ['非ST股票，剔除亏损股票', 'all(isSpecialTreatment isFalse, isLosingMoney isFalse)'],
+  ['银行业，今日上榜', 'all(industry in 银行, dragonTiger withinPast 1)'],
+  ['站上5日线站上10日线站上20日线', 'all(price gt ma(5), price gt ma(10), price gt ma(20))'],
+  ['20日线上方60日线上方', 'all(price gt ma(20), price gt ma(60))'],
+  ['名称包含银行的股票', 'all(name keywordAny 银行)'],
+  ['主力资金净流入超过5000万，未来10天除权息', 'all(netInflow gt 0.5, exDividend withinNext 10)'],
 ]
 
 test.each(READ)('%s', (sentence, expected) => {
@@ -199,6 +205,7 @@ test.each([
   ['跌幅不到3%', 'all()', ['跌幅不到3%']],
   ['不要跌停的银行股', 'all()', ['不要跌停的银行股']],
   ['银行、量子芯片除外', 'all(industry notIn 银行)', ['量子芯片除外']],
+  ['排除量子芯片、银行', 'all(industry notIn 银行)', ['排除量子芯片']],
   ['除去银行的半导体', 'all()', ['除去银行的半导体']],
   ['不是没有涨停', 'all()', ['不是没有涨停']],
   ['turnover rate above 3% with good old news', 'all()', ['turnover rate above 3% with good old news']],

@@ -250,13 +250,20 @@ function compileBounds(text: string, reading: Reading): ConditionNode[] | undefi
 function compileParts(text: string, reading: Reading): ConditionNode[] | undefined {
   const mentions = findMentions(text)
   if (mentions.length > MOST_MENTIONS) return undefined
+  const gaps = [...mentions, { start: text.length }].map(({ start }, index) =>
+    text.slice(mentions[index - 1]?.end ?? 0, start),
+  )
+  // "20日线上方60日线上方" compares the price with each line, as does "站上20日线站上60日线".
+  const comparesBehind = comparesFigure(gaps.at(-1)!)
   for (let next = 1; next < mentions.length; next++) {
     if (reading.cutsLeft-- <= 0) return undefined
     const [last, { start }] = [mentions[next - 1]!, mentions[next]!]
-    const isShared = isComparison(text.slice(last.end, start))
+    const isCompared = !comparesBehind && isComparison(gaps[next]!)
+    const comparesBefore = isCompared && comparesFigure(gaps[next - 1]!) && !(next > 1 && isComparison(gaps[next - 1]!))
+    const isShared = isCompared && !comparesBefore
     // The two are one comparison.
     if (isShared && next === 1) continue
-    const before = isShared ? text.slice(0, last.end) : text.slice(0, start).replace(ENDS_WITH_NOT, '')
+    const before = isCompared ? text.slice(0, last.end) : text.slice(0, start).replace(ENDS_WITH_NOT, '')
     // Nobody knows how far an earlier "not" reaches: "不要跌停的银行股" may still want banks, or may not.
     if (isDenying(before)) return undefined
     const parts = [before, text.slice(isShared ? last.start : before.length)].map((part) => compileText(part, reading))
@@ -265,6 +272,11 @@ function compileParts(text: string, reading: Reading): ConditionNode[] | undefin
     }
   }
   return undefined
+}
+
+/** Whether words that no number follows compare something: the "站上" of "换手率大于3%站上20日线", but not "大于3%". */
+function comparesFigure(gap: string): boolean {
+  return COMPARISONS.some(([, words]) => words.test(/\D*$/.exec(gap)![0]))
 }
 
 /** Whether the words between two figures compare them, and do nothing else. */

@@ -26,6 +26,8 @@ const HAS_PAUSE = new RegExp(PAUSE)
 /** What holds a list together, where the other joints begin something new: "排除ST、银行", "not A or B". */
 const LIST_JOINT = /^\s*(?:、|以及|或者|或是|或|and|or|または|もしくは|또는|이거나)\s*$/i
 const DENIED_NAME = new RegExp(String.raw`^(.*?(?:${NOT_BEFORE}))(?<!非|non-?)(.+)$`, 'i')
+/** What follows is a name even if it is unknown, unlike the "cheap" of "not cheap". */
+const LEAVES_OUT = /(?:除了?|去掉|过滤掉?|不含|不包[括含]|\bexclud(?:e|es|ing)|\bwithout|\bexcept(?: for)?)\s*$/i
 const NAME_DENIED = new RegExp(String.raw`^(.+?)((?:${NOT_AFTER}).*)$`, 'i')
 
 /**
@@ -73,7 +75,8 @@ function spreadDenials(clauses: readonly Clause[], joints: string[]): void {
   const isListed = (joint: number, name: number) => LIST_JOINT.test(joints[joint]!) && isName(clauses[name]!.text)
   for (let next = 1; next < clauses.length; next++) {
     const [, not, name] = DENIED_NAME.exec(clauses[next - 1]!.text) ?? []
-    if (!name || !isName(name) || !isListed(next - 1, next)) continue
+    if (!name || !isListed(next - 1, next)) continue
+    if (!isName(name) && !(LEAVES_OUT.test(not!) && findMentions(name).length === 0)) continue
     joints[next - 1] = '且'
     clauses[next]!.text = `${not} ${clauses[next]!.text}`
   }

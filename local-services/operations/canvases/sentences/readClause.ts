@@ -36,6 +36,8 @@ const PAYS_DIVIDEND = /分红|(?<!ex-?)\bdividend/i
 /** "站上所有均线" asks for more than one line. */
 const EVERY = /(?:所有|全部|\ball|\bevery|すべて|全て|모든)(?:\s*(?:的|の|of|the|its|their|moving))*\s*$/i
 const HOLDS_WORDS = /(?:包含|含有?|带有?|有|contains?|includes?)\s*["'“]?([^"'”]+)/i
+/** Whose name it is, as in "名称包含银行的股票". */
+const NAMED_ONES = /的(?:公司|企业)?$|的?(?:股票|个股)$/
 /** What may stand between names that are denied together. */
 const NAMES_JOINT = /^\s*(?:和|及|与|跟|and|や|と|및|와|과)?\s*$/i
 const AHEAD = /未来|接下来|即?将|next|(?:up)?coming|今[后後]|앞으로/i
@@ -52,7 +54,7 @@ export function readClause(clause: string): ReadClause | undefined {
   const [first] = mentions
   if (!first) return undefined
   // What is looked for in a name may itself be the name of a board.
-  const words = first.field.kind === 'text' ? HOLDS_WORDS.exec(clause)?.[1]?.trim() : undefined
+  const words = first.field.kind === 'text' ? HOLDS_WORDS.exec(clause)?.[1]?.trim().replace(NAMED_ONES, '') : undefined
   if (words) {
     const rest = without(clause.slice(0, clause.search(HOLDS_WORDS)), [first])
     return { field: first.field, args: [], op: 'keywordAny', operands: { value: [words] }, rest }

@@ -183,7 +183,7 @@ export const PRICE_FIELDS: readonly StockField[] = [
   {
     id: 'exDividend',
     label: text('除权除息', '除權除息', 'Ex-dividend day', '権利落ち日', '배당락일'),
-    aliases: '除权|除息|除權|分红|分紅|dividend',
+    aliases: '除权|除息|除权息|除權|分红|分紅|dividend',
     markets: MAINLAND,
     place: 'dates',
     kind: 'event',

@@ -123,7 +123,7 @@ export const VOLUME_FIELDS: readonly StockField[] = [
     id: 'netInflow',
     label: text('净流入', '淨流入', 'Net inflow', '純流入額', '순유입액'),
     note: LAST_PUBLISHED,
-    aliases: '主力净流入|资金净流入|淨流入額|净流入额|money flow',
+    aliases: '主力净流入|主力资金净流入|资金净流入|淨流入額|净流入额|money flow',
     unit: HUNDRED_MILLION,
     markets: MAINLAND,
     place: 'flow',
