@@ -90,8 +90,8 @@ export class UserRequests {
     return isForOthers ? undefined : words
   }
 
-  /** The requests that nothing has come of: no change was proposed for them, and none refused. */
-  unsettled(proposals: readonly Proposal[], steps: readonly ToolStep[]): string[] {
+  /** The first requests that nothing has come of: no change was proposed for them, and none refused. */
+  unsettled(proposals: readonly Proposal[], steps: readonly ToolStep[], limit: number): string[] {
     const refused = steps.filter(({ state }) => state === 'rejected' || state === 'failed')
     const settled = new Set([
       ...proposals.flatMap(({ payload }) => groupsOfChange(payload) ?? []),
@@ -102,6 +102,7 @@ export class UserRequests {
         const { group, isPossible } = clause
         return group && group !== 'settings' && isPossible && !settled.has(group) && !this.quoted.has(clause)
       })
+      .slice(0, limit)
       .map(({ text }) => writtenPart(this.request.question, text).replaceAll(/^[\s\p{P}]+|[\s,.;!，。；！、]+$/gu, ''))
   }
 }

@@ -68,7 +68,7 @@ export async function finishAnswer(
   if (!answering.text.trim() && !hasActed) throw new Failure('CHART_AGENT_RETRY_NEW_KEY', { reason: 'empty_answer' })
   if (reply.isCutOff) unknowns.push(CUT_OFF[reading.language])
   if (reply.isStopped) unknowns.push(TOO_LONG[reading.language])
-  const unsettled = requests?.unsettled(proposals, steps) ?? []
+  const unsettled = requests?.unsettled(proposals, steps, MAX_NAMED_REQUESTS) ?? []
   if (unsettled.length > 0) unknowns.push(remarkOnUnsettled(unsettled, reading.language))
 }
 
@@ -83,7 +83,7 @@ async function takeScript(answering: Answering, runner: CallRunner): Promise<voi
 
 /** A model may say that it has done what it never called a tool for, and somebody would rely on that. */
 function remarkOnUnsettled(unsettled: readonly string[], language: Language): string {
-  const requests = unsettled.slice(0, MAX_NAMED_REQUESTS).map((text) => cutText(text, MAX_REQUEST_LENGTH))
+  const requests = unsettled.map((text) => cutText(text, MAX_REQUEST_LENGTH))
   return fillText(UNSETTLED[language], { requests: listText(requests, language) })
 }
 

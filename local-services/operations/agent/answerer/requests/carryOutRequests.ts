@@ -66,7 +66,7 @@ import {
   REST,
 } from './indicatorRequests.ts'
 import { withIndicatorNames } from './spokenIndicators.ts'
-import { indicatorsNamedIn, shownIndicatorsIn } from './indicatorsInRequest.ts'
+import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
 import { correctAlert, detailOfLast } from './lastChange.ts'
 import { colorIn } from './looks.ts'
@@ -74,7 +74,7 @@ import { saysOnly } from './fillers.ts'
 import { ADDS_CHART, fillNewChart, setLayout } from './layoutRequests.ts'
 import { withNameSigns } from './nameSigns.ts'
 import { ALERTS, moveAlert, pauseAlerts, removeAlerts } from './manageAlerts.ts'
-import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
+import { arrangeWatchlist, unwatch, watch } from './memberRequests.ts'
 import { offerOf, pressedOfferIn, REQUEST_KINDS } from './requestKinds.ts'
 import { RequestDetails } from './RequestDetails.ts'
 import { controlReplay } from './replayRequests.ts'
@@ -247,8 +247,6 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
     const isIndicator = indicatorsNamedIn(request.text, indicators).length > 0
     if (isIndicator && listedInstrumentsIn(answering, request.text).length === 0)
       return addIndicators(answering, request)
-    // "Put AAPL on the right chart" lays nothing over it.
-    if (isToOpen(request)) return openChart(answering, request)
     return COMPARES.test(request.text) || listedInstrumentsIn(answering, request.text).length > 0
       ? namePlace('compare')(answering, request)
       : false
@@ -264,11 +262,7 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   'alert.pause': pauseAlerts,
   'watch.add': (answering, request) => {
     if (LAYS_OVER.test(request.text)) return namePlace('compare')(answering, request)
-    // "The moving average is missing, add it."
-    const isIndicator = indicatorsNamedIn(request.before, answering.reading.request.indicators).length > 0
-    if (isIndicator && refersBack(request.text)) return addIndicators(answering, { ...request, text: request.before })
-    // "Put ETH on the right" names no list.
-    return isToOpen(request) ? openChart(answering, request) : watch(answering, request)
+    return watch(answering, request)
   },
   'watch.remove': unwatch,
   'watch.arrange': arrangeWatchlist,
@@ -318,12 +312,10 @@ function withIndicators(handler: RequestHandler): RequestHandler {
   }
 }
 
-const PUTS = /^\W*(?:put|show|display|load)\b|[放换換]|表示|띄워|놔/i
 const COMPARES = /对比|比[较較]|叠|\b(?:compar\w+|overlay)\b|比较|比較|重ね|비교|겹쳐/i
 /** "Stack ETH on the BTC chart" opens neither. */
 const LAYS_OVER = /叠加|叠到|\b(?:stack|overlay|superimpose)\b|オーバーレイ|重ねて|겹쳐/i
 const openAlong = withIndicators(openChart)
-const isToOpen = ({ namesChart, text }: ClauseRequest) => namesChart && PUTS.test(text) && !holdsAny(text, WATCHLIST)
 /**
  * Below it, nothing is changed, and the user is asked. Of the questions that the classifier hasn't learnt, and of what
  * shall not be done, fewer than 2 in 100 change anything.
@@ -615,9 +607,6 @@ function guessesBesides(
 ): Clause['guesses'] {
   const kind = detailOfLast(answering, text)
   if (kind) return [{ kind, probability: 1 }]
-  const spokenOf = shownIndicatorsIn(withIndicatorNames(before), answering.reading.request.indicators)
-  if (spokenOf.length === 1 && HIDES.test(text) && saysOnly(text.replace(HIDES, ' '), REMOVE))
-    return [{ kind: 'indicator.hide', probability: 1 }]
   const isOfChart =
     holdsAny(text, VOLUME_AVERAGE) || (PARTS_OF_CHART.test(text) && visibilityAskedIn(text) !== undefined)
   if (isOfChart && !guesses[0]!.kind.startsWith('alert')) return [{ kind: 'chart.view', probability: 1 }]
@@ -685,7 +674,12 @@ async function handle(
   const leftOut = proposals.length > countBefore ? details.leftOutBeside(done) : []
   if (leftOut.length > 0) {
     answering.startParagraph()
-    answering.write(tellLeftOut(leftOut, reading.language))
+    answering.write(
+      tellLeftOut(
+        leftOut.map((one) => answering.asWritten(one)),
+        reading.language,
+      ),
+    )
   }
   if (isCutShort && proposals.length > countBefore) return tellOf(answering, TEXTS.notAll, request.quote)
   if (answering.text !== textBefore || proposals.length > countBefore) return true

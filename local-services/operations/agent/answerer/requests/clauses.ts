@@ -50,7 +50,7 @@ export const WAITS =
 const CONTRASTS = /(?<!지)\s말고\s*$|(?:じゃ|では)なくて?\s*$/
 /** "No, the weekly one" takes the place of what was asked for just before. */
 export const CORRECTS =
-  /^\W*(?:不[对是]|说?错了|no(?! more\b)|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！])[\s,，、.。!！]*(?:是|应该是|i mean(?:t)?|make that)?\s*/iu
+  /^\W*(?:不[对是]|说?错了|no(?! (?:more|need|point|reason)\b)|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！])[\s,，、.。!！]*(?:是|应该是|i mean(?:t)?|make that)?\s*/iu
 
 export const QUESTION_END = /[?？吗呢]\s*$/u
 const TIMEFRAME: Guess<ClauseKind> = { kind: 'chart.timeframe', probability: 1 }
@@ -143,39 +143,8 @@ export function* clausesOf(
 ): Generator<undefined, Clause[]> {
   const clauseOf = (text: string): Clause => {
     const { rest } = cutException(text)
-    const unwanted = unwantedIn(text, request, catalogue)
-    const removal = (plain: string): Clause => {
-      return { text, guesses: [{ kind: 'indicator.remove', probability: 1 }], plain }
-    }
-    // "均线只留20和60的"
-    const periods = onlyPeriodsIn(text, request)
-    if (periods) return { text, guesses: [{ kind: 'indicator.change', probability: 1 }], plain: periods }
-    if (ONLY_CANDLES.test(text)) return removal('remove all indicators')
-    if (unwanted) return removal(`remove ${unwanted}`)
-    if (OTHERS_UNWANTED.test(text)) return removal('remove the rest')
-    const { spared } = cutException(text)
-    // "只留1500的" is about alerts.
-    if (rest === '' && ONLY.test(text) && indicatorsNamedIn(spared, request.indicators).length > 0)
-      return removal(`remove all indicators except ${spared}`)
-    const view = UNWANTED_VIEW.exec(text)?.[1]
-    if (view) return { text, guesses: [{ kind: 'chart.view', probability: 1 }], plain: `hide the ${view}` }
-    if (NOT_ALERTED.test(text)) {
-      return { text, guesses: [{ kind: 'alert.pause', probability: 1 }], plain: 'stop alerting me' }
-    }
-    const thing = unwantedThingIn(text)
-    // "这个提醒不要了"
-    if (holdsAny(thing, ALERTS)) {
-      return { text, guesses: [{ kind: 'alert.remove', probability: 1 }], plain: `delete ${thing}` }
-    }
-    // "自选里的AAPL不要了", "原油别放自选了"
-    const watched = NOT_WATCHED.exec(text)?.[1] ?? (/自[选選]/.test(thing) ? thing : '')
-    if (namesInstrument(watched, catalogue)) {
-      return { text, guesses: [{ kind: 'watch.remove', probability: 1 }], plain: `从自选去掉${watched}` }
-    }
-    // "600那条线不要了"
-    if (namesDrawingsAlone(thing, request)) {
-      return { text, guesses: [{ kind: 'draw.remove', probability: 1 }], plain: `delete ${thing}` }
-    }
+    const [kind, said] = saidOtherwiseIn(text, request, catalogue) ?? []
+    if (kind) return { text, guesses: [{ kind, probability: 1 }], plain: said }
     if (NOT_SHOWN.test(text)) {
       const plain = text.replace(NOT_SHOWN, ' hide ')
       const guesses = classifyClause(plain, catalogue)
@@ -214,7 +183,10 @@ export function* clausesOf(
       joint = ''
       yield
     }
-    found.push(...clauses.flatMap((clause) => perThing(clause, request)))
+    for (const clause of clauses) {
+      found.push(...perThing(clause, request))
+      yield
+    }
   }
   const removing = found.filter(({ text, plain = text }) => holdsAny(plain, REMOVE))
   const readBesideOthers = (clause: Clause, index: number): Clause => {
@@ -315,8 +287,8 @@ function namesMissingIndicator(text: string, { indicators }: TurnRequest): boole
 }
 
 /** Whether a clause only says of something on the chart that it isn't wanted. */
-export function isUnwanted({ plain, guesses }: Clause): boolean {
-  return plain !== undefined && guesses[0]!.kind === 'indicator.remove'
+export function isUnwanted({ text, plain, guesses }: Clause): boolean {
+  return plain !== undefined && guesses[0]!.kind === 'indicator.remove' && !holdsAny(text, REMOVE)
 }
 
 /** "The trend lines", but neither "an average" nor what is still to be drawn. "Lines" alone may be those of an indicator. */
@@ -347,11 +319,34 @@ function unwantedThingIn(text: string): string {
   return changesIn(thing).length === 0 ? thing : ''
 }
 
-/** The indicators of the chart that a text doesn't want, when it says nothing else: "I don't need the RSI". */
-function unwantedIn(text: string, { indicators }: TurnRequest, catalogue: Catalogue): string | undefined {
-  const named = unwantedThingIn(text).replace(/^\s*[那这][条个個]/, '')
-  const isIndicator = isNameAlone(named, catalogue) && shownIndicatorsIn(named, indicators).length > 0
-  return isIndicator ? named : undefined
+/** The plain request behind a text that says what is not wanted, or what alone is. */
+function saidOtherwiseIn(
+  text: string,
+  request: TurnRequest,
+  catalogue: Catalogue,
+): [ClauseKind, plain: string] | undefined {
+  const { indicators } = request
+  const periods = onlyPeriodsIn(text, request)
+  if (periods) return ['indicator.change', periods]
+  if (ONLY_CANDLES.test(text)) return ['indicator.remove', 'remove all indicators']
+  if (OTHERS_UNWANTED.test(text)) return ['indicator.remove', 'remove the rest']
+  const { rest, spared } = cutException(text)
+  // "只留1500的" is about alerts.
+  if (rest === '' && ONLY.test(text) && indicatorsNamedIn(spared, indicators).length > 0)
+    return ['indicator.remove', `remove all indicators except ${spared}`]
+  const view = UNWANTED_VIEW.exec(text)?.[1]
+  if (view) return ['chart.view', `hide the ${view}`]
+  if (NOT_ALERTED.test(text)) return ['alert.pause', 'stop alerting me']
+  const thing = unwantedThingIn(text)
+  const named = thing.replace(/^\s*[那这][条个]/, '')
+  if (isNameAlone(named, catalogue) && shownIndicatorsIn(named, indicators).length > 0)
+    return ['indicator.remove', `remove ${named}`]
+  if (holdsAny(thing, ALERTS)) return ['alert.remove', `delete ${thing}`]
+  // "自选里的AAPL不要了", "原油别放自选了"
+  const watched = NOT_WATCHED.exec(text)?.[1] ?? (/自选/.test(thing) ? thing : '')
+  if (namesInstrument(watched, catalogue)) return ['watch.remove', `从自选去掉${watched}`]
+  // "600那条线不要了"
+  return namesDrawingsAlone(thing, request) ? ['draw.remove', `delete ${thing}`] : undefined
 }
 
 function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogue: Catalogue): boolean {
@@ -388,7 +383,7 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
 }
 
 function speaksOfChange({ text }: Clause): boolean {
-  return changesIn(text).length > 0 || KEEPS.test(text)
+  return changesIn(text).length > 0 || KEEPS.test(text) || holdsAny(text, ALERT)
 }
 
 /** "加ma60，红色", "alert me below 1700, valid until March 20", "打开回放，从2月18日起": no more than a color, a price or a date. */

@@ -214,21 +214,30 @@ const PLAIN_AVERAGE = [
   '이동평균',
 ].map((spelling) => ({ id: 'MA', spelling }))
 
+/** What the indicators are called, for each list that the page has sent. */
+const spellingsOf = new WeakMap<AgentIndicators['available'], { id: string; spelling: string }[]>()
+
 /** Each word belongs to the indicator with the longest name that has it, and among equals to the first. */
-function findIndicators(question: string, indicators: AgentIndicators | undefined): string[] {
-  const available = indicators?.available ?? []
-  const plain = available.some(({ id }) => id === 'MA') ? PLAIN_AVERAGE : []
-  const others = available.flatMap(({ id, name, aliases = [] }) =>
-    [id, name, ...aliases]
-      // "BOLL 布林带" is called by either part.
-      .flatMap((spelling) => [spelling, ...(spelling.match(CHINESE) ?? [])])
-      .flatMap((spelling) => [spelling, simplifiedText(spelling)])
-      .map((spelling) => ({ id, spelling: spelling.toLowerCase() })),
-  )
+function findIndicators(question: string, { available = [] }: Partial<AgentIndicators> = {}): string[] {
+  let spellings = spellingsOf.get(available)
+  if (!spellings) {
+    const plain = available.some(({ id }) => id === 'MA') ? PLAIN_AVERAGE : []
+    const others = available.flatMap(({ id, name, aliases = [] }) =>
+      [id, name, ...aliases]
+        // "BOLL 布林带" is called by either part.
+        .flatMap((spelling) => [spelling, ...(spelling.match(CHINESE) ?? [])])
+        .flatMap((spelling) => [spelling, simplifiedText(spelling)])
+        .map((spelling) => ({ id, spelling: spelling.toLowerCase() })),
+    )
+    spellings = [...plain, ...others]
+      .filter(({ spelling }) => spelling !== '')
+      .toSorted((a, b) => b.spelling.length - a.spelling.length)
+    spellingsOf.set(available, spellings)
+  }
   let text = question.toLowerCase()
   const found = new Set<string>()
-  for (const { id, spelling } of [...plain, ...others].toSorted((a, b) => b.spelling.length - a.spelling.length)) {
-    if (spelling === '' || !holdsWord(text, spelling)) continue
+  for (const { id, spelling } of spellings) {
+    if (!holdsWord(text, spelling)) continue
     found.add(id)
     text = text.replaceAll(spelling, ' ')
   }

@@ -9,8 +9,11 @@ interface Sentences {
   language: string
   clauses: string[]
   join: (one: string, other: string) => string
-  forbid: (clause: string) => string
+  /** In all usual ways, as a verb and as a noun. */
+  forbidden: ((clause: string) => string)[]
   condition: string
+  /** What an answer has to do as well, or to name. */
+  details: { add: (clause: string) => string; word: string; isDone: RegExp }[]
 }
 
 /** In each language the same requests, none of which is about what another one changes. */
@@ -32,8 +35,14 @@ const SENTENCES: Sentences[] = [
       'alert me at 2300',
     ],
     join: (one, other) => `${one} and ${other}`,
-    forbid: (clause) => `don't ${clause}`,
+    forbidden: ["don't", 'please do not', 'no need to', "I don't want to", 'never'].map(
+      (no) => (clause) => `${no} ${clause}`,
+    ),
     condition: 'once it falls to 1500 ',
+    details: [
+      { add: (clause) => `${clause} in red`, word: 'red', isDone: /#f23645/ },
+      { add: (clause) => `${clause} for the last 3 months`, word: 'last 3 months', isDone: /zoom_range/ },
+    ],
   },
   {
     language: 'zh-CN',
@@ -52,8 +61,12 @@ const SENTENCES: Sentences[] = [
       '到2300提醒我',
     ],
     join: (one, other) => `${one}，${other}`,
-    forbid: (clause) => `先别${clause}`,
+    forbidden: ['先别', '不要', '不用', '千万别'].map((no) => (clause) => no + clause),
     condition: '跌破1500就',
+    details: [
+      { add: (clause) => `${clause}，红色`, word: '红色', isDone: /#f23645/ },
+      { add: (clause) => `${clause}，最近三个月的`, word: '最近三个月', isDone: /zoom_range/ },
+    ],
   },
   {
     language: 'zh-TW',
@@ -72,8 +85,9 @@ const SENTENCES: Sentences[] = [
       '到2300提醒我',
     ],
     join: (one, other) => `${one}，然後${other}`,
-    forbid: (clause) => `先別${clause}`,
+    forbidden: ['先別', '不要', '不用'].map((no) => (clause) => no + clause),
     condition: '跌破1500就',
+    details: [{ add: (clause) => `${clause}，紅色`, word: '紅色', isDone: /#f23645/ }],
   },
   {
     language: 'ja',
@@ -92,8 +106,13 @@ const SENTENCES: Sentences[] = [
       '2300になったら通知して',
     ],
     join: (one, other) => `${one}、${other}`,
-    forbid: (clause) => clause.replace(/して$/, 'しないで'),
+    forbidden: [
+      (clause) => clause.replace(/して$/, 'しないで'),
+      (clause) => clause.replace(/して$/, 'する必要はありません'),
+      (clause) => clause.replace(/を(\S{2,4})して$/, 'の$1は不要'),
+    ],
     condition: '1500を割ったら',
+    details: [{ add: (clause) => `赤で${clause}`, word: '赤', isDone: /#f23645/ }],
   },
   {
     language: 'ko',
@@ -112,14 +131,19 @@ const SENTENCES: Sentences[] = [
       '2300이 되면 알림 설정해 줘',
     ],
     join: (one, other) => `${one.replace(/줘$/, '주고')} ${other}`,
-    forbid: (clause) => clause.replace(/해 줘$/, '하지 말고'),
+    forbidden: [
+      (clause) => clause.replace(/해 줘$/, '하지 말고'),
+      (clause) => clause.replace(/해 줘$/, '할 필요 없고'),
+      (clause) => clause.replace(/해 줘$/, '는 필요 없고'),
+    ],
     condition: '1500 아래로 떨어지면 ',
+    details: [{ add: (clause) => `빨간색으로 ${clause}`, word: '빨간', isDone: /#f23645/ }],
   },
 ]
 /** A price to fall to, beside the word "alert", is one to be told of. */
 const ABOUT_ALERTS = /^(?:alert|pause) /
 
-test.each(SENTENCES)('in $language', async ({ clauses, join, forbid, condition }) => {
+test.each(SENTENCES)('in $language', async ({ language, clauses, join, forbidden, condition, details }) => {
   const doneBy = async (text: string) => changesOf(await ask(text)).toSorted()
   const alone = new Map<string, string[]>()
   for (const clause of clauses) alone.set(clause, await doneBy(clause))
@@ -137,8 +161,19 @@ test.each(SENTENCES)('in $language', async ({ clauses, join, forbid, condition }
       if (place !== index && comesFirst) await expectOf(join(one, other), [...done, ...alone.get(other)!])
     }
     const next = clauses[(index + 1) % clauses.length]!
-    await expectOf(join(forbid(one), next), alone.get(next)!)
+    // Not each verb has a noun.
+    for (const clause of forbidden.map((forbid) => forbid(one)).filter((text) => text !== one)) {
+      await expectOf(join(clause, next), alone.get(next)!)
+    }
     if (!ABOUT_ALERTS.test(done[0] ?? '')) await expectOf(join(condition + one, next), alone.get(next)!)
+  }
+  for (const [clause, { add, word, isDone }] of clauses.flatMap((one) =>
+    details.map((detail) => [one, detail] as const),
+  )) {
+    const turn = await ask(add(clause), { responseLanguage: language })
+    const changes = changesOf(turn)
+    const isTold = turn.answer.interpretation.includes(word) || changes.some((change) => isDone.test(change))
+    if (changes.length > 0 && !isTold) wrong.push({ text: add(clause), changes })
   }
   expect(wrong).toEqual([])
 })

@@ -432,7 +432,6 @@ test.each([
   { text: 'Change the language to Chinese', tells: /Settings › Language/ },
   { text: '在1700画条红色的虚线', tells: /^没有考虑：红色。$/ },
   { text: 'Draw a thick line at 1900', tells: /^Not taken into account: thick\.$/ },
-  { text: 'Add OBV for the last 3 months', tells: /^Not taken into account: last 3 months\.$/ },
   { text: 'Alert me above 1900 or below 1800', tells: /^The price is at 1900.00 already/ },
   { text: '跌破1700提醒我，3月20日前有效', tells: /^预警的最后有效日在它的编辑窗口里设置/ },
   { text: '明天早上九点提醒我看盘', tells: /^预警可以等/ },
