@@ -1,5 +1,10 @@
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import type { RequestDetails } from './RequestDetails.ts'
+import { QuestionDetails } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
+import { withoutAnalyses } from './analysesInRequest.ts'
+import { indicatorsNamedIn, withoutParameterNames } from './indicatorsInRequest.ts'
+import { listedInstrumentsIn } from './instrumentsInRequest.ts'
+import { looksIn, type Look } from './looks.ts'
+import { withIndicatorNames } from './spokenIndicators.ts'
 
 /** One thing that a question asks for. */
 export interface ClauseRequest {
@@ -37,3 +42,49 @@ export interface Spared {
  * proposed or written then, and the next likely kind is tried. Returns "partly" when some of what was asked for is left.
  */
 export type RequestHandler = (answering: Answering, request: ClauseRequest) => Promise<boolean | void | 'partly'>
+
+/**
+ * What a request says beside its verb: how a line is to look, the days, and what it names. A handler takes from here what it
+ * deals with. Whatever is left is named below the answer, or a color or a span would be dropped in silence.
+ */
+export class RequestDetails extends QuestionDetails {
+  private readonly looks: ReturnType<typeof looksIn>
+  private readonly taken = new Set<string>()
+
+  constructor(
+    private readonly text: string,
+    private readonly answering: Answering,
+  ) {
+    super(text, answering.reading.markets)
+    this.looks = looksIn(text)
+  }
+
+  /** The last one of each sort counts: "把红色那条换成橙色", "从实线改成虚线". */
+  takeLook(isPossible: (look: Look) => boolean = () => true): Look {
+    const taken = this.looks.filter(({ look }) => isPossible(look))
+    for (const { word } of taken) this.taken.add(word)
+    return Object.assign({}, ...taken.map(({ look }) => look)) as Look
+  }
+
+  /** Of indicators and instruments, `done` tells which ones the request has come to: it holds its changes and its answer. */
+  leftOutBeside(done: string): string[] {
+    const { answering, text } = this
+    const { indicators } = answering.reading.request
+    // In other requests, such words may mean a type of chart, an analysis or a timeframe.
+    const isAboutIndicators = done.includes('"kind":"indicator"')
+    const named = isAboutIndicators
+      ? indicatorsNamedIn(withoutParameterNames(withIndicatorNames(text)), indicators)
+      : []
+    const instruments = listedInstrumentsIn(answering, withoutAnalyses(text)).flatMap((id) => {
+      const { displaySymbol = '' } = answering.instrument(id) ?? {}
+      const isKnown = done.includes(id) || done.includes(displaySymbol) || isOnChart(answering, id)
+      return isKnown ? [] : displaySymbol
+    })
+    const looks = this.looks.flatMap(({ word }) => (this.taken.has(word) ? [] : word))
+    return [...new Set([...looks, ...this.timesLeft, ...named.filter((id) => !done.includes(id)), ...instruments])]
+  }
+}
+
+function isOnChart({ reading: { request } }: Answering, id: string): boolean {
+  return [request.context, ...(request.layout?.panes ?? [])].some((chart) => chart?.instrumentId === id)
+}

@@ -1,7 +1,13 @@
-// What an alert is to wait for.
+// What an alert is to wait for: a price, or a sign of an indicator such as "when MACD makes a golden cross".
+import type { IndicatorSign } from '#local-services/operations/agent/tools/actions/alertTools.ts'
+import type { Texts } from '#local-services/operations/api/languages.ts'
+import { ALERT_INDICATORS, ALERT_TIMEFRAMES, type AlertIndicator } from '#packages/core/alerts/alertIndicators.ts'
+import { isOneOf } from '#packages/core/records/readFields.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { ABOVE, anyWordOf, BELOW, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { hasChartVerb } from './verbs.ts'
-import { holdsSign, namesIndicator } from './indicatorSigns.ts'
 
 export const ALERT = anyWordOf({
   'zh-CN':
@@ -50,4 +56,187 @@ function saysCondition(text: string): boolean {
   if (hasChartVerb(text)) return false
   const tellsMove = [ABOVE, BELOW, REACHES].some((words) => holdsAny(text, words))
   return holdsSign(text) || ((tellsMove || namesIndicator(text)) && /\d/.test(text))
+}
+
+const TIMEFRAME_UNSUPPORTED: Texts = {
+  'zh-CN': '指标预警支持1分到周线的周期。',
+  'zh-TW': '指標警示支援1分到週線的週期。',
+  en: 'Alerts on indicators read bars from 1 minute to a week.',
+  ja: 'インジケーターのアラートに使えるのは、1分足から週足までです。',
+  ko: '지표 시세 알림은 1분봉부터 주봉까지 지원합니다.',
+}
+
+/** "Tell me the golden crosses" asks for them, and "tell me when there is one" for an alert. */
+const TELLS_WHEN = anyWordOf({
+  'zh-CN': '时|就|后|当|如果|一旦|提醒|通知|预警|报警|叫我|喊我|告诉我|告诉一声|警示|跟我说|跟我讲',
+  en: 'when|if|once|as soon as|alert|notify|remind',
+  ja: 'たら|時に|通知|アラート|時|後',
+  ko: '면|때|알림',
+})
+/** What else stands in such sentences. */
+const AROUND = anyWordOf({
+  'zh-CN': '就|出现|形成|发生|收盘价|收盘|线',
+  en: 'makes|make|forms|there is|closes|close|crosses|on|the',
+  ja: '出|形成し|なっ|終値|し|線',
+  ko: '나오|발생하|생기|종가',
+})
+
+/** Where overbought and oversold begin for each indicator, as in the editor of the alerts panel. */
+export const OVER_LEVELS: Partial<Record<string, { rises_to: number; falls_to: number }>> = {
+  RSI: { rises_to: 80, falls_to: 20 },
+  KDJ: { rises_to: 80, falls_to: 20 },
+  CCI: { rises_to: 100, falls_to: -100 },
+  WR: { rises_to: -20, falls_to: -80 },
+}
+
+const SIGN_WORDS = {
+  golden_cross: anyWordOf({
+    'zh-CN': '金叉|黄金交叉',
+    en: 'golden cross|bullish cross|crosses? up(?!.{0,9}\\d)',
+    ja: 'ゴールデンクロス',
+    ko: '골든크로스|골든 크로스',
+  }),
+  death_cross: anyWordOf({
+    'zh-CN': '死叉|死亡交叉',
+    en: 'death cross|dead cross|bearish cross|crosses? down(?!.{0,9}\\d)',
+    ja: 'デッドクロス',
+    ko: '데드크로스|데드 크로스',
+  }),
+  bullish_divergence: anyWordOf({
+    'zh-CN': '底背离',
+    en: 'bullish divergence',
+    ja: '強気ダイバージェンス',
+    ko: '상승 다이버전스',
+  }),
+  bearish_divergence: anyWordOf({
+    'zh-CN': '顶背离',
+    en: 'bearish divergence',
+    ja: '弱気ダイバージェンス',
+    ko: '하락 다이버전스',
+  }),
+}
+const EXTREME_WORDS = {
+  rises_to: anyWordOf({ 'zh-CN': '超买', en: 'overbought', ja: '買われすぎ', ko: '과매수' }),
+  falls_to: anyWordOf({ 'zh-CN': '超卖', en: 'oversold', ja: '売られすぎ', ko: '과매도' }),
+}
+/** "RSI14", "MA(20)", "the 20-day MA" */
+const CODE = new RegExp(
+  String.raw`(?:(?<![\d.])(\d{1,3})[\s-]*(?:日|天|days?|bars?|periods?|일)?[\s-]*(?=E?MA)|(?<![a-z\d]))` +
+    String.raw`(${ALERT_INDICATORS.join('|')})(?:\(?(\d{1,3})\)?)?(?![a-z\d])`,
+  'i',
+)
+/** "20日均线", "the 20-day moving average" */
+const AVERAGE =
+  /(?:(\d{1,3})[\s-]?(?:日|天|day|일)?[\s-]?)?(?:移动平均线|移動平均線|均线|均線|(?:moving )?average|이동평균선)|(\d{1,3})(?:日[线線]|일선)/i
+const BOLLINGER = /布林(?:带|線|线|通道)?|bollinger(?: bands?)?|ボリンジャー(?:バンド)?|볼린저(?: ?밴드)?/i
+const BANDS = {
+  upper: /上轨|upper(?: band)?|上限|상단선?/i,
+  middle: /中轨|middle(?: band)?|중심선/i,
+  lower: /下轨|lower(?: band)?|下限|하단선?/i,
+}
+const REACHES_LEVEL = /[到达達]|\b(?:reach\w*|hits?|touch\w*)\b|達し|도달/i
+const LEVEL = /(?<![\w.:/])[-−]?\d+(?:\.\d+)?(?![\w.])/g
+
+/** Of the indicators that swing between two ends. */
+const HIGHEST_LEVEL = 100
+
+interface SignRequest {
+  /** Each of them is an alert of its own. */
+  signs: IndicatorSign[]
+  /** What is left of the text. It names the instrument. */
+  rest: string
+  /** The text names a timeframe that alerts don't read. */
+  isTimeframeUnsupported: boolean
+}
+
+/** The conditions are parts of one text, and may leave out what the first one names: "RSI over 70", "under 30". */
+export function indicatorSignsIn(conditions: readonly string[]): SignRequest | undefined {
+  if (!conditions.some((text) => holdsAny(text, TELLS_WHEN))) return undefined
+  const [first = { name: undefined, period: undefined, rest: '' }, ...others] = conditions.map(takeIndicator)
+  const named = [first, ...others.map((other) => (other.name ? other : { ...first, rest: other.rest }))]
+  const parts = named.map((one) => ({ one, ...takeTimeframe(one.rest) }))
+  const timeframe = parts.find((part) => part.timeframe)?.timeframe
+  const found = parts.flatMap(({ one, rest }) => takeSign({ ...one, rest }) ?? [])
+  const isUnclear = others.some(({ name }, index) => !name && !isOnScale(found[index + 1]?.sign))
+  if (found.length < conditions.length || isUnclear) return undefined
+  const supported = isOneOf(timeframe, ALERT_TIMEFRAMES) ? timeframe : undefined
+  return {
+    signs: found.map(({ sign }) => withoutUndefined({ ...sign, timeframe: supported })),
+    rest: found.map(({ rest }) => rest.replaceAll(AROUND, ' ')).join(' '),
+    isTimeframeUnsupported: timeframe !== undefined && !supported,
+  }
+}
+
+/** "RSI超过70或跌破1900" goes on with a price. */
+function isOnScale(sign: IndicatorSign | undefined): boolean {
+  return sign?.level !== undefined && OVER_LEVELS[sign.name] !== undefined && Math.abs(sign.level) <= HIGHEST_LEVEL
+}
+
+/** `instrumentId` is that of the text. */
+export async function alertAtSigns(
+  answering: Answering,
+  { signs, isTimeframeUnsupported }: SignRequest,
+  alert: { quote: string; instrumentId: string; repeat: boolean },
+): Promise<void> {
+  if (isTimeframeUnsupported) return answering.say(TIMEFRAME_UNSUPPORTED)
+  for (const indicator of signs) await answering.use('create_price_alert', { ...alert, indicator })
+}
+
+/** Such as "MACD golden cross". */
+export function holdsSign(text: string): boolean {
+  return takeSign(takeIndicator(text)) !== undefined
+}
+
+export function namesIndicator(text: string): boolean {
+  return takeIndicator(text).name !== undefined
+}
+
+interface Named {
+  name: AlertIndicator | undefined
+  period: number | undefined
+  rest: string
+}
+
+function takeIndicator(text: string): Named {
+  const code = CODE.exec(text)
+  const average = AVERAGE.exec(text)
+  const found = code ?? average ?? BOLLINGER.exec(text)
+  if (!found) return { name: undefined, period: undefined, rest: text }
+  const name = code ? (code[2]!.toUpperCase() as AlertIndicator) : average ? 'MA' : 'BOLL'
+  const period = code?.[3] ?? code?.[1] ?? average?.[1] ?? average?.[2]
+  return { name, period: period === undefined ? undefined : Number(period), rest: text.replace(found[0], ' ') }
+}
+
+function takeSign({ name, period, rest }: Named): { sign: IndicatorSign; rest: string } | undefined {
+  for (const [sign, words] of entriesOf(SIGN_WORDS)) {
+    // The averages of a cross are two, and one period says nothing of them.
+    if (holdsAny(rest, words)) return { sign: { name: name ?? 'MACD', sign }, rest: rest.replaceAll(words, ' ') }
+  }
+  for (const [sign, words] of entriesOf(EXTREME_WORDS)) {
+    const level = OVER_LEVELS[name ?? 'RSI']?.[sign]
+    if (level === undefined || !holdsAny(rest, words)) continue
+    return { sign: withoutUndefined({ name: name ?? 'RSI', sign, level, period }), rest: rest.replaceAll(words, ' ') }
+  }
+  const [isAbove, isBelow] = [holdsAny(rest, ABOVE), holdsAny(rest, BELOW)]
+  const extremes = OVER_LEVELS[name ?? '']
+  // "RSI到70": the upper half of its scale is reached from below.
+  const isReached = isAbove === isBelow && extremes !== undefined && REACHES_LEVEL.test(rest)
+  if (!name || (isAbove === isBelow && !isReached)) return undefined
+  if (name === 'MA' || name === 'EMA' || name === 'BOLL') {
+    const [line, words] = (name === 'BOLL' && entriesOf(BANDS).find(([, band]) => band.test(rest))) || []
+    const sign = isAbove ? 'close_above' : 'close_below'
+    return { sign: withoutUndefined({ name, sign, period, line }), rest: words ? rest.replace(words, ' ') : rest }
+  }
+  const level = [...rest.matchAll(LEVEL)].at(-1)
+  if (!level) return undefined
+  const middle = extremes ? (extremes.rises_to + extremes.falls_to) / 2 : 0
+  const sign = (isReached ? Number(level[0]) > middle : isAbove) ? 'rises_to' : 'falls_to'
+  return {
+    sign: withoutUndefined({ name, sign, period, level: Number(level[0].replace('−', '-')) }),
+    rest: `${rest.slice(0, level.index)} ${rest.slice(level.index + level[0].length)}`,
+  }
+}
+
+function entriesOf<Key extends string, Value>(rows: Record<Key, Value>): [Key, Value][] {
+  return Object.entries(rows) as [Key, Value][]
 }

@@ -1,5 +1,7 @@
 // Requests for alerts: at a price, at a level that an analysis has found, or when an indicator gives a sign.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { tellUnreadable } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
+import { addReport, nearestLevel } from '#local-services/operations/agent/answerer/reportTopics.ts'
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import {
   ABOVE,
@@ -13,11 +15,19 @@ import {
 } from '#local-services/operations/agent/answerer/words.ts'
 import { changeText, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
-import { ALERT, ANY_OF, conditionsOf, ENDS_ON, REACHES, waitsForSeveral } from './alertConditions.ts'
-import { alertAtNearest } from './alertAtLevel.ts'
+import {
+  ALERT,
+  alertAtSigns,
+  ANY_OF,
+  conditionsOf,
+  ENDS_ON,
+  indicatorSignsIn,
+  namesIndicator,
+  REACHES,
+  waitsForSeveral,
+} from './alertConditions.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { withNamesOfAlerts } from './spokenIndicators.ts'
-import { alertAtSigns, indicatorSignsIn, namesIndicator } from './indicatorSigns.ts'
 import { instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
 
@@ -189,7 +199,7 @@ async function alertAtPrices(answering: Answering, request: ClauseRequest, price
       const [repeat, direction] = [EVERY_TIME.test(text), directions.get(price)]
       await answering.use('create_price_alert', { quote, instrumentId, price, direction, repeat })
       const instrument = answering.instrument(instrumentId)
-      if (prices.length > 1 && instrument && answering.steps.at(-1)?.errorCode === 'already_reached') {
+      if (instrument && answering.steps.at(-1)?.errorCode === 'already_reached') {
         answering.startLine()
         answering.say(IS_THERE, { price: priceText(instrument, price) })
       }
@@ -253,4 +263,18 @@ function withoutNames({ reading }: Answering, text: string): string {
   const mentioned = (request.mentions ?? []).map(({ name }) => `@${name}`)
   const { names } = namesInQuestion(text, markets.catalogue)
   return [...mentioned, ...names].reduce((rest, name) => rest.replaceAll(name, ' '), text)
+}
+
+/** For whoever names no price. The report that knows the level is told with it. */
+async function alertAtNearest(
+  answering: Answering,
+  { quote, instrumentId, side }: { quote: string; instrumentId: string; side: 'support' | 'resistance' },
+): Promise<void> {
+  const found = await addReport(answering, instrumentId)
+  if (!found) return tellUnreadable(answering, answering.instrument(instrumentId))
+  const { levels, series } = found
+  const level = nearestLevel(side === 'support' ? levels.supports : levels.resistances)
+  if (!level) return
+  const isBackAdjusted = series.adjustment === 'hfq'
+  await answering.use('create_price_alert', { quote, instrumentId, price: level.price, isBackAdjusted })
 }

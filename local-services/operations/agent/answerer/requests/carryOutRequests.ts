@@ -12,8 +12,7 @@ import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { addAlert } from './alertRequests.ts'
 import { isAnalysisAlone, namesAnalysis, withoutAnalyses } from './analysesInRequest.ts'
-import { showAnalysis } from './analysisRequests.ts'
-import { openChart, setTimeframe } from './chartRequests.ts'
+import { openChart, setTimeframe, showAnalysis } from './chartRequests.ts'
 import { chartsInRequest, nameOtherCharts, namesShownChart, namesUpperOrLower } from './chartsInRequest.ts'
 import {
   ADD,
@@ -40,7 +39,7 @@ import {
   WAITS,
   type Clause,
 } from './clauses.ts'
-import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
+import { RequestDetails, type ClauseRequest, type RequestHandler } from './ClauseRequest.ts'
 import { changeView, openPanel, setChartType, showNamedDays, VOLUME_AVERAGE } from './displayRequests.ts'
 import { addDrawings, changeDrawing, hideDrawings, removeDrawings } from './drawingRequests.ts'
 import { findDrawingType, namesStandingLine } from './drawingsInRequest.ts'
@@ -76,7 +75,6 @@ import { withNameSigns } from './nameSigns.ts'
 import { ALERTS, moveAlert, pauseAlerts, removeAlerts } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch } from './memberRequests.ts'
 import { offerOf, pressedOfferIn, REQUEST_KINDS } from './requestKinds.ts'
-import { RequestDetails } from './RequestDetails.ts'
 import { controlReplay } from './replayRequests.ts'
 import { forbids, isOrder, requestIn } from './requestIn.ts'
 import { scriptCommandOf } from './scriptCommand.ts'
@@ -135,14 +133,6 @@ const TEXTS = {
     en: 'Nothing has changed, since it is so already: "{request}".',
     ja: '変更はありません。すでにその状態です：「{request}」。',
     ko: "변경 사항이 없습니다. 이미 그렇게 되어 있습니다: '{request}'.",
-  },
-  /** "涨到1800提醒我" when the price is above that. */
-  isThere: {
-    'zh-CN': '没有改动，因为价格已经到了：「{request}」。',
-    'zh-TW': '沒有變更，因為價格已經到了：「{request}」。',
-    en: 'Nothing has changed, since the price is there already: "{request}".',
-    ja: '変更はありません。価格はすでに達しています：「{request}」。',
-    ko: "이미 그 가격에 도달해 변경하지 않았습니다: '{request}'.",
   },
   /** "Pin BTC" when it isn't there. */
   notWatched: {
@@ -225,8 +215,14 @@ const TEXTS = {
   },
 } satisfies Record<string, Texts>
 
-/** The refusals of tools that say so. */
-const SO_ALREADY = ['view_no_change', 'already_in_watchlist', 'not_in_watchlist', 'drawing_already_removed']
+/** By the refusals of tools. */
+const WHY_NOT: Partial<Record<string, Texts>> = {
+  alert_missing: TEXTS.alertMissing,
+  not_in_watchlist: TEXTS.notWatched,
+  view_no_change: TEXTS.isSoAlready,
+  already_in_watchlist: TEXTS.isSoAlready,
+  drawing_already_removed: TEXTS.isSoAlready,
+}
 
 /** A kind without a row is answered in words, like a question. */
 const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
@@ -391,18 +387,16 @@ export async function carryOutRequests(
     if (!clauses.some(({ text }) => /[\p{L}\d]/u.test(text))) return undefined
     answering.startParagraph()
   }
-  const kept = clauses.filter(({ guesses }) => guesses[0]!.kind === 'keep').map(({ text }) => text)
   // "Delete the drawings and all indicators except RSI": an exception holds for all that the question asks for.
   const wishes = clauses.flatMap((clause): Wish[] => {
-    const { text, plain } = clause
-    if (kept.includes(text) || (!plain && forbids(text) && !QUESTION_END.test(text))) return [wishIn(text)]
-    const { spared } = cutException(text)
+    if (isWish(clause)) return [wishIn(clause.text)]
+    const { spared } = cutException(clause.text)
     return spared ? [keeping(spared)] : []
   })
   if (!clauses.some(asksForChange)) {
-    const isNothingAsked = ({ text, guesses }: Clause) => {
-      const isForbidden = HANDLERS[guesses[0]!.kind] !== undefined && forbids(text) && !QUESTION_END.test(text)
-      return isForbidden || kept.includes(text) || !/[\p{L}\d]/u.test(text)
+    const isNothingAsked = (clause: Clause) => {
+      const { kind } = clause.guesses[0]!
+      return (isWish(clause) && (kind === 'keep' || HANDLERS[kind])) || !/[\p{L}\d]/u.test(clause.text)
     }
     return clauses.every(isNothingAsked) ? answering.say(TEXTS.nothingAsked) : answer(question)
   }
@@ -428,8 +422,7 @@ export async function carryOutRequests(
     if (reading.turns.isOver) await reading.turns.next()
     const before = clauses[index - 1]?.text ?? ''
     // "不要日线了，换月线": what is not wanted needs no answer.
-    const isForbidden = !clause.plain && forbids(clause.text) && !QUESTION_END.test(clause.text)
-    if (kept.includes(clause.text) || isForbidden) continue
+    if (isWish(clause)) continue
     // "I don't need RSI. Remove it." asks for one thing.
     if (index > 0 && isUnwanted(clauses[index - 1]!) && refersBack(clause.text) && holdsAny(clause.text, REMOVE))
       continue
@@ -465,6 +458,11 @@ export async function carryOutRequests(
   }
   await tell()
   if (answering.text === '' && answering.proposals.length === 0) answering.say(TEXTS.nothingAsked)
+}
+
+/** Whether a clause only says what is to stay, or must not be done. */
+function isWish({ text, plain, guesses }: Clause): boolean {
+  return guesses[0]!.kind === 'keep' || (!plain && forbids(text) && !QUESTION_END.test(text))
 }
 
 /** Whether a request goes on about the chart that was asked for just before. */
@@ -556,27 +554,19 @@ async function carryOut(
   if (!answering.reading.request.context && (about === 'chart' || about === 'whatIsShown')) return refuse(TEXTS.noChart)
   if (WAITS.test(quote) && likeliest !== 'alert.add') return refuse(TEXTS.cannotWait)
   const said = clause.plain ?? clause.text.trim()
-  const { rest, spared } = cutException(said)
-  const isSpared =
-    spared !== '' &&
-    namesWhatStays(answering, spared, likeliest) &&
-    (!namesSome(answering, rest, likeliest) || namesOthers(answering, rest, spared))
-  if (!isSpared && EXCEPTS.test(said)) {
-    if (holdsAny(quote, REMOVE) || takesAway) return refuse(TEXTS.nameEach)
-    if (spared !== '') return refuse(TEXTS.nothingChanged)
-  }
-  const asked = isSpared ? rest : said
-  const isRemoval = takesAway && !namesSome(answering, asked, likeliest)
-  const { indicators } = answering.reading.request
+  const { rest: asked, spared } = cutException(said)
   const change = changeAskedBy(likeliest, asked)
+  if (spared !== '' && !change) return refuse(TEXTS.nothingChanged)
+  const { indicators } = answering.reading.request
   const meant = [
     ...wishes.filter(({ from }) => change && from.includes(change)),
-    ...(isSpared ? [keeping(spared)] : []),
+    ...(spared === '' ? [] : [keeping(spared)]),
     // "Add EMA 200 and remove the rest": what has just been added is none of it.
     ...(change && REST.test(asked) ? indicatorsNamedIn(around.before, indicators).map(keeping) : []),
   ]
   const stays = sparedBy(answering, meant, likeliest)
-  if (isRemoval && stays.isUnclear) return refuse(TEXTS.nameEach)
+  const isUnclear = stays.isUnclear || (spared === '' && EXCEPTS.test(said))
+  if (takesAway && isUnclear && !namesSome(answering, asked, likeliest)) return refuse(TEXTS.nameEach)
   // What isn't asked for in so many words is no removal.
   const mayBe = (kind: ClauseKind) => kind !== 'indicator.remove' || holdsAny(asked, REMOVE)
   const likely = guesses.filter(({ kind, probability: own }, index) => index === 0 || (own >= LIKELY && mayBe(kind)))
@@ -633,12 +623,6 @@ function guessesBesides(
     : guesses
 }
 
-/** "RSI는 남기고 KDJ 지워줘" says of each what is to become of it. */
-function namesOthers({ reading }: Answering, one: string, other: string): boolean {
-  const [ids, others] = [one, other].map((text) => indicatorsNamedIn(text, reading.request.indicators))
-  return ids!.length > 0 && others!.length > 0 && !ids!.some((id) => others!.includes(id))
-}
-
 async function handle(
   answering: Answering,
   handler: RequestHandler,
@@ -683,23 +667,11 @@ async function handle(
   }
   if (isCutShort && proposals.length > countBefore) return tellOf(answering, TEXTS.notAll, request.quote)
   if (answering.text !== textBefore || proposals.length > countBefore) return true
-  const { name, state, errorCode = '' } = steps.at(-1) ?? {}
+  const { state, errorCode = '' } = steps.at(-1) ?? {}
   // "Remove all but RSI" when the chart has no other, and "delete my lines" when it has none.
   const isIdle = steps.length === stepsBefore || state === 'succeeded'
-  // "Remove the RSI" when the chart has none.
-  if (isIdle || state === 'rejected') {
-    const isSoAlready = isIdle || SO_ALREADY.includes(errorCode)
-    const isMissing = errorCode === 'not_in_watchlist' && name === 'reorder_watchlist'
-    const why =
-      errorCode === 'alert_missing'
-        ? TEXTS.alertMissing
-        : isMissing
-          ? TEXTS.notWatched
-          : isSoAlready
-            ? TEXTS.isSoAlready
-            : TEXTS.nothingChanged
-    tellOf(answering, errorCode === 'already_reached' ? TEXTS.isThere : why, request.quote)
-  }
+  if (isIdle) tellOf(answering, TEXTS.isSoAlready, request.quote)
+  else if (state === 'rejected') tellOf(answering, WHY_NOT[errorCode] ?? TEXTS.nothingChanged, request.quote)
   return true
 }
 

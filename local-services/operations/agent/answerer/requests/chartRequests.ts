@@ -9,8 +9,8 @@ import {
   takeTimeframe,
 } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
-import { GO } from './verbs.ts'
-import { namesAnalysis } from './analysesInRequest.ts'
+import { GO, turnsOff } from './verbs.ts'
+import { analysesIn, namesAnalysis, NO_SETTING, partsOfAnalysisIn } from './analysesInRequest.ts'
 import { namesShownChart } from './chartsInRequest.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
@@ -153,4 +153,27 @@ const NO_OWNER =
 function mayBeName(word: string): boolean {
   const isIndicator = INDICATOR_META_MAP.has(withIndicatorCodes(word).toUpperCase())
   return /^[a-z]{3,}$/.test(word) && !NO_OWNER.test(word) && !isIndicator && !namesAnalysis(word)
+}
+
+export const showAnalysis: RequestHandler = async (answering, { text, quote }) => {
+  const { wanted, unwanted } = analysesIn(text)
+  const isReplaced = wanted.length > 0 && unwanted.length > 0
+  const isClosed = !isReplaced && (wanted.length === 0 || turnsOff(text))
+  const closed = isClosed ? [...unwanted, ...wanted] : unwanted
+  for (const tool of closed) {
+    const parts = partsOfAnalysisIn(text, tool)
+    if (parts.includes(NO_SETTING)) return false
+    // "Hide the centers of ChanLun" leaves the rest of it.
+    const params = Object.fromEntries(parts.map((part) => [part, false]))
+    await answering.use('set_research_tool', {
+      quote,
+      tool,
+      ...(parts.length > 0 ? { op: 'configure', params } : { op: 'close' }),
+    })
+  }
+  if (isClosed) return closed.length > 0
+  for (const tool of wanted) await answering.use('set_research_tool', { quote, op: 'open', tool })
+  const { timeframe } = findTimeframe(text) ?? {}
+  if (timeframe) await showTimeframe(answering, quote, timeframe)
+  return true
 }

@@ -183,7 +183,8 @@ export const changeView: RequestHandler = async (answering, request) => {
     await answering.use('set_chart_view', { quote, op: 'scroll_to', from: bar })
     return
   }
-  const span = named ?? (await lastBarsIn(answering, text)) ?? zoomedSpan(answering, text)
+  const count = Number(LAST_BARS.exec(text)?.slice(1).find(Boolean) ?? 0)
+  const span = named ?? (count > 0 ? await lastBars(answering, count) : undefined) ?? zoomedSpan(answering, text)
   if (span) {
     request.details.take('days', 'otherDays', 'time')
     await answering.use('set_chart_view', { quote, op: 'zoom_range', ...span })
@@ -251,13 +252,12 @@ interface TimeSpan {
 export function spanIn({ reading }: Answering, question: string): TimeSpan | undefined {
   const { catalogue } = reading.markets
   const [start, end = 0] = momentsIn({ reading }, question)
-  if (start && end > start) return { from: new Date(start).toISOString(), to: new Date(end).toISOString() }
+  if (start && end > start) return spanOf(start, end)
   const days = datesInQuestion(question, catalogue.day)
   const schedule = catalogue.find(reading.request.context!.instrumentId)?.schedule
   if (!days || !schedule) return undefined
   // The end of the last day, since its bars lie within it.
-  const [from, to] = [schedule.dailyBarTime(days.from), schedule.dailyBarTime(days.to + 1)]
-  return { from: new Date(from).toISOString(), to: new Date(to).toISOString() }
+  return spanOf(schedule.dailyBarTime(days.from), schedule.dailyBarTime(days.to + 1))
 }
 
 /** The times of one day that the request names, such as "yesterday 14:45". */
@@ -271,49 +271,46 @@ export function momentsIn({ reading }: Pick<Answering, 'reading'>, text: string)
   return from === to ? minutesIn(text).map((minute) => instantOnDay(from, minute, zone)) : []
 }
 
-/** The start of the bar in which that moment lies, or of the last one before it. */
-async function barAt({ reading }: Answering, timeMs: number): Promise<string | undefined> {
+/** Those of the chart that the question is about, with some that came before. */
+export async function chartBars({ reading }: Answering, range: { fromMs: number; toMs: number }, lead = 1) {
   const { markets, request, turns } = reading
   const { instrumentId, interval, adjustment } = request.context!
-  const range = { fromMs: timeMs - (isDailyOrLonger(interval) ? LONGEST_BAR_MS : LONGEST_PAUSE_MS), toMs: timeMs }
-  const instrument = markets.catalogue.find(instrumentId)!
-  const last = (await markets.barsBetween(instrument, interval, range, { adjustment, lead: 1, turns }))?.bars.at(-1)
-  return last && new Date(last.startMs).toISOString()
+  const instrument = markets.catalogue.find(instrumentId)
+  const read = instrument && (await markets.barsBetween(instrument, interval, range, { adjustment, lead, turns }))
+  return { leading: read?.leading ?? [], bars: read?.bars ?? [] }
+}
+
+/** The start of the bar in which that moment lies, or of the last one before it. */
+async function barAt(answering: Answering, toMs: number): Promise<string | undefined> {
+  const isDaily = isDailyOrLonger(answering.reading.request.context!.interval)
+  const { bars } = await chartBars(answering, { fromMs: toMs - (isDaily ? LONGEST_BAR_MS : LONGEST_PAUSE_MS), toMs })
+  return bars.length > 0 ? new Date(bars.at(-1)!.startMs).toISOString() : undefined
 }
 
 /** "Last Friday" is a single bar on a daily chart, which would fill the whole view. The next ones would hardly do better. */
-async function loneBarIn({ reading }: Answering, { from, to }: TimeSpan): Promise<string | undefined> {
-  const { markets, request, turns } = reading
-  const { instrumentId, interval, adjustment } = request.context!
-  const instrument = markets.catalogue.find(instrumentId)!
-  const range = { fromMs: Date.parse(from), toMs: Date.parse(to) - 1 }
-  const { bars = [] } = (await markets.barsBetween(instrument, interval, range, { adjustment, lead: 1, turns })) ?? {}
+async function loneBarIn(answering: Answering, { from, to }: TimeSpan): Promise<string | undefined> {
+  const { bars } = await chartBars(answering, { fromMs: Date.parse(from), toMs: Date.parse(to) - 1 })
   return bars.length < MIN_BARS_IN_VIEW ? bars[0] && new Date(bars[0].startMs).toISOString() : undefined
 }
 
-async function lastBarsIn(answering: Answering, text: string): Promise<TimeSpan | undefined> {
-  const count = Number(LAST_BARS.exec(text)?.slice(1).find(Boolean) ?? 0)
-  return count === 0 ? undefined : lastBars(answering, count)
+/** As many as are asked for, up to now. */
+export async function lastBars(answering: Answering, count: number): Promise<TimeSpan | undefined> {
+  const { endMs } = answering.reading.markets
+  const { leading, bars } = await chartBars(answering, { fromMs: endMs - LONGEST_PAUSE_MS, toMs: endMs }, count)
+  const first = [...leading, ...bars].at(-count)
+  return first && spanOf(first.startMs, endMs)
 }
 
-export async function lastBars({ reading }: Answering, lead: number): Promise<TimeSpan | undefined> {
-  const { markets, request, turns } = reading
-  const { instrumentId, interval, adjustment } = request.context!
-  const instrument = markets.catalogue.find(instrumentId)!
-  const range = { fromMs: markets.endMs - LONGEST_PAUSE_MS, toMs: markets.endMs }
-  const { leading = [], bars = [] } =
-    (await markets.barsBetween(instrument, interval, range, { adjustment, lead, turns })) ?? {}
-  const first = [...leading, ...bars].at(-lead)
-  return first && { from: new Date(first.startMs).toISOString(), to: new Date(markets.endMs).toISOString() }
+function spanOf(fromMs: number, toMs: number): TimeSpan {
+  return { from: new Date(fromMs).toISOString(), to: new Date(toMs).toISOString() }
 }
 
 /** "Zoom out" keeps the right edge, and "back to now" the span. */
-function zoomedSpan({ reading }: Answering, text: string): { from: string; to: string } | undefined {
+function zoomedSpan({ reading }: Answering, text: string): TimeSpan | undefined {
   const { visibleFromMs, visibleToMs } = reading.request.context!
   const factor = ZOOM_STEPS.find(({ words }) => holdsAny(text, words))?.factor
   const isToNewest = factor === undefined && holdsAny(text, NEWEST)
   if (factor === undefined && !isToNewest) return undefined
   const toMs = isToNewest ? reading.markets.endMs : visibleToMs
-  const fromMs = toMs - (visibleToMs - visibleFromMs) * (factor ?? 1)
-  return { from: new Date(fromMs).toISOString(), to: new Date(toMs).toISOString() }
+  return spanOf(toMs - (visibleToMs - visibleFromMs) * (factor ?? 1), toMs)
 }

@@ -16,6 +16,7 @@ import { MAX_SHAPES } from '#packages/core/agent/actions/ChartOp.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { ADD, GO, HIDES, OTHERS, REMOVE, SHOWS, TOGGLES, visibilityAskedIn } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
+import { chartBars } from './displayRequests.ts'
 import {
   AGENTS,
   areAgentsDrawings,
@@ -75,12 +76,13 @@ const CAN_DRAW: Texts = {
 
 /** Where a line is to go. */
 const DESTINATION = /(?:\b(?:to|at)|[到至在]) ?(\d[\d,.]*[k万만]?)|(\d[\d,.]*[k万만]?) ?(?:[にへ]|으?로|까지)/gi
-const NONE_LEFT: Texts = {
-  'zh-CN': '这次对话里没有可以清除的标注。更早的标注，点图上的「Agent 标注」就能清除。',
-  'zh-TW': '這次對話裡沒有可以清除的標註。更早的標註，點圖上的「Agent 標註」就能清除。',
-  en: 'This conversation has no marks left to remove. "Agent marks" on the chart clears older ones.',
-  ja: 'この会話で消せるマークはありません。以前のマークは、チャート上の「エージェントのマーク」から消せます。',
-  ko: "이 대화에서 지울 표시가 없습니다. 이전 표시는 차트의 '에이전트 표시'에서 지울 수 있습니다.",
+/** The page alone knows the older ones, and the notes that are pinned inside an indicator's panel. */
+const OTHER_MARKS: Texts = {
+  'zh-CN': '这里只能清除这次对话在图上画的标注。其他标注，点图上的「Agent 标注」就能清除。',
+  'zh-TW': '這裡只能清除這次對話在圖上畫的標註。其他標註，點圖上的「Agent 標註」就能清除。',
+  en: 'Only marks that this conversation has drawn over the prices can be removed from here. "Agent marks" on the chart clears all others.',
+  ja: 'ここで消せるのは、この会話で価格の上に描いたマークだけです。ほかのマークは、チャート上の「エージェントのマーク」から消せます。',
+  ko: "여기서는 이 대화에서 가격 위에 그린 표시만 지울 수 있습니다. 다른 표시는 차트의 '에이전트 표시'에서 지울 수 있습니다.",
 }
 const NO_DRAWINGS: Texts = {
   'zh-CN': '图上没有绘图。',
@@ -89,15 +91,6 @@ const NO_DRAWINGS: Texts = {
   ja: 'チャートに描画はありません。',
   ko: '차트에 드로잉이 없습니다.',
 }
-/** The page alone knows the notes that the agent has pinned inside an indicator's panel. */
-const NOTES_STAY: Texts = {
-  'zh-CN': '指标面板里的标注不能在这里清除，点图上的「Agent 标注」就能清除。',
-  'zh-TW': '指標面板裡的標註不能在這裡清除，點圖上的「Agent 標註」就能清除。',
-  en: 'Marks inside an indicator\'s panel can\'t be removed from here. "Agent marks" on the chart clears them.',
-  ja: 'インジケーターのパネル内のマークは、ここでは消せません。チャート上の「エージェントのマーク」から消せます。',
-  ko: "지표 패널 안의 표시는 여기서 지울 수 없습니다. 차트의 '에이전트 표시'에서 지울 수 있습니다.",
-}
-
 /** Shapes and marks that only the drawing tools of the chart make. */
 const OTHER_SHAPES =
   /写|圈(?!.*区[间間])|标个|標個|注明|图注|星|涂|塗|扩展|延[伸长長]|时间周期|[扇浪]|射线|射線|\d+度|仓位|倉位|盈亏|盘前|盤前|[亚欧美]盘|注記|書い|書き|丸を|별표|적어|\b(?:write|text|fan|ray|circle|face|star|waves?|extension|arcs?|spiral|position|premarket|box reversal|figure)\b/i
@@ -279,8 +272,7 @@ async function changeDrawings(
   const isChanged = answering.proposals.length > proposedBefore
   // "Delete the lines" means those of the user when the agent has drawn none.
   if (!areAgents && !isChanged && (total > 0 || !userDrawings)) return editUsers()
-  if (isOfPanel) answering.say(NOTES_STAY)
-  else if (!isChanged) answering.say(areAgents || !userDrawings ? NONE_LEFT : NO_DRAWINGS)
+  if (isOfPanel || !isChanged) answering.say(areAgents || !userDrawings ? OTHER_MARKS : NO_DRAWINGS)
 }
 
 function tellWhatCanBeDrawn(answering: Answering): void {
@@ -356,13 +348,9 @@ interface Extreme {
 }
 
 /** Of the bars that the chart shows. */
-async function extremesInView({ reading }: Answering): Promise<Record<Side, Extreme> | undefined> {
-  const { markets, request, turns } = reading
-  const { instrumentId, interval, adjustment, visibleFromMs: fromMs, visibleToMs: toMs } = request.context!
-  const instrument = markets.catalogue.find(instrumentId)
-  const range = { fromMs, toMs }
-  const read = instrument && (await markets.barsBetween(instrument, interval, range, { adjustment, lead: 1, turns }))
-  const bars = read?.bars ?? []
+async function extremesInView(answering: Answering): Promise<Record<Side, Extreme> | undefined> {
+  const { visibleFromMs: fromMs, visibleToMs: toMs } = answering.reading.request.context!
+  const { bars } = await chartBars(answering, { fromMs, toMs })
   if (bars.length < 2) return undefined
   const highest = bars.reduce((best, bar) => (bar.high > best.high ? bar : best))
   const lowest = bars.reduce((best, bar) => (bar.low < best.low ? bar : best))

@@ -190,11 +190,7 @@ export const changeIndicators: RequestHandler = async (answering, asked) => {
   // "KDJ不要了，换成OBV" names the one that is to go before.
   const olds = shownIndicatorsIn(request.before, indicators)
   if (changes.length === 0 && next && more.length === 0 && olds.length > 0 && REPLACES.test(text)) {
-    for (const old of olds) {
-      await answering.use('set_chart_indicator', { quote, op: 'close', indicatorId: old })
-    }
-    await answering.use('set_chart_indicator', { quote, op: 'open', indicatorId: next })
-    return
+    return replaceIndicator(answering, request, { old: olds, next: [next] })
   }
   // One that the chart lacks is opened with the settings that were asked for.
   for (const change of changes) await answering.use('set_chart_indicator', { quote, op: 'open', ...change })

@@ -10,6 +10,7 @@ import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { saysOnly } from './fillers.ts'
 import { instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 import { newNameIn } from './nameSigns.ts'
+import { ADD, REMOVE } from './verbs.ts'
 
 export const WATCHLIST = anyWordOf({
   'zh-CN': '自选股|自选|观察列表|观察清单',
@@ -17,18 +18,8 @@ export const WATCHLIST = anyWordOf({
   ja: 'ウォッチリスト|ウォッチ',
   ko: '관심종목|관심 종목|관심',
 })
-const ADD_TO = anyWordOf({
-  'zh-CN': '加入|添加|加到|加上|加|放进|放到|新增',
-  en: 'add|put',
-  ja: '追加|入れて',
-  ko: '추가|넣어',
-})
-const REMOVE_FROM = anyWordOf({
-  'zh-CN': '删掉|删除|移除|移出|去掉|拿掉|取消',
-  en: 'remove|delete|drop|take',
-  ja: '削除|外して|消して',
-  ko: '삭제|빼|제거',
-})
+/** Elsewhere, "drop" is what prices do. */
+const TAKES_OFF = /移出|拿掉|\b(?:drop|take)\b|빼/gi
 /** Before a name. "Star it" names no index. */
 const WATCH_FIRST =
   /\b(?:watch|follow|track|keep an eye on|bookmark|favou?rite|save|star(?! ?(?:50|market|board)))\b|关注|追踪|[标標]星号?|收藏|盯[着著一]?下?/gi
@@ -137,7 +128,7 @@ async function watchedInstrumentsIn(
   { text, before, namesChart }: Pick<ClauseRequest, 'text' | 'before' | 'namesChart'>,
 ): Promise<string[]> {
   const { reading } = answering
-  const words = [WATCHLIST, ADD_TO, REMOVE_FROM, WATCH_FIRST]
+  const words = [WATCHLIST, ADD, REMOVE, TAKES_OFF, WATCH_FIRST]
   const { catalogue } = reading.markets
   const isNameless = namesInQuestion(withoutWords(text, ...words), catalogue).names.length === 0
   // "把右边图那只加自选" is about that chart's.
@@ -193,11 +184,11 @@ export const arrangeWatchlist: RequestHandler = async (answering, { text, quote 
   const named = groupNamedIn(text, answering.reading)
   const position = TO_TOP.test(text) ? 'first' : TO_END.test(text) ? 'last' : undefined
   if (!named && !position) return false
-  if (named && holdsAny(named.rest, REMOVE_FROM) && isAboutGroup(named.rest)) {
+  if (named && [REMOVE, TAKES_OFF].some((words) => holdsAny(named.rest, words)) && isAboutGroup(named.rest)) {
     return deleteGroup(answering, { quote, groupId: named.group.id })
   }
   const about = (named?.rest ?? text).replace(TO_TOP, ' ').replace(TO_END, ' ')
-  const instrumentIds = await instrumentsMeantIn(answering, about, WATCHLIST, ADD_TO, AROUND_WATCHED)
+  const instrumentIds = await instrumentsMeantIn(answering, about, WATCHLIST, ADD, AROUND_WATCHED)
   if (instrumentIds.length === 0) return undefined
   if (named) await moveToGroup(answering, { quote, groupId: named.group.id, instrumentIds, direction: 'in' })
   else if (position) await answering.use('reorder_watchlist', { quote, instrumentIds, position })
@@ -226,7 +217,7 @@ function namesGroup({ reading }: Answering, text: string): boolean {
 }
 
 function isAboutGroup(rest: string): boolean {
-  return !OUT_OF_GROUP.test(rest) && namesNothing(rest, WATCHLIST, REMOVE_FROM)
+  return !OUT_OF_GROUP.test(rest) && namesNothing(rest, WATCHLIST, REMOVE, TAKES_OFF)
 }
 
 async function deleteGroup(answering: Answering, group: { quote: string; groupId: string }): Promise<undefined> {
