@@ -234,7 +234,7 @@ test.each<[string, RegExp]>([
   ["Show Tesla's chart", /^It is not clear which instrument[^>]*\? Tesla$/],
   ['Please switch this chart to weekly', /^\n> kind:view,op:set_timeframe,interval:1w$/],
   ['改成日线', /^没有改动，因为现在已经是这样/],
-  ['Remove AAPL from my watchlist', /^Nothing has changed, since it is so already/],
+  ['Remove AAPL from my watchlist', /^Nothing has changed, since it isn't in your watchlist/],
   ['看更大级别的周线', /^\n> kind:view,op:set_timeframe,interval:1w$/],
   ['AAPL的周线怎么样？', /^峤墨软件各周期的方向[^>]*$/],
   ['换成对数坐标', /scale:log/],

@@ -514,7 +514,6 @@ function withThingsForbidden(clauses: readonly Clause[], catalogue: Catalogue): 
     const namesNone = saysOnly(rest, ADD, REMOVE, GO, SET, MARK, PAUSE)
     if (!goesOn || changesIn(clause.text).length === 0 || !namesNone) return clause
     const things = thingsIn(before.text).join(' ')
-    if (!/\p{L}/u.test(things)) return clause
     const plain = `${rest} ${things}`
     return { text: clause.text, guesses: classifyClause(plain, catalogue), plain }
   })

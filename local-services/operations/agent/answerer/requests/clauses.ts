@@ -53,7 +53,6 @@ export const CORRECTS =
 
 export const QUESTION_END = /[?？吗呢]\s*$/u
 const TIMEFRAME: Guess<ClauseKind> = { kind: 'chart.timeframe', probability: 1 }
-const CHANGES_CHART = /^(?:chart\.(?:type|view|layout)|indicator\.(?:add|remove)|draw\.add)$/
 
 /** Below it, the classifier doesn't know what a part asks for. */
 const SURE = 0.5
@@ -197,10 +196,6 @@ export function* clausesOf(
       const plain = clause.text.replace(TAKES_OUT, ' 삭제')
       return { text: clause.text, guesses: [{ kind: 'watch.remove', probability: 1 }], plain }
     }
-    const next = found[index + 1]
-    // "一分钟图 加VWAP"
-    const isForNext = next && CHANGES_CHART.test(next.guesses[0]!.kind) && requestIn(next.text) !== undefined
-    if (isForNext && isTimeframeAlone(clause.text)) return { ...clause, guesses: [TIMEFRAME] }
     const kind = index > 0 ? kindAfter(found[index - 1]!, clause, request, catalogue) : undefined
     return kind ? { ...clause, guesses: [{ kind, probability: 1 }] } : clause
   }
@@ -248,15 +243,9 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   if (clause.plain || requestIn(text) === undefined) return undefined
   if (isUnwanted(before)) return namesMissingIndicator(text, request) ? 'indicator.add' : undefined
   const [{ kind }] = before.guesses as [Guess<ClauseKind>]
-  if (kind === 'watch.arrange' && RENAMES.test(before.text) && LISTS.test(text) && GOES_ON.test(text))
-    return 'watch.add'
   // "字太小了，放大点" is no zoom.
   if (clause.guesses[0]!.kind === 'chart.view' && LETTERS.test(before.text) && COMPLAINS.test(before.text))
     return 'settings'
-  // "Make the trend line red and the horizontal one blue."
-  if (kind.endsWith('.change') && namesColors(before.text, text)) {
-    return findDrawingType(text) === undefined ? 'indicator.change' : 'draw.change'
-  }
   // "Alert me at 2200. And at 1900."
   if (kind === 'alert.add' && pricesIn(text).length > 0) {
     return namesNothing(text.replaceAll(PRICE, ' '), ALERT, ABOVE, BELOW, REACHES) ? kind : undefined
@@ -360,14 +349,12 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   if (forbids(one.text) !== forbids(other.text) && [one, other].every(speaksOfChange)) return true
   if (COMPLAINS.test(one.text) || givesReason(one.text, other, request, catalogue)) return true
   if (isDetail(other.text) || goesOn(one, other, request, catalogue)) return false
-  const [kind, next] = [one, other].map(({ guesses }) => guesses[0]!.kind) as [ClauseKind, ClauseKind]
-  // "月K，对数坐标" asks for both, and "daily and weekly side by side" for two charts.
-  if (isTimeframeAlone(one.text) && CHANGES_CHART.test(next) && !isBare(other.text, catalogue)) {
-    return next !== 'chart.layout' || takeTimeframe(other.text).timeframe === undefined
-  }
+  // "Daily and weekly side by side" asks for two charts.
+  const isLayout = other.guesses[0]!.kind === 'chart.layout' && takeTimeframe(other.text).timeframe !== undefined
+  if (isLayout && isTimeframeAlone(one.text)) return false
   if (
     namesColors(one.text, other.text) &&
-    kind !== 'settings' &&
+    one.guesses[0]!.kind !== 'settings' &&
     !isBare(other.text.replace(/^\W*the /i, ''), catalogue)
   )
     return true

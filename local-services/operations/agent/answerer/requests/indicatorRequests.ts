@@ -26,7 +26,7 @@ import {
 } from './indicatorsInRequest.ts'
 import { showTimeframe } from './chartRequests.ts'
 import { indicatorStyle, withoutLooks } from './looks.ts'
-import { ADD, HIDES, OTHERS, TOGGLES, turnsOff, visibilityAskedIn } from './verbs.ts'
+import { HIDES, OTHERS, TOGGLES, visibilityAskedIn } from './verbs.ts'
 import { lastIndicators, restyle, takeBack, tellWhichIndicator } from './lastChange.ts'
 
 export const ALL_INDICATORS = anyWordOf({
@@ -89,9 +89,6 @@ interface Replacement {
 
 export const addIndicators: RequestHandler = async (answering, request) => {
   const { quote } = request
-  if (turnsOff(request.text) && !holdsAny(request.text, ADD) && !REPLACES.test(request.text)) {
-    return removeIndicators(answering, request)
-  }
   if (BEYOND_SETTINGS.test(request.text) || SIDE_OF_PROFILE.test(quote)) return false
   const { indicators } = answering.reading.request
   const scripts = scriptsToRunIn(request.text, answering)
@@ -186,12 +183,6 @@ export const changeIndicators: RequestHandler = async (answering, asked) => {
     const params = paramsIn(text, indicatorId, indicators)
     return params ? [{ indicatorId, params }] : []
   })
-  const [next, ...more] = named.filter((id) => !indicators?.active.some((entry) => entry.id === id))
-  // "KDJ不要了，换成OBV" names the one that is to go before.
-  const olds = shownIndicatorsIn(request.before, indicators)
-  if (changes.length === 0 && next && more.length === 0 && olds.length > 0 && REPLACES.test(text)) {
-    return replaceIndicator(answering, request, { old: olds, next: [next] })
-  }
   // One that the chart lacks is opened with the settings that were asked for.
   for (const change of changes) await answering.use('set_chart_indicator', { quote, op: 'open', ...change })
   return changes.length > 0

@@ -109,7 +109,7 @@ const SENTENCES: Sentences[] = [
     forbidden: [
       (clause) => clause.replace(/して$/, 'しないで'),
       (clause) => clause.replace(/して$/, 'する必要はありません'),
-      (clause) => clause.replace(/を(\S{2,4})して$/, 'の$1は不要'),
+      (clause) => clause.replace(/を(\p{Script=Han}{2,4})して$/u, 'の$1は不要'),
     ],
     condition: '1500を割ったら',
     details: [{ add: (clause) => `赤で${clause}`, word: '赤', isDone: /#f23645/ }],
