@@ -79,6 +79,8 @@ export default defineConfig({
             screenshotFailures: false,
             viewport: { width: 1280, height: 800 },
             provider: playwright({
+              // Without it `expect.element` and clicks wait as long as their test may take, and ignore the time for polls.
+              actionTimeout: POLL_TIMEOUT_MS,
               launchOptions: { executablePath: findBrowser(), timeout: BROWSER_START_TIMEOUT_MS },
             }),
             instances: [{ browser: 'chromium' }],
