@@ -13,7 +13,10 @@ async function startTimes(scheduler: RequestScheduler, priorities: RequestPriori
     return startedAt
   }
   const starts = Promise.all(priorities.map((priority) => scheduler.enqueue(task, priority)))
-  await vi.runAllTimersAsync()
+  let hasEnded = false
+  void starts.then(() => (hasEnded = true))
+  // Not all timers: an earlier test file may have left a request behind, whose time limit would move the clock on.
+  while (!hasEnded) await vi.advanceTimersToNextTimerAsync()
   return starts
 }
 
