@@ -90,6 +90,8 @@ export class ConversationHistory {
   reset(): void {
     this.readings.clear()
     this.store.setState(NOTHING)
+    // Another account doesn't wait for what was sent for this one.
+    this.lastChange = Promise.resolve(true)
   }
 
   /** Reads what the open history shows first. */
@@ -248,8 +250,8 @@ export class ConversationHistory {
   }
 
   /**
-   * What was being read meanwhile may be older than the change, and is read again. So are the
-   * projects after each change, since the service alone knows how many conversations each of them holds.
+   * What was being read meanwhile may be older than the change, and is read again. So are the projects after each change,
+   * since the service alone knows how many conversations each of them holds.
    */
   private async make(account: AccountScope, failureKey: string, act: () => Promise<Applied>): Promise<boolean> {
     if (!isAccountScopeCurrent(account)) return false

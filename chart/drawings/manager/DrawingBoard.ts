@@ -157,6 +157,12 @@ export class DrawingBoard extends Owner {
     return isShownOnTimeframe(style.timeframeVisibility, this.host.currentTimeframe, this.ownTimeframes)
   }
 
+  /** Lets a drawing that is hidden on the present timeframe show there too. */
+  showOnTimeframe(drawing: DrawingObject): void {
+    const timeframeVisibility = { ...drawing.style.timeframeVisibility, [this.host.currentTimeframe]: true }
+    drawing.style = { ...drawing.style, timeframeVisibility }
+  }
+
   /** A new drawing with the user's defaults. */
   createDrawing(type: string): DrawingObject | null {
     const drawing = createDrawingByType(type)

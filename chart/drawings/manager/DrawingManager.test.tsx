@@ -338,6 +338,18 @@ test('a drawing and a look say which switches are off, whatever the user’s def
   expect(manager.exportDrawings()[0]!.style).toMatchObject(drawn)
 })
 
+test.each([
+  { name: 'with nothing for this timeframe shows whole', others: ['5m', '1d'], hidden: 0 },
+  { name: 'with something for each timeframe stays as it is', others: ['1m', '1d'], hidden: 1 },
+])('a set $name', ({ others, hidden }) => {
+  const { manager, line } = openWithLines()
+  const set = others.map((timeframe) =>
+    line(timeframe, { style: { timeframeVisibility: { '*': false, [timeframe]: true } } }),
+  )
+  manager.addExternalDrawings(set, { regenerateIds: true, selectAdded: true })
+  expect(manager.countHiddenOnCurrentTimeframe()).toBe(hidden)
+})
+
 test('a text that the user has emptied leaves no words of the AI', () => {
   const { manager, line } = openWithLines()
   const metadata = { source: 'ai-analysis', aiLabel: 'Support' }

@@ -154,10 +154,7 @@ function reachesInto({ scene }: DrawingBoard, drawing: DrawingObject): boolean {
 function createOffsetCopy(board: DrawingBoard, { metadata: _name, ...record }: DrawingRecord): DrawingObject {
   const { scene } = board
   const copy = board.load({ ...record, id: newDrawingId(), visible: true, locked: false })
-  if (!board.isOnTimeframe(copy)) {
-    const timeframeVisibility = { ...copy.style.timeframeVisibility, [board.host.currentTimeframe]: true }
-    copy.style = { ...copy.style, timeframeVisibility }
-  }
+  if (!board.isOnTimeframe(copy)) board.showOnTimeframe(copy)
   const [first, last] = [copy.points[0], copy.points.at(-1)]
   if (!first || !last) return copy
   // Moved to the right and up, the copy of a rising line would come to lie on the line.

@@ -88,6 +88,9 @@ export function addExternalDrawings(
     board.project(drawing)
     return [drawing]
   })
+  // A set that was saved on another timeframe would be added unseen. One with something for this timeframe stays as it is.
+  if (options.regenerateIds && !added.some((drawing) => board.isOnTimeframe(drawing)))
+    for (const drawing of added) board.showOnTimeframe(drawing)
   const name = options.label ? { label: options.label } : step('addExternalDrawing')
   if (!board.rearrange(name, (drawings) => [...drawings, ...added])) return []
   for (const drawing of added) board.createdListeners.emit(drawing, 'external')

@@ -1,9 +1,12 @@
 import type { HostedChart } from '#chart/host/HostedChart.ts'
 import { watchWorkspace } from '#market-data/charts/chartItems.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 
 /** A jump into old history gives up after this many pages, and lands on the oldest bar that it has. */
 const MAX_PAGES = 20
+/** On a share's first day there may be a single bar, but the day's own bar begins before it. */
+const LEAST_COVERED_MS = DAY_MS
 
 /** How far a chart's bars reach back after `loadBackTo`. */
 export type Reach =
@@ -63,7 +66,7 @@ export async function loadBackTo(
 /** Whether a jump may get as far as `timeMs`, judging by the time that the bars so far cover. */
 export function isWithinJump({ controller }: HostedChart, timeMs: number): boolean {
   const { time, length } = controller.getViewport().getAllCandles()
-  return length > 0 && time[0]! - timeMs <= MAX_PAGES * (time[length - 1]! - time[0]!)
+  return length > 0 && time[0]! - timeMs <= MAX_PAGES * Math.max(time[length - 1]! - time[0]!, LEAST_COVERED_MS)
 }
 
 /** Changes when the chart is to show another instrument or timeframe. */

@@ -2,12 +2,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { toastStore } from '#app/kit/toast/toastStore.ts'
 import type { RegressionTrendDrawing } from '#chart/drawings/channels/RegressionTrendDrawing.ts'
+import type { VolumeProfileRegionDrawing } from '#chart/drawings/measures/VolumeProfileRegionDrawing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
 import { chartSyncManager } from '#chart/host/linking/ChartSyncManager.ts'
 import { COIN, loadBars, mountChart, unmountCharts } from '#chart/host/mountChart.testing.tsx'
 import { getKlineService } from '#market-data/bars/KlineService.ts'
-import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { DAY_MS, HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
@@ -109,6 +110,17 @@ test('a regression counts all bars of its range, also those that a reload leaves
   const [regression] = manager.getDrawings() as [RegressionTrendDrawing]
   await expect.poll(() => regression.fit?.count).toBe(1401)
   expect(shownTimes(chart)).toEqual(before)
+})
+
+test('a volume profile from a share’s first day has its figures on a chart with the first hour alone', async () => {
+  serveHistory(400).mockResolvedValue({ status: 'boundary', pageBars: 400, candles: [] })
+  const chart = await mountChart(HISTORY.slice(-1))
+  await expect.poll(() => chart.status.getState().drawings).not.toBeNull()
+  const { manager } = chart.status.getState().drawings!
+  const points = [-9 * HOUR_MS, 0].map((offsetMs, price) => ({ time: timeAt(-1) + offsetMs, price: 1000 * price }))
+  manager.importDrawings([{ id: 'v', type: 'volumeProfileRegion', points }])
+  const [profile] = manager.getDrawings() as [VolumeProfileRegionDrawing]
+  await expect.poll(() => profile.vpResult?.totalVolume).toBe(HISTORY.at(-1)!.volume)
 })
 
 test('a range is fitted into the plot, with the history that it needs', async () => {

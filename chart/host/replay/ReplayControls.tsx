@@ -2,18 +2,15 @@ import { Pause, Play, Scissors, StepBack, StepForward, X } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { Button } from '#app/kit/button/Button.tsx'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
-import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
-import { useDropdown } from '#app/kit/menu/useDropdown.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { MISSING_NUMBER } from '#packages/core/numbers/decimals.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { DateButton, type DateJumpProps } from './DateJump.tsx'
 import { getDateAtIndex, getMomentAtIndex } from './replayDates.ts'
 import { hasNextReplayBar, ReplayPlayback } from './ReplayPlayback.ts'
-import { DateJump, type DateJumpProps } from './ScissorsHint.tsx'
-import { ABOVE_BUTTON, SpeedButton } from './SpeedButton.tsx'
+import { SpeedButton } from './SpeedButton.tsx'
 
 interface ControlProps {
   icon: Glyph
@@ -55,7 +52,7 @@ export function ReplayControls({ onExitReplay, ...jump }: DateJumpProps & { onEx
       />
       <SpeedButton />
       <span className="replay-bar__divider" />
-      <DateButton {...jump} />
+      <PositionButton {...jump} />
       <span className="replay-bar__divider" />
       <Control icon={X} labelKey="chartUi.replay.exit" onClick={onExitReplay} />
       <span className="replay-controls__end" role="status">
@@ -80,36 +77,16 @@ function Control({ icon, labelKey, isEnabled = true, onClick }: ControlProps) {
   )
 }
 
-function DateButton({ onJumpToDate, ...limits }: DateJumpProps) {
-  const { t } = useI18n()
-  const { button, dropdown } = useDropdown()
+function PositionButton(jump: DateJumpProps) {
   const date = useAppStore(
     ({ replaySnapshot, replayIndex }) => replaySnapshot && getDateAtIndex(replaySnapshot, replayIndex),
   )
   const moment = useAppStore(
     ({ replaySnapshot, replayIndex }) => replaySnapshot && getMomentAtIndex(replaySnapshot, replayIndex),
   )
-  const label = t('chartUi.replay.jumpToDate')
-  const jump = (chosen: string) => {
-    onJumpToDate(chosen)
-    dropdown.onClose()
-  }
   return (
-    <>
-      <Tooltip content={label} disabled={dropdown.isOpen}>
-        <Button {...button} variant="ghost" className="replay-controls__date" aria-haspopup="dialog">
-          {moment ?? MISSING_NUMBER}
-        </Button>
-      </Tooltip>
-      <DropdownPortal
-        {...dropdown}
-        {...ABOVE_BUTTON}
-        role="dialog"
-        className="ks-popover replay-controls__jump"
-        ariaLabel={label}
-      >
-        <DateJump {...limits} initialDate={date ?? ''} onJumpToDate={jump} />
-      </DropdownPortal>
-    </>
+    <DateButton {...jump} className="replay-controls__date" initialDate={date ?? ''}>
+      {moment ?? MISSING_NUMBER}
+    </DateButton>
   )
 }

@@ -84,7 +84,8 @@ test('the buttons step, and a date that is typed is the one that the bar then na
 test.each([
   { name: 'before the chart’s bars', typed: 41 },
   { name: 'in the midst of which they begin', typed: 102 },
-])('a date $name is loaded, and the replay begins with it', async ({ typed }) => {
+  { name: 'typed where only a button for it has room', typed: 41, widthPx: 360 },
+])('a date $name is loaded, and the replay begins with it', async ({ typed, widthPx }) => {
   workspace().setTimeframe('6h')
   const bars = generateBars({ count: 300, intervalMs: 6 * HOUR_MS })
   const dateOf = (index: number) => new Date(bars[index]!.time).toISOString().slice(0, 10)
@@ -93,9 +94,13 @@ test.each([
     const candles = pages.shift() ?? []
     return { candles, status: candles.length > 0 ? 'ok' : 'boundary', pageBars: 60 }
   })
-  await mountChart(bars.slice(102))
+  const { container } = await mountChart(bars.slice(102))
   workspace().setReplayMode(true)
-  await page.getByLabelText('Replay date').fill(dateOf(typed))
+  if (widthPx) {
+    container.closest<HTMLElement>('body > div')!.style.width = `${widthPx}px`
+    await page.getByRole('button', { name: 'Go to a date' }).click()
+  }
+  await page.getByLabelText('Replay date').last().fill(dateOf(typed))
   await page.getByRole('button', { name: 'Go', exact: true }).click()
   const firstOfDate = bars.findIndex((_, index) => dateOf(index) === dateOf(typed))
   await expect.poll(() => workspace().replayCursorTime).toBe(bars[firstOfDate]!.time)
