@@ -10,7 +10,8 @@ import { ABOVE_BUTTON } from './SpeedButton.tsx'
 /** The dates are written "YYYY-MM-DD". An earlier one than the chart has is looked for. */
 export interface DateJumpProps {
   maxDate: string | undefined
-  onJumpToDate: (date: string) => void
+  /** Ends when the date is reached or refused. Its bars may have to be loaded first. */
+  onJumpToDate: (date: string) => Promise<void>
   initialDate?: string | undefined
 }
 
@@ -18,12 +19,18 @@ export interface DateJumpProps {
 export function DateJump({ maxDate, onJumpToDate, initialDate = '' }: DateJumpProps) {
   const { t } = useI18n()
   const [date, setDate] = useState(initialDate)
+  const [isJumping, setJumping] = useState(false)
+  async function jump(): Promise<void> {
+    setJumping(true)
+    await onJumpToDate(date)
+    setJumping(false)
+  }
   return (
     <form
       className="replay-date-jump"
       onSubmit={(event) => {
         event.preventDefault()
-        onJumpToDate(date)
+        void jump()
       }}
     >
       <Input
@@ -32,9 +39,13 @@ export function DateJump({ maxDate, onJumpToDate, initialDate = '' }: DateJumpPr
         aria-label={t('chartUi.scissors.dateAria')}
         max={maxDate}
         value={date}
-        onChange={(event) => setDate(event.target.value)}
+        onChange={(event) => {
+          setDate(event.target.value)
+          // Another date needn't wait for the end of a long way to the first one.
+          setJumping(false)
+        }}
       />
-      <Button type="submit" size="sm" disabled={!date}>
+      <Button type="submit" size="sm" disabled={!date} loading={isJumping}>
         {t('chartUi.scissors.dateGo')}
       </Button>
     </form>
@@ -46,8 +57,8 @@ export function DateButton({ maxDate, onJumpToDate, initialDate, ...face }: Date
   const { t } = useI18n()
   const { button, dropdown } = useDropdown()
   const label = t('chartUi.replay.jumpToDate')
-  const jump = (chosen: string) => {
-    onJumpToDate(chosen)
+  const jump = async (chosen: string) => {
+    await onJumpToDate(chosen)
     dropdown.onClose()
   }
   return (

@@ -25,7 +25,7 @@ export function ReplayTrainingHost() {
     if (isChoosingTrainingStart) chooseTrainingStart(false)
     else exit()
   }
-  const jump = { maxDate, onJumpToDate: (date: string) => void jumpToDate(chart, date) }
+  const jump = { maxDate, onJumpToDate: (date: string) => jumpToDate(chart, date) }
   return (
     <div className="replay-bar">
       {isSelecting ? <ScissorsHint {...jump} onCancel={cancel} /> : <ReplayControls {...jump} onExitReplay={exit} />}
