@@ -32,12 +32,14 @@ export function ScissorsHint({ onCancel, ...jump }: DateJumpProps & { onCancel: 
       <span className="replay-bar__divider" />
       {/* The film shows the desktop, and a phone has no room for it here. */}
       {hasEditionFeature('teach-video') && !isPhone && (
-        <FilmButton
-          title={t('chartMisc.tutorial.video')}
-          label={t('chartMisc.tutorial.replayAria')}
-          src={filmUrl('learning-replay')}
-          poster={filmPosterUrl('learning-replay')}
-        />
+        <span className="scissors-hint__film">
+          <FilmButton
+            title={t('chartMisc.tutorial.video')}
+            label={t('chartMisc.tutorial.replayAria')}
+            src={filmUrl('learning-replay')}
+            poster={filmPosterUrl('learning-replay')}
+          />
+        </span>
       )}
       <Button variant="ghost" size="sm" onClick={onCancel}>
         {t(isPhone ? 'common.cancel' : 'chartUi.scissors.cancelEsc')}
