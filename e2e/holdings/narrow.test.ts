@@ -58,12 +58,16 @@ test('in a small window, each column of the sold holdings and the name of a long
   expect(await cutOffIn(sold)).toEqual([])
 
   // A phone shows no scroll bar that would tell of further columns.
-  const phone = await openWorkbench('/', { account, ...PHONE }, (path, options) => stage.openProduct(path, options))
+  const smallPhone = { ...PHONE, viewport: { width: 360, height: 740 } }
+  const phone = await openWorkbench('/', { account, ...smallPhone }, (path, options) =>
+    stage.openProduct(path, options),
+  )
   await pressRow(phone, 'watchlist')
   await phone.getByRole('tab', { name: 'Holdings' }).click()
   await phone.getByRole('button', { name: 'Show all figures' }).click()
-  const { clientWidth, scrollWidth } = await phone
-    .locator('.closed-positions')
-    .evaluate(({ clientWidth, scrollWidth }) => ({ clientWidth, scrollWidth }))
-  expect(scrollWidth).toBe(clientWidth)
+  await phone.locator('.closed-positions').waitFor()
+  const outOfSightPx = await phone
+    .locator('.holdings-view, .closed-positions')
+    .evaluateAll((boxes) => boxes.map(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth))
+  expect(outOfSightPx).toEqual([0, 0])
 })
