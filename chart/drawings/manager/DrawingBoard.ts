@@ -82,6 +82,8 @@ export class DrawingBoard extends Owner {
   marquee: { x1: number; y1: number; x2: number; y2: number } | null = null
   magnetSnapHint: MagnetSnapHint | null = null
   clipboard: readonly DrawingRecord[] = []
+  /** That of the instrument on which the clipboard was filled. */
+  clipboardLotSize = 1
 
   readonly scene: DrawingScene
   readonly selection = this.own(new DrawingSelection())

@@ -297,6 +297,23 @@ test('a copy from an instrument with other prices lies in the middle of the plot
   expect(points.every(({ y }) => y > padding.top && y < height - padding.bottom)).toBe(true)
 })
 
+test('a pasted position keeps its own lot, but takes that of another instrument', () => {
+  const { manager } = openWithLines()
+  manager.setLotSize(0.00001)
+  const points = [A, B].map((place) => manager.scene.pointUnder(place))
+  manager.addExternalDrawing({ id: 'p', type: 'longPosition', points })
+  manager.updatePositionConfigById('p', { lotSize: 0.5 })
+  manager.selectDrawing(manager.getDrawingById('p')!)
+  manager.copySelected()
+  const pastedLot = () => {
+    manager.pasteClipboard()
+    return manager.exportDrawings().at(-1)!['config']
+  }
+  expect(pastedLot()).toMatchObject({ lotSize: 0.5, quantityPrecision: 5 })
+  manager.setLotSize(100)
+  expect(pastedLot()).toMatchObject({ lotSize: 100, quantityPrecision: 0 })
+})
+
 test('undoing a change of a retracement’s levels also undoes the default that it has made', () => {
   const { manager, draw, steps } = openWithLines()
   const { id, fibLevels = [] } = draw('fibRetracement', A, B)

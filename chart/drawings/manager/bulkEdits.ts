@@ -1,6 +1,7 @@
 // Deleting, hiding, locking and copying any number of drawings, each as one undo step.
 import { cancelActiveDrawing } from '#chart/drawings/editing/placing.ts'
 import { step, type StepName } from '#chart/drawings/history/UndoRecorder.ts'
+import { sizingForLot } from '#chart/drawings/measures/positionSizing.ts'
 import { HIT_TOLERANCE_PX, type DrawingObject } from '#chart/drawings/model/DrawingObject.ts'
 import { markEdited, toDrawingRecord } from '#chart/drawings/model/drawingRecords.ts'
 import { newDrawingId, type DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
@@ -72,15 +73,20 @@ export function duplicateSelected(board: DrawingBoard): boolean {
 export function copySelected(board: DrawingBoard): void {
   const selected = board.selection.getSelected()
   if (selected.length === 0) return
-  board.clipboard = selected.map(toDrawingRecord)
+  fillClipboard(board, selected)
   board.clipboardListeners.emit()
 }
 
 /** The copies take the clipboard's place, so that pasting again does not put one exactly on the other. */
 export function pasteClipboard(board: DrawingBoard): boolean {
-  const copies = addCopies(board, board.clipboard, step('pasteDrawing'))
-  if (copies.length > 0) board.clipboard = copies.map(toDrawingRecord)
+  const copies = addCopies(board, board.clipboard, step('pasteDrawing'), board.clipboardLotSize)
+  if (copies.length > 0) fillClipboard(board, copies)
   return copies.length > 0
+}
+
+function fillClipboard(board: DrawingBoard, drawings: readonly DrawingObject[]): void {
+  board.clipboard = drawings.map(toDrawingRecord)
+  board.clipboardLotSize = board.lotSize
 }
 
 function remove(board: DrawingBoard, drawings: readonly DrawingObject[], name: StepName): boolean {
@@ -105,9 +111,16 @@ function ofSource(board: DrawingBoard, source: string): DrawingObject[] {
   return board.reachable.filter(({ metadata }) => metadata?.source === source)
 }
 
-function addCopies(board: DrawingBoard, records: readonly DrawingRecord[], name: StepName): DrawingObject[] {
+function addCopies(
+  board: DrawingBoard,
+  records: readonly DrawingRecord[],
+  name: StepName,
+  lotSize = board.lotSize,
+): DrawingObject[] {
   if (board.derivedAxisHidden) return []
   const copies = records.map((record) => createOffsetCopy(board, record))
+  // A position that comes from a coin would otherwise propose parts of a share.
+  if (lotSize !== board.lotSize) for (const copy of copies) copy.updateConfig?.(sizingForLot(board.lotSize))
   bringIntoView(board, copies)
   if (board.rearrange(name, (drawings) => [...drawings, ...copies])) board.selection.selectMany(copies)
   return copies
