@@ -13,10 +13,13 @@ const docs = services.operations.documentsOf(account.id)
 docs.put('store', 'watchlistGroups', [
   { id: 'grp-1', name: 'Drinks' },
   { id: 'grp-2', name: 'Oil and gas' },
+  { id: 'grp-3', name: 'Daily' },
+  { id: 'grp-4', name: '日线' },
 ])
 const entry = (symbol: string, groupIds: string[]) => ({ symbol, stockName: symbol, groupIds })
 docs.put('watchlist', 'list', { entries: [entry('600519.SH', ['grp-1']), entry('AAPL', [])], hasRemoved: false })
 
+const chartDisplay = { chartType: 'candle', scale: 'linear', volumePane: true, magnet: 'off', switches: {}, panels: [] }
 const ask = (text: string) =>
   agent.answer(question({ question: text, origin: 'typed', context: chartOf(services, 'BTC/USDT') }))
 
@@ -38,6 +41,7 @@ test.each([
   ['Create a group called Coal and steel', { op: 'create', name: 'Coal and steel' }],
   ['Create a group called "Gold, silver"', { op: 'create', name: 'Gold, silver' }],
   ['Add AAPL to my Oil and gas group', { op: 'move', direction: 'in', groupId: 'grp-2' }],
+  ['Add AAPL to my Daily group', { op: 'move', direction: 'in', groupId: 'grp-3' }],
   ['Delete my Oil and gas group', { op: 'delete', groupId: 'grp-2' }],
   ['Rename the Drinks group to Spirits for me', { op: 'rename', groupId: 'grp-1', name: 'Spirits' }],
   ['把Drinks组改名为核心吧', { op: 'rename', groupId: 'grp-1', name: '核心' }],
@@ -82,6 +86,14 @@ test.each([
 ])('%s', async (text, symbols) => {
   const { op, items = [] } = turnActions(await ask(text))[0]?.watchlistChange ?? {}
   expect({ op, symbols: items.map(({ displaySymbol }) => displaySymbol) }).toEqual({ op: 'remove', symbols })
+})
+
+test('a group may be called what means something else in other requests', async () => {
+  const context = chartOf(services, 'BTC/USDT', { interval: '1h' })
+  for (const text of ['Switch to daily', '切到日线']) {
+    const { action } = await agent.answer(question({ question: text, origin: 'typed', context, chartDisplay }))
+    expect(action?.chartOps).toMatchObject([{ kind: 'view', interval: '1d' }])
+  }
 })
 
 test('what is to stay is asked back about, and nothing is removed', async () => {

@@ -33,7 +33,7 @@ import {
   wordsFor,
 } from './drawingsInRequest.ts'
 import { saysOnly } from './fillers.ts'
-import { addIndicators, REST } from './indicatorRequests.ts'
+import { REST } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { lastLine, restyle, takeBack } from './lastChange.ts'
 import { withoutQuotations } from './requestIn.ts'
@@ -114,11 +114,6 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
   const written = linePricesIn(withoutQuotations(text.replace(shift?.words ?? '', ' ')))
   const prices = shift ? written.map(shift.moved) : written
   const sides = sidesIn(text)
-  const isPlain = !type && sides.length === 0 && !holdsAny(text, LEVELS)
-  // "Draw the 20-day average" opens an indicator.
-  if (isPlain && indicatorsNamedIn(text, answering.reading.request.indicators).length > 0) {
-    return addIndicators(answering, request)
-  }
   if (OTHER_SHAPES.test(text) || UNDRAWN_TYPES.includes(type ?? '')) return tellWhatCanBeDrawn(answering)
   const namesDays = withoutDates(text) !== text
   // "From the March low" says no more of the day.
@@ -178,11 +173,7 @@ export const removeDrawings: RequestHandler = async (answering, request) => {
   return changeDrawings(answering, request, 'remove')
 }
 
-/** Drawings are locked on the chart itself. */
-const LOCKS = /\b(?:un)?lock\b|锁|ロック|잠[가그]/i
-
 export const hideDrawings: RequestHandler = async (answering, request) => {
-  if (LOCKS.test(request.text)) return false
   const change = visibilityIn(answering, request.text)
   return change ? changeDrawings(answering, request, change) : false
 }

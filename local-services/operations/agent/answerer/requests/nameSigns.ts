@@ -21,6 +21,8 @@ const IN_QUOTES = /^["“「『'‘]([^"”」』'’]+)/u
 const POLITE = /(?:\s+(?:please|for me|thanks|thank you))+\s*$|[吧呗哦啊]+\s*$/iu
 const NEXT_REQUEST = /^(?:把|将|再|放|put|then)/i
 const FIRST_WORDS = 12
+/** A group may be called "Daily" or "均线", which mean something else without such a word behind them. */
+const BESIDE = String.raw`(?=["”」』]?\s*(?:group|list|folder|分?组|分类|グループ|그룹))`
 
 interface NameSigns {
   text: string
@@ -32,12 +34,14 @@ interface NameSigns {
 export function withNameSigns(written: string, { docs }: Pick<Reading, 'docs'>): NameSigns {
   // Alone within the marks, a whole request was copied from an example.
   const quoted = hasChartVerb(withoutQuotations(written)) ? [...written.matchAll(QUOTED)].map(([, name]) => name!) : []
-  const groups = readWatchlistGroups(docs).flatMap(({ name }) => (/\W/.test(name.trim()) ? name : []))
+  const groups = readWatchlistGroups(docs).map(({ name }) => name)
   const names = [...quoted, newNameIn(written), ...groups].filter((name) => name !== undefined && name.trim() !== '')
   const found: string[] = []
   let text = written
   for (const name of names as string[]) {
-    const place = text.toLowerCase().indexOf(name.toLowerCase())
+    const spelt = name.replaceAll(/[$()*+.?[\\\]^{|}]/g, String.raw`\$&`)
+    const isClear = !groups.includes(name) || /\S\s+\S/.test(name)
+    const place = text.search(RegExp(isClear ? spelt : spelt + BESIDE, 'i'))
     if (place < 0) continue
     const end = place + name.length
     const sign = String.fromCharCode(FIRST_SIGN + found.length)
