@@ -48,7 +48,6 @@ import {
   cutException,
   keeping,
   namesSome,
-  namesWhatStays,
   sparedBy,
   thingsIn,
   wishIn,
@@ -320,6 +319,8 @@ const SURE = 0.4
 /** When a text lacks what its likeliest kind has to name, another kind may still be meant. */
 const LIKELY = 0.1
 const MAX_OFFERS = 2
+/** Nobody asks for so many things at once, and thousands would hold up everybody. */
+const MAX_CLAUSES = 100
 const TAKES_AWAY = /^\W*(?:delete|remove|erase|hide|get rid of)\b/i
 /** "Mute it" leaves the alerts as they are. */
 const SOUNDS = /静音|声音|\b(?:sounds?|mute|beep\w*)\b|消音|音を|소리|무음/i
@@ -375,7 +376,7 @@ export async function carryOutRequests(
   if (CORRECTS.test(question) && !hasChartVerb(question)) return answer(question)
   const signed = withNameSigns(question, reading)
   const cut = await reading.turns.run(clausesOf(signed.text, reading.request, catalogue))
-  const found = cut.map((clause) => ({
+  const found = cut.slice(0, MAX_CLAUSES).map((clause) => ({
     ...clause,
     text: signed.withNames(clause.text),
     ...(clause.plain && { plain: signed.withNames(clause.plain) }),
@@ -457,6 +458,7 @@ export async function carryOutRequests(
     if (!isDone) asked.push(clause.text)
   }
   await tell()
+  if (cut.length > MAX_CLAUSES) tellOf(answering, TEXTS.notAll, signed.withNames(cut[MAX_CLAUSES]!.text))
   if (answering.text === '' && answering.proposals.length === 0) answering.say(TEXTS.nothingAsked)
 }
 
@@ -616,7 +618,7 @@ function guessesBesides(
     holdsAny(rest, REMOVE) && !/\p{L}/u.test(withoutWords(rest, REMOVE, OTHERS, ALL_INDICATORS).replaceAll(PLEASE, ' '))
   const isForIndicators =
     holdsAny(before, INDICATORS) ||
-    [spared, ...wishes.map((wish) => wish.text)].some((one) => namesWhatStays(answering, one, 'indicator.remove'))
+    [spared, ...wishes.map((wish) => wish.text)].some((one) => namesSome(answering, one, 'indicator.remove'))
   return isForOthers && isForIndicators
     ? [{ kind: HIDES.test(rest) ? 'indicator.hide' : 'indicator.remove', probability: 1 }]
     : guesses

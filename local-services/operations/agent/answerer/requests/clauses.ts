@@ -393,7 +393,8 @@ function goesOn(one: Clause, other: Clause, request: TurnRequest, catalogue: Cat
   if (kind === 'watch.arrange' && IS_CALLED.test(other.text)) return true
   // "打开回放，从2月18日起"
   if (kind === 'replay' && BEGINS_AT.test(other.text)) return true
-  if (kind === 'settings' && namesColors(one.text, other.text)) return true
+  // "Red for up, green for down" is one setting.
+  if ([kind, next].includes('settings') && namesColors(one.text, other.text)) return true
   if (waitsForSeveral(`${one.text}，${other.text}`)) return true
   const isOfOneKind = kind === next || (kind === 'watch.arrange' && next === 'watch.add' && !RENAMES.test(one.text))
   if (!isOfOneKind) return false

@@ -152,12 +152,6 @@ function partsOfList(text: string): string[] {
   return text.split(LIST).filter((part) => !namesNothing(part))
 }
 
-/** Whether a request of this kind knows everything that its exception names: neither "the red line" nor "the last one". */
-export function namesWhatStays(answering: Answering, spared: string, kind: ClauseKind): boolean {
-  const parts = partsOfList(spared)
-  return parts.length > 0 && parts.every((part) => isKnown(answering, part, kind))
-}
-
 /** Whether a request names one of the things that such an exception could name. */
 export function namesSome(answering: Answering, text: string, kind: ClauseKind): boolean {
   return partsOfList(text).some((part) => isKnown(answering, part, kind))
