@@ -10,13 +10,13 @@ const THOUGHTS: readonly (readonly [start: string, end: string])[] = [
 ]
 /** Stands around a call where a server doesn't know the form of its model's calls. */
 const [CALL_START, CALL_END] = ['<tool_call>', '</tool_call>']
-/** Some say with these that they have finished. */
-const FAREWELLS = ['<|end|>', '<|return|>']
-const MARKS = [...THOUGHTS.flat(), CALL_START, ...FAREWELLS]
+/** Some announce calls with these, or say that they have finished. */
+const SIGNALS = ['[TOOL_CALLS]', '<|python_tag|>', '<|end|>', '<|return|>']
+const MARKS = [...THOUGHTS.flat(), CALL_START, ...SIGNALS]
 const MARK = new RegExp(MARKS.map((mark) => mark.replaceAll(/[|[\]]/g, String.raw`\$&`)).join('|'))
 /** A call may also come as bare JSON, when the reply has nothing else. */
-const JSON_STARTS = ['{', '```json\n{', '```\n{']
-const JSON_IN_FENCE = /^\s*(?:```(?:json)?\s*)?(\{[^]*\})\s*(?:```)?\s*$/
+const JSON_STARTS = ['', '```json\n', '```\n'].flatMap((fence) => [`${fence}{`, `${fence}[{`])
+const JSON_IN_FENCE = /^\s*(?:```(?:json)?\s*)?(\[?\{[^]*\}\]?)\s*(?:```)?\s*$/
 /** Inside an object, a comma stands there, and a text has no line break. */
 const BETWEEN_CALLS = /(?<=\})\s*\n\s*(?=\{)/
 /** Of characters. While a text may be such JSON, each piece is looked through together with all before it. */
@@ -96,7 +96,7 @@ export class ReplyText {
     const { held, awaited } = this
     this.held = ''
     // The last mark of a call is often missing.
-    if (awaited === CALL_END) this.readCall(held)
+    if (awaited === CALL_END) this.readCalls(held)
     if (awaited !== undefined || (this.mayBeCall(held) && this.readBareCalls(held))) return ''
     this.held = held
     return this.take(held.length)
@@ -107,7 +107,7 @@ export class ReplyText {
     const index = this.held.indexOf(end, this.searched)
     this.searched = 0
     if (index >= 0) {
-      if (end === CALL_END) this.readCall(this.held.slice(0, index))
+      if (end === CALL_END) this.readCalls(this.held.slice(0, index))
       this.held = this.held.slice(index + end.length)
       this.awaited = undefined
       return true
@@ -140,21 +140,29 @@ export class ReplyText {
 
   private readBareCalls(text: string): boolean {
     const count = this.calls.length
-    const areCalls = (JSON_IN_FENCE.exec(text)?.[1] ?? '').split(BETWEEN_CALLS).every((call) => this.readCall(call))
-    if (!areCalls) this.calls.length = count
-    return areCalls
+    const written = JSON_IN_FENCE.exec(text)?.[1] ?? ''
+    if (!written.split(BETWEEN_CALLS).every((call) => this.readCalls(call))) this.calls.length = count
+    return this.calls.length > count
   }
 
   /** Between marks, the name need not be right: the model then learns which tools there are. */
-  private readCall(text: string): boolean {
-    const call = parseJson(text.trim())
-    if (!isPlainRecord(call) || typeof call['name'] !== 'string') return false
-    const name = plainToolName(call['name'])
-    const { arguments: args = call['parameters'] ?? {} } = call
-    if (this.awaited !== CALL_END && !this.tools.has(name)) return false
-    this.calls.push({ name, arguments: typeof args === 'string' ? args : JSON.stringify(args) })
-    return true
+  private readCalls(text: string): boolean {
+    return callsIn(parseJson(text.trim())).every((call) => {
+      if (!isPlainRecord(call) || typeof call['name'] !== 'string') return false
+      const name = plainToolName(call['name'])
+      const { arguments: args = call['parameters'] ?? {} } = call
+      if (this.awaited !== CALL_END && !this.tools.has(name)) return false
+      this.calls.push({ name, arguments: typeof args === 'string' ? args : JSON.stringify(args) })
+      return true
+    })
   }
+}
+
+/** Models write one call or a list, and some wrap them as the protocol does. */
+function callsIn(written: unknown): unknown[] {
+  const calls = (isPlainRecord(written) && written['tool_calls']) || written
+  const list: unknown[] = Array.isArray(calls) ? calls : [calls]
+  return list.map((call) => (isPlainRecord(call) && call['function']) || call)
 }
 
 /**

@@ -62,6 +62,11 @@ test.each([
   { name: 'bare JSON', reply: text(`{"name": "${NAME}", "parameters": ${AAPL}}`) },
   { name: 'JSON with the name of a space', reply: text(`{"name": "functions.${NAME}", "arguments": ${AAPL}}`) },
   { name: 'JSON between fences', reply: text('```json\n' + `{"name": "${NAME}", "arguments": ${AAPL}}` + '\n```') },
+  { name: 'a list', reply: text(`[TOOL_CALLS][{"name": "${NAME}", "arguments": ${AAPL}}]`) },
+  {
+    name: 'JSON as the protocol has it',
+    reply: text(`{"tool_calls": [{"type": "function", "function": {"name": "${NAME}", "arguments": ${AAPL}}}]}`),
+  },
   {
     name: 'one JSON below another',
     reply: text(`{"name": "${NAME}", "arguments": {}}\n{"name": "${NAME}", "arguments": ${AAPL}}`),
