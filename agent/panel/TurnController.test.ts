@@ -510,6 +510,10 @@ async function untilOpeningFails({ store }: TurnController): Promise<void> {
   while (store.getState().failedConversationId === null) await vi.advanceTimersByTimeAsync(1000)
 }
 
+async function untilStopFails({ store }: TurnController): Promise<void> {
+  while (store.getState().isStopRequested) await vi.advanceTimersByTimeAsync(1000)
+}
+
 /** The service is away until the returned function is called. */
 function takeServiceAway() {
   let isBack = false
@@ -525,7 +529,10 @@ test.each([
   { name: 'is asked again', answers: ['How does it stand?'], state: 'settled', posts: 2 },
   {
     name: 'and was stopped is left alone',
-    act: async (controller: TurnController) => controller.stopTurn(),
+    act: (controller: TurnController) => {
+      controller.stopTurn()
+      return untilStopFails(controller)
+    },
     answers: [],
     state: 'unresolved',
     posts: 1,
@@ -533,6 +540,20 @@ test.each([
   {
     name: 'waits while another conversation is shown',
     act: (controller: TurnController) => settle().then(() => controller.newConversation()),
+    answers: [],
+    state: 'unresolved',
+    posts: 1,
+  },
+  {
+    name: 'waits while another conversation is being opened',
+    act: async (controller: TurnController) => {
+      await settle()
+      page.answer('chart-agent/conversations/other', async () => {
+        await new Promise((resolve) => setTimeout(resolve, 20_000))
+        return success({ id: 'other', title: 'Other', turns: [] })
+      })
+      void controller.loadConversation('other')
+    },
     answers: [],
     state: 'unresolved',
     posts: 1,

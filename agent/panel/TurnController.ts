@@ -136,7 +136,7 @@ export class TurnController extends Owner {
     }),
   )
   /** Armed by a question that got no answer while the service had not named its turn, which nobody could look for. */
-  private readonly returnRetry = this.own(new ReturnRetry(() => this.askAfterOutage()))
+  private readonly returnRetry = this.own(new ReturnRetry(() => void this.askAfterOutage()))
 
   constructor(private readonly charts: AskedCharts) {
     super()
@@ -286,10 +286,11 @@ export class TurnController extends Owner {
     if (unresolved) this.submitTurn({ recovery: unresolved })
   }
 
-  private askAfterOutage(): void {
+  private async askAfterOutage(): Promise<void> {
+    // Another conversation may be opening, and the answer would take its user back to this one.
+    await this.prepare(undefined)
     const { unresolved, isUnresolvedHere } = this.store.getState()
-    if (unresolved && isUnresolvedHere && !this.isSending && !this.unresolved.isStopped(unresolved))
-      this.lookForAnswer()
+    if (unresolved && isUnresolvedHere && !this.isSending && !this.isDisposed) this.lookForAnswer()
   }
 
   /** Gives up on the unresolved question, which returns to the composer. */
@@ -536,7 +537,9 @@ export class TurnController extends Owner {
       this.store.setState({ live: null, isContextToReview: isRecovery })
     } else {
       this.store.setState({ recoveryState })
-      if (recoveryState === 'unknown' && run.turnId === undefined) this.returnRetry.after(failure)
+      const isLost = recoveryState === 'unknown' && run.turnId === undefined
+      // Whether a stop has reached the service is unknown too, but its user wants no answer.
+      if (isLost && !this.unresolved.isStopped(input)) this.returnRetry.after(failure)
     }
     if (flags.consent) this.askForConsent({})
     if (flags.replaceable || flags.consent) void refreshPolicy()
