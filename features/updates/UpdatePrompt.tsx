@@ -25,14 +25,15 @@ export function UpdatePrompt() {
   if (state.status === 'idle') return null
   const { status, detail } = state
   const canApply = status === 'counting' || status === 'manual'
+  const awaited = status === 'blocked' ? state.unsavedDescriptions : status === 'counting' ? state.busyDescriptions : []
   const content = (
     <>
       <h2 id={titleId}>{t(detail.forced ? 'shellUi.updatePrompt.forcedTitle' : 'shellUi.updatePrompt.normalTitle')}</h2>
       <Body state={state} />
       {detail.forced && detail.forcedReason && <p>{detail.forcedReason}</p>}
-      {state.status === 'blocked' && (
+      {awaited.length > 0 && (
         <ul>
-          {state.unsavedDescriptions.map((description) => (
+          {awaited.map((description) => (
             <li key={description}>{description}</li>
           ))}
         </ul>
@@ -100,6 +101,7 @@ function ForcedFrame({ titleId, children }: { titleId: string; children: ReactNo
 function Body({ state }: { state: Exclude<PromptState, { status: 'idle' }> }) {
   const { t } = useI18n()
   if (state.status !== 'counting') return <p>{t(BODY_KEYS[state.status])}</p>
+  if (state.busyDescriptions.length > 0) return <p>{t('shellUi.updatePrompt.bodyBusy')}</p>
   // A screen reader hears the prompt once, and not every second.
   const seconds = <b aria-live="off">{state.remainingSec}</b>
   return state.detail.forced ? (

@@ -56,6 +56,19 @@ test('busy work defers an upgrade for a day', async () => {
   expect([await statusAfter(DAY_MS / 1000 + 29), await statusAfter(1)]).toEqual(['counting', 'upgrading'])
 })
 
+test('the page names the work that an upgrade waits for, and then counts down in full', async () => {
+  const { controller, statusAfter } = openPrompt()
+  announce()
+  await statusAfter(10)
+  BusyWorkRegistry.register('replay', 'A replay')
+  await statusAfter(45)
+  expect(controller.store.getState()).toMatchObject({ status: 'counting', busyDescriptions: ['A replay'] })
+  BusyWorkRegistry.unregister('replay')
+  await statusAfter(1)
+  expect(controller.store.getState()).toMatchObject({ remainingSec: 30, busyDescriptions: [] })
+  expect([await statusAfter(29), await statusAfter(1)]).toEqual(['counting', 'upgrading'])
+})
+
 test('a snooze holds for its version under either name, and ends after an hour', async () => {
   const { controller, statusAfter } = openPrompt()
   announce()

@@ -24,7 +24,13 @@ const log = createLogger('UpdatePrompt')
 
 export type PromptState =
   | { status: 'idle'; detail?: undefined }
-  | { status: 'counting'; detail: UpgradeAvailableDetail; remainingSec: number }
+  | {
+      status: 'counting'
+      detail: UpgradeAvailableDetail
+      remainingSec: number
+      /** The work for which the upgrade will wait once more when the countdown ends. */
+      busyDescriptions: string[]
+    }
   | { status: 'blocked'; detail: UpgradeAvailableDetail; unsavedDescriptions: string[] }
   | { status: 'upgrading' | 'manual'; detail: UpgradeAvailableDetail }
 
@@ -85,15 +91,26 @@ export class UpdatePromptController {
   }
 
   private countDown(detail: UpgradeAvailableDetail, remainingSec: number): void {
-    const tick = () => (remainingSec > 1 ? this.countDown(detail, remainingSec - 1) : this.endCountdown(detail))
-    this.enter({ status: 'counting', detail, remainingSec }, tick, SECOND_MS)
+    const isBusy = this.isDeferred(detail)
+    const busyDescriptions = isBusy ? BusyWorkRegistry.list().map(({ description }) => description) : []
+    const tick = () => {
+      // The prompt has named the work in place of the seconds. Its user now sees all of them.
+      if (isBusy && !this.isDeferred(detail)) this.countDown(detail, COUNTDOWN_SEC)
+      else if (remainingSec > 1) this.countDown(detail, remainingSec - 1)
+      else this.endCountdown(detail)
+    }
+    this.enter({ status: 'counting', detail, remainingSec, busyDescriptions }, tick, SECOND_MS)
   }
 
   private endCountdown(detail: UpgradeAvailableDetail): void {
     if (this.blockIfUnsaved(detail)) return
-    if (!detail.forced && BusyWorkRegistry.hasAny() && this.deferrals++ < MAX_BUSY_DEFERRALS)
-      this.countDown(detail, COUNTDOWN_SEC)
-    else void this.upgrade(detail)
+    if (!this.isDeferred(detail)) return void this.upgrade(detail)
+    this.deferrals++
+    this.countDown(detail, COUNTDOWN_SEC)
+  }
+
+  private isDeferred({ forced }: UpgradeAvailableDetail): boolean {
+    return !forced && BusyWorkRegistry.hasAny() && this.deferrals < MAX_BUSY_DEFERRALS
   }
 
   /** Once the content is saved, a whole countdown begins. */

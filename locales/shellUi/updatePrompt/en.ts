@@ -2,6 +2,7 @@ export default {
   normalTitle: 'A new version is ready',
   forcedTitle: 'An update is required',
   bodyBlocked: 'The update waits until this is saved or discarded:',
+  bodyBusy: 'The update waits until this is finished or closed:',
   bodyUpgrading: 'Saving your workspace and reloading…',
   bodyManual: 'Get the new version from the download page.',
   forcedCountdownSuffix: ' s until the page reloads.',

@@ -2,6 +2,7 @@ export default {
   normalTitle: '新しいバージョンがあります',
   forcedTitle: '更新が必要です',
   bodyBlocked: '次の内容を保存または破棄すると更新します：',
+  bodyBusy: '次の内容を終了すると更新します：',
   bodyUpgrading: 'ワークスペースを保存して再読み込みしています…',
   bodyManual: 'ダウンロードページから新しいバージョンを入手してください。',
   forcedCountdownSuffix: '秒後に再読み込みします。',

@@ -2,6 +2,7 @@ export default {
   normalTitle: '새 버전이 준비되었습니다',
   forcedTitle: '업데이트가 필요합니다',
   bodyBlocked: '다음 내용을 저장하거나 버리면 업데이트합니다:',
+  bodyBusy: '다음 작업을 마치거나 닫으면 업데이트합니다:',
   bodyUpgrading: '작업 공간을 저장하고 새로고침하는 중…',
   bodyManual: '다운로드 페이지에서 새 버전을 받으세요.',
   forcedCountdownSuffix: '초 후 새로고침합니다.',

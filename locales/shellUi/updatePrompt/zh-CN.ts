@@ -2,6 +2,7 @@ export default {
   normalTitle: '新版本已就绪',
   forcedTitle: '需要更新',
   bodyBlocked: '以下内容保存或放弃后再更新：',
+  bodyBusy: '以下内容完成或关闭后再更新：',
   bodyUpgrading: '正在保存工作区并刷新…',
   bodyManual: '请前往下载页获取新版本。',
   forcedCountdownSuffix: ' 秒后刷新页面。',

@@ -2,6 +2,7 @@ export default {
   normalTitle: '新版本已就緒',
   forcedTitle: '需要更新',
   bodyBlocked: '以下內容儲存或捨棄後再更新：',
+  bodyBusy: '以下內容完成或關閉後再更新：',
   bodyUpgrading: '正在儲存工作區並重新整理…',
   bodyManual: '請前往下載頁取得新版本。',
   forcedCountdownSuffix: ' 秒後重新整理頁面。',
