@@ -89,7 +89,21 @@ const searchOf = (filter: object) => ({
   groups: listOf(MAX_SEARCH_GROUPS, (i) => ({ key: `${i}`, filters: [...listOf(49, () => filter), {}] })),
 })
 /** What a pattern might look for again from every place at which it stands. */
-const REPEATED = [' ', '\n', '1', '1 ', 'a', 'ﷺ', '股票有哪', '再表示', '换手率大于', '对比今天', '涨到1800叫我']
+const REPEATED = [
+  ' ',
+  '\n',
+  '1',
+  '1 ',
+  '1,',
+  '2025',
+  'a',
+  'ﷺ',
+  '股票有哪',
+  '再表示',
+  '换手率大于',
+  '对比今天',
+  '涨到1800叫我',
+]
 const longTexts = (length: number) =>
   ['找', '涨幅大于3%的股票'].flatMap((start) =>
     REPEATED.map((text) => {

@@ -364,7 +364,7 @@ export const SPOKEN: readonly Rewording[] = [
   NUMERALS,
   // "小型株ない？" asks for some, and denies nothing.
   [/(?<=株|銘柄|やつ|もの)(?:は|って)?(?:ない|ありません)か?\s*$/g, ''],
-  [/涨(?<=(?:创业板|創業板|科创板|科創板|北交所|主板).*)(?:幅)?(?:得)?最[多大高好猛]/g, '涨幅排名前5%'],
+  [/涨幅?得?最[多大高好猛](?<=(?:创业板|創業板|科创板|科創板|北交所|主板).*)/g, '涨幅排名前5%'],
   ...CHINESE,
   ...ENGLISH,
   ...JAPANESE_AND_KOREAN,

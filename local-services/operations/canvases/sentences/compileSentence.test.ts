@@ -280,3 +280,11 @@ test.each([
   }
   expect(both).toEqual(Object.fromEntries(negations.map((negation) => [negation, []])))
 })
+
+test('of thousands of clauses the first hundred are read, and the others are told as not understood', () => {
+  const { root, unmatched } = compileSentence('股价大于1元,'.repeat(400))
+  expect({ read: root.children.length, told: unmatched.join('，').split('，').length }).toEqual({
+    read: 100,
+    told: 300,
+  })
+})

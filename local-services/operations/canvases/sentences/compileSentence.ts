@@ -25,6 +25,8 @@ const LONGEST = DEFAULT_INPUT_LIMITS.maxQuestionChars
 const MOST_MENTIONS = 6
 /** In a whole sentence. They take about 0.1 s, and a clause that can't be read after them counts as not understood. */
 const MOST_CUTS = 250
+/** In a whole sentence. No filter holds half as many conditions, and to read thousands would hold up everybody. */
+const MOST_CLAUSES = 100
 
 export interface ReadSentence extends CompiledFilter {
   /** By the id of each condition: the clauses that it comes from, as they were typed. */
@@ -59,7 +61,7 @@ function read(sentence: string, typed: string, rephrase = (clause: string) => cl
   let count = 0
   const reading: Reading = {
     newId: (prefix) => `${prefix}${++count}`,
-    cutsLeft: MOST_CUTS,
+    left: { clauses: MOST_CLAUSES, cuts: MOST_CUTS },
     rephrase,
     unmatched: [],
     typed: new Map(),
@@ -68,13 +70,20 @@ function read(sentence: string, typed: string, rephrase = (clause: string) => cl
   const children = compileAll(cutSentence(sentence, typed), reading)
   const [only] = children
   const root = children.length === 1 && isGroup(only!) && only.op === 'any' ? { ...only, id: EMPTY_ROOT.id } : undefined
-  return { root: root ?? { ...EMPTY_ROOT, children }, unmatched: reading.unmatched, typed: reading.typed }
+  return { root: root ?? { ...EMPTY_ROOT, children }, unmatched: withShortEnd(reading.unmatched), typed: reading.typed }
+}
+
+/** A caller may look at each of them again. */
+function withShortEnd(unmatched: string[]): string[] {
+  const rest = unmatched.slice(MOST_CLAUSES)
+  return rest.length > 0 ? [...unmatched.slice(0, MOST_CLAUSES), rest.join('，')] : unmatched
 }
 
 /** What the clauses of a sentence share. */
 interface Reading {
   newId: (prefix: string) => string
-  cutsLeft: number
+  /** How much may still be read. What a clause is rephrased to shares it. */
+  left: { clauses: number; cuts: number }
   rephrase: (clause: string) => string
   unmatched: string[]
   typed: Map<string, readonly string[]>
@@ -145,6 +154,11 @@ function withFigureFirst(text: string): string {
 }
 
 function compileClause(clause: Clause, reading: Reading): ConditionNode[] {
+  if (clause.text === '') return []
+  if (reading.left.clauses-- <= 0) {
+    reading.unmatched.push(clause.typed)
+    return []
+  }
   const text = withFigureFirst(reword(reading.rephrase(clause.text)).trim())
   const isAboutSubject = reading.subject !== '' && findMentions(text).length === 0 && sayingOf(text) !== ''
   // "RSI 70" would be that of 70 days.
@@ -256,7 +270,7 @@ function compileParts(text: string, reading: Reading): ConditionNode[] | undefin
   // "20日线上方60日线上方" compares the price with each line, as does "站上20日线站上60日线".
   const comparesBehind = comparesFigure(gaps.at(-1)!)
   for (let next = 1; next < mentions.length; next++) {
-    if (reading.cutsLeft-- <= 0) return undefined
+    if (reading.left.cuts-- <= 0) return undefined
     const [last, { start }] = [mentions[next - 1]!, mentions[next]!]
     const isCompared = !comparesBehind && isComparison(gaps[next]!)
     const comparesBefore = isCompared && comparesFigure(gaps[next - 1]!) && !(next > 1 && isComparison(gaps[next - 1]!))
@@ -276,7 +290,8 @@ function compileParts(text: string, reading: Reading): ConditionNode[] | undefin
 
 /** Whether words that no number follows compare something: the "站上" of "换手率大于3%站上20日线", but not "大于3%". */
 function comparesFigure(gap: string): boolean {
-  return COMPARISONS.some(([, words]) => words.test(/\D*$/.exec(gap)![0]))
+  const behindNumber = gap.split(/\d/).at(-1)!
+  return COMPARISONS.some(([, words]) => words.test(behindNumber))
 }
 
 /** Whether the words between two figures compare them, and do nothing else. */

@@ -2,11 +2,14 @@
 const DIGITS = '零一二三四五六七八九'
 const PLACES: Record<string, number> = { 十: 10, 百: 100, 千: 1000 }
 const NUMERAL_DIGITS = '零一二两三四五六七八九十百千'
-/** "两百亿", "五个点", "三天" and "前十", but neither the "一年" of a field's name nor the "三" of a company's. */
+/**
+ * "两百亿", "五个点", "三天" and "前十", but neither the "一年" of a field's name nor the "三" of a company's. "以后一直" and
+ * "盘后零股" count nothing.
+ */
 const NUMERAL = new RegExp(
   [
     String.raw`(?<![\d几数第${NUMERAL_DIGITS}])[${NUMERAL_DIGITS}]+(?=\s*(?:[万亿億兆%元倍天日手]|块钱?|个点|个?百分点|个?交易日|连板))`,
-    String.raw`(?<=[前后])[${NUMERAL_DIGITS}]+(?![${NUMERAL_DIGITS}]|\s*个?(?:[周月年季]|小时|分钟))`,
+    String.raw`(?<=[前后])(?!零|一[直起样定旦度共般些下路段点边]|十分(?!之)|百分|千万)[${NUMERAL_DIGITS}]+(?![${NUMERAL_DIGITS}]|\s*个?(?:[周月年季]|小时|分钟))`,
   ].join('|'),
   'g',
 )

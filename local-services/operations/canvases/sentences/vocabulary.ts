@@ -96,7 +96,9 @@ const WORDS: readonly Word[] = [
   ...CANVAS_FIELDS.filter((field) => !isMarketField(field)).flatMap((field) => {
     const names = [...Object.values(field.label), ...(field.aliases?.split('|') ?? [])]
     const words = [...names.map((word) => ({ word })), ...valuesOf(field)]
-    return words.flatMap((own) => [own.word, simplifiedText(own.word)].map((word) => ({ ...own, word, field })))
+    return words.flatMap((own) =>
+      [...new Set([own.word, simplifiedText(own.word)])].map((word) => ({ ...own, word, field })),
+    )
   }),
 ].flatMap((own) => (isMemberField(own.field) ? WHOSE.map((whose) => ({ ...own, word: whose + own.word })) : own))
 
@@ -107,7 +109,7 @@ const NUMBERED = WORDS.filter(({ word }) => word.includes('{n}'))
 
 /** All others in one expression, longer ones first, since "net inflow of turnover" holds "turnover". */
 const PLAIN = WORDS.filter(({ word }) => !word.includes('{n}')).toSorted((a, b) => b.word.length - a.word.length)
-const ANY_PLAIN = new RegExp(PLAIN.map(({ word }) => patternOf(word)).join('|'), 'gi')
+const ANY_PLAIN = new RegExp(anyOf(PLAIN.map(({ word }) => word)), 'gi')
 /** The first field with a name keeps it. */
 const PLAIN_BY_NAME = new Map(PLAIN.toReversed().map((word) => [bareName(word.word), word]))
 
@@ -200,9 +202,25 @@ function singularOf(name: string): string {
 
 /** "{n}" stands for a number. A Latin word ends where its letters do. */
 function patternOf(word: string): string {
-  const escaped = word.replaceAll(/[.*+?^$()[\]\\|/]/g, String.raw`\$&`).replaceAll(/\s+/g, String.raw`\s*`)
   const [before, after] = [/^[a-z\d]/i.test(word) ? '(?<![a-z])' : '', /[a-z]$/i.test(word) ? '(?![a-z])' : '']
-  return before + escaped.replaceAll('{n}', String.raw`\s*(\d{1,3})\s*`) + after
+  return before + escaped(word).replaceAll('{n}', String.raw`\s*(\d{1,3})\s*`) + after
+}
+
+function escaped(word: string): string {
+  return word.replaceAll(/[.*+?^$()[\]\\|/]/g, String.raw`\$&`).replaceAll(/\s+/g, String.raw`\s*`)
+}
+
+/**
+ * One pattern for all words, in their order. Those with the same first character stand together behind a look at it, since
+ * trying a thousand words at each place of a long text would take 20 ms.
+ */
+function anyOf(words: readonly string[]): string {
+  const byStart = new Map<string, string[]>()
+  for (const word of new Set(words)) {
+    const start = word[0]!.toLowerCase()
+    byStart.set(start, [...(byStart.get(start) ?? []), patternOf(word)])
+  }
+  return [...byStart].map(([start, own]) => `(?=${escaped(start)})(?:${own.join('|')})`).join('|')
 }
 
 function bareName(word: string): string {
