@@ -17,7 +17,7 @@ import { namesTable, shareTablesTopic } from './datasetTopics.ts'
 import { watchedInstruments } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
 import { figuresNotTold } from './figureWords.ts'
 import { helpTopic } from './helpTopic.ts'
-import { hoursTopic } from './instrumentFacts.ts'
+import { hoursTopic, profileTopic } from './instrumentFacts.ts'
 import { correctAlert } from './requests/lastChange.ts'
 import {
   asksAboutOwnStocks,
@@ -83,7 +83,8 @@ const SURE_OF_CLAUSE = 0.8
 /** Of what is left of the probability without that of a comparison. */
 const SURE_BESIDE = 0.3
 /** A comma in a number has neither a space after it nor a Chinese character beside it. */
-const CLAUSE_END = /[;；。！？!?，\n]|[,.](?=\s)|,(?=\p{Script=Han})|(?<=\p{Script=Han}),/u
+const CLAUSE_END =
+  /[;；。！？!?，\n]|[,.](?=\s)|,(?=\p{Script=Han})|(?<=\p{Script=Han}),|(?<=[吗呢啊少钱]) (?=\p{Script=Han})/u
 
 const NO_MODEL: Texts = {
   'zh-CN': '{reason}，所以只能回答图表上的数字。',
@@ -295,7 +296,7 @@ async function answerQuestion(
   await letOthersIn(answering)
   const missing = parts.flatMap(({ topic, text }) => {
     if (topic && OF_ANY_WORDS.includes(topic)) return []
-    return [...figuresMissing(answering, text), ...(topic === quoteTopic ? amountsMissing(answering, text) : [])]
+    return [...figuresMissing(answering, text, topic), ...(topic === quoteTopic ? amountsMissing(answering, text) : [])]
   })
   const leftOut = new Set([...namesLeftOut, ...details.flatMap((one) => one.leftOut), ...missing])
   if (leftOut.size > 0) {
@@ -335,15 +336,17 @@ const ABOUT_PROGRAM: readonly Topic[] = [greetingTopic, helpTopic, trainingTopic
 const OF_ANY_WORDS: readonly Topic[] = [...ABOUT_PROGRAM, newsTopic, announcementsTopic, screenTopic, backtestTopic]
 
 /** The figures that a part of the question asks for, and that the answer doesn't tell. */
-function figuresMissing(answering: Answering, text: string): string[] {
+function figuresMissing(answering: Answering, text: string, topic: Topic | undefined): string[] {
   const { blocks, evidence, text: told, reading } = answering
-  // An answer without any source has said why.
-  if (!Object.values(evidence).some((list) => list.length > 0)) return []
+  const [id] = idsNamedIn(text, reading.markets.catalogue)
+  const instrument = answering.instrument(id)
+  // Any other answer without a source has said why.
+  const isProfile = topic === profileTopic && instrument?.industry !== undefined
+  if (!isProfile && !Object.values(evidence).some((list) => list.length > 0)) return []
   const { names } = namesInQuestion(text, reading.markets.catalogue)
   const unnamed = names.reduce((rest, name) => rest.replaceAll(name, ' '), text)
   // The price of a currency is its exchange rate.
-  const [id] = idsNamedIn(text, reading.markets.catalogue)
-  const rate = answering.instrument(id)?.type === 'forex' ? ['exchange rate'] : []
+  const rate = instrument?.type === 'forex' ? ['exchange rate'] : []
   return figuresNotTold(unnamed, [told, ...textsIn(blocks), ...rate].join('\n'))
 }
 

@@ -5,12 +5,13 @@ import {
   type WatchedInstrument,
 } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
 import { changeText, listText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
+import { term } from '#local-services/operations/agent/wording/terms.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { readWatchlist } from '#local-services/operations/workspace/watchlistRoutes.ts'
 import { OWN_MARKET } from '#packages/core/markets/edition.ts'
 import type { ScreenOperator } from '#packages/core/screen/ScreenSpec.ts'
 import type { Answering } from './Answering.ts'
-import { namesInQuestion } from './namesInQuestion.ts'
+import { companiesMissing, namesInQuestion } from './namesInQuestion.ts'
 import { listedInstrumentsIn } from './requests/instrumentsInRequest.ts'
 import { leavesOf } from './searchStocks.ts'
 import { readStockConditions, tellSearch } from './stockConditions.ts'
@@ -196,6 +197,8 @@ export async function checkWatchlist(answering: Answering, groupId?: string): Pr
   const groupName = readWatchlistGroups(answering.reading.docs).find(({ id }) => id === groupId)?.name
   const of = groupName === undefined ? WHOLE[language] : fillText(GROUP[language], { name: groupName })
   if (!found) return answering.say(groupName ? EMPTY_GROUP : SENTENCES.empty, { of })
+  const { question, reading } = answering
+  for (const name of companiesMissing(question, reading.markets.catalogue)) answering.details.leaveOut(name)
   const { moves: all, watched, up, down, isPartlyLookedInto, evidenceId } = found
   const nameOf = ({ instrument }: Move) => nameIn(instrument, language)
   const tellMoves = (list: readonly Move[]) =>
@@ -205,7 +208,7 @@ export async function checkWatchlist(answering: Answering, groupId?: string): Pr
     )
   const asked = changeAskedIn(answering, groupName)
   if (asked) {
-    const met = all.filter(({ changePercent }) => changePercent !== null && asked.isMet(changePercent))
+    const met = all.filter(asked.isMet)
     answering.say(SENTENCES[met.length > 0 ? 'met' : 'noneMet'], {
       of,
       condition: asked.told,
@@ -257,13 +260,20 @@ const COMPARISONS: Partial<Record<ScreenOperator, (change: number, limit: number
   '<=': (change, limit) => change <= limit,
 }
 
+const AT_LIMIT = [
+  { side: 'up', words: /涨停|limit[- ]?up|upper limit|ストップ高|상한가/i, told: 'limitUp' },
+  { side: 'down', words: /跌停|limit[- ]?down|lower limit|ストップ安|하한가/i, told: 'limitDown' },
+] as const
+
 /** "Which of my watchlist are down more than 2%?" asks for those alone, and not for the weakest three. */
 function changeAskedIn(
   answering: Answering,
   groupName: string | undefined,
-): { told: string; isMet: (change: number) => boolean } | undefined {
+): { told: string; isMet: (move: Move) => boolean } | undefined {
   const { question, reading } = answering
   const { language } = reading
+  const atLimit = AT_LIMIT.find(({ words }) => words.test(question))
+  if (atLimit) return { told: term(atLimit.told, language), isMet: ({ limit }) => limit === atLimit.side }
   // The conditions are those of a search, which knows no list of the user's.
   const unnamed = groupName ? question.replaceAll(answering.read(groupName), ' ') : question
   const { where } = readStockConditions(unnamed.replaceAll(LIST_WORDS, ' '), { market: OWN_MARKET, language }) ?? {}
@@ -272,7 +282,10 @@ function changeAskedIn(
   const limit = leaf?.value
   // Of several conditions, the rest would be dropped.
   if (!compare || typeof limit !== 'number' || others.length > 0) return undefined
-  return { told: tellSearch({ where: leaf }, language), isMet: (change) => compare(change, limit) }
+  return {
+    told: tellSearch({ where: leaf }, language),
+    isMet: ({ changePercent }) => changePercent !== null && compare(changePercent, limit),
+  }
 }
 
 /** What is asked about the list itself: whether it has an instrument, or how many it has. */

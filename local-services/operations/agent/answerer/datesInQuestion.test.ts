@@ -23,6 +23,19 @@ test.each<[written: string, from: string, to: string, words?: string]>([
   ['看看瀚辰银行一年的走势', '2025-03-07', '2026-03-06'],
   ['how did AAPL do over three months', '2025-12-07', '2026-03-06'],
   ['일주일 동안 얼마나 올랐어', '2026-02-28', '2026-03-06'],
+  ['最近半个月跌了多少', '2026-02-20', '2026-03-06'],
+  ['俩月跌了多少', '2026-01-07', '2026-03-06'],
+  ['两个礼拜涨多少', '2026-02-21', '2026-03-06'],
+  ['上个礼拜五', '2026-02-27', '2026-02-27'],
+  ['how much did it drop last wk', '2026-02-23', '2026-03-01'],
+  ['past 3 mos', '2025-12-07', '2026-03-06'],
+  ['1y return', '2025-03-07', '2026-03-06'],
+  ['52wk high', '2025-03-07', '2026-03-06'],
+  ['last fri close', '2026-02-27', '2026-02-27'],
+  ['price 6mo ago', '2025-09-06', '2025-09-06'],
+  ['3ヶ月前の株価', '2025-12-06', '2025-12-06'],
+  ['2週間でどれくらい上がった', '2026-02-21', '2026-03-06'],
+  ['3개월 수익률', '2025-12-07', '2026-03-06'],
   ['今年前三季度', '2026-01-01', '2026-09-30', '今年前三季度'],
   ['去年の3月から', '2025-03-01', '2025-03-31'],
   // One day alone
@@ -38,6 +51,9 @@ test.each<[written: string, from: string, to: string, words?: string]>([
   expect(lastDaysIn(asked)).toBeUndefined()
 })
 
-test.each(['5日均线', '周线怎么样', '哪一天涨得最多', '半年报', 'what may happen'])('%s names no day', (asked) => {
-  expect(dateWordsIn(asked)).toBeUndefined()
-})
+test.each(['5日均线', '周线怎么样', '哪一天涨得最多', '半年报', 'what may happen', '下半月'])(
+  '%s names no day',
+  (asked) => {
+    expect(dateWordsIn(asked)).toBeUndefined()
+  },
+)

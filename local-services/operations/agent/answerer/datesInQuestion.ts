@@ -21,12 +21,19 @@ interface SpanRule {
 }
 
 const ENGLISH_NUMBERS = ['one', 'two', 'three', 'four', 'five', 'six']
-const NUMBER = `(?:\\d{1,3}|[二三四五六七八九]?十[一二三四五六七八九]?|[一二三四五六七八九两]|${ENGLISH_NUMBERS.join('|')})`
+const NUMBER = `(?:\\d{1,3}|[二三四五六七八九]?十[一二三四五六七八九]?|[一二三四五六七八九两俩]|${ENGLISH_NUMBERS.join('|')})`
 const COUNT = `(?<count>${NUMBER})`
 /** "哪一天跌得最多" and "第一周涨了多少" count nothing. */
 const NOT_WHICH = '(?<![哪第每])'
 /** What stands behind a length of time that a question is about: "一年的走势". */
 const LASTS = '(?=[涨跌振最内]|的?(?:走势|表现|行情|情况|变化))'
+
+const WEEK = '周|星期|礼拜'
+/** Also as people shorten them: "2 wks", "3 mos", "5yr". */
+const ENGLISH_UNIT = '(?<unit>week|wk|month|mo|mth|year|yr)s?'
+/** What a length of time in front says more of: "1y return", "3개월 수익률". */
+const MEASURED = '(?:return|change|performance|gain|loss|high|low|move)'
+const MEASURED_KOREAN = '(?:수익률|등락률|상승률|하락률)'
 
 const WEEKDAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
 const WEEKDAY_SIGNS = ['日一二三四五六', '日月火水木金土', '일월화수목금토']
@@ -95,21 +102,26 @@ const PARTS_OF_YEARS = inCalendar(
 )
 
 const WEEKDAY_RULES: SpanRule[] = [
-  String.raw`(?<!下个?)(?<isLast>上个?)?(?:周|星期)(?<first>[一二三四五六日天])(?:[至到~～-](?:周|星期)?(?<last>[一二三四五六日天]))?(?![均线K])`,
+  String.raw`(?<!下个?)(?<isLast>上个?)?(?:${WEEK})(?<first>[一二三四五六日天])(?:[至到~～-](?:${WEEK})?(?<last>[一二三四五六日天]))?(?![均线K])`,
   '(?<!来週の?)(?<isLast>先週の?)?(?<first>[日月火水木金土])曜日?',
   '(?<!다음 ?주 ?)(?<isLast>지난 ?주 ?)?(?<first>[일월화수목금토])요일',
+  String.raw`\b(?:last |on |since |^)(?<first>mon|tues?|wed|thurs?|fri)\b`,
   String.raw`(?<!next )\b(?:last |on )?(?<first>${WEEKDAYS.join('|')})\b(?: (?:to|through|until) (?<last>${WEEKDAYS.join('|')})\b)?`,
 ].map((words) => ({ words: new RegExp(words, 'i'), read: readWeekdays }))
 
 /** "The last three months" */
 const LENGTHS: SpanRule[] = [
-  String.raw`(?:过去|過去|最近|近|ここ)\s*${COUNT}\s*[个ヶケかカヵ]?(?<unit>周|週|星期|月|年)間?`,
-  `${NOT_WHICH}${COUNT}(?<unit>周|个月)${LASTS}`,
+  String.raw`(?:过去|過去|最近|近|ここ)\s*${COUNT}\s*[个ヶケかカヵ]?(?<unit>${WEEK}|週|月|年)間?`,
+  `${NOT_WHICH}${COUNT}个?(?<unit>${WEEK}|(?<=[个俩])月)${LASTS}`,
+  `${COUNT}[ヶケかカヵ]?(?<unit>週|月|年)間?で(?!す)`,
   // Not "25年涨幅", which is about 2025.
   String.raw`${NOT_WHICH}(?<![\d十])(?<count>\d|[一二两三四五六七八九十])(?<unit>年)${LASTS}`,
-  String.raw`(?:past|last|over)\s+${COUNT}\s+(?<unit>week|month|year)s`,
-  String.raw`(?:past|one|1)[\s-](?<unit>year)|past (?:week|month)`,
+  String.raw`(?:past|last|over)\s+${COUNT}\s*${ENGLISH_UNIT}\b`,
+  String.raw`(?<![\d.])${COUNT}[\s-]?(?:${ENGLISH_UNIT})[\s-](?=${MEASURED})`,
+  String.raw`(?<![\d.])${COUNT}(?<unit>y)[\s-](?=${MEASURED})`,
+  String.raw`(?:past|one|1)[\s-](?<unit>year)|past (?:week|wk|month)`,
   `최근 ${COUNT}(?<unit>주|개월|년)`,
+  `${COUNT}(?<unit>주|개월|년) ?(?=${MEASURED_KOREAN})`,
   `(?:${COUNT}|일) ?(?<unit>주|개월|년)일? ?(?:동안|간)`,
 ].map((words) => ({
   words: new RegExp(words, 'i'),
@@ -136,8 +148,8 @@ const PERIODS: readonly { startOf: (today: Day, later?: number) => Day; words: [
     startOf: quarterStart,
     words: [
       '上上个?季度?(?!线)|the quarter before last|지지난 분기',
-      'last quarter|上个?季度?(?!线)|前四半期|지난 분기',
-      'this quarter|本季度?|这个?季度|今四半期|이번 분기',
+      'last (?:quarter|qtr)|上个?季度?(?!线)|前四半期|지난 분기',
+      'this (?:quarter|qtr)|本季度?|这个?季度|今四半期|이번 분기',
     ],
   },
   {
@@ -151,9 +163,9 @@ const PERIODS: readonly { startOf: (today: Day, later?: number) => Day; words: [
   {
     startOf: weekStart,
     words: [
-      '上上(?:周|个?星期)|the week before last|先々週|지지난주',
-      'last week(?! of)|上周|上个?星期|先週|지난주',
-      'this week|本周|这周|这个?星期|今週|이번 주',
+      '上上(?:周|个?(?:星期|礼拜))|the week before last|先々週|지지난주',
+      'last (?:week|wk)(?! of)|上周|上个?(?:星期|礼拜)|先週|지난주',
+      'this (?:week|wk)|本周|这周|这个?(?:星期|礼拜)|今週|이번 주',
     ],
   },
   {
@@ -166,6 +178,7 @@ const PERIODS: readonly { startOf: (today: Day, later?: number) => Day; words: [
   },
 ]
 
+const HALF_MONTH = 15
 /** Earlier than any bar. */
 const FIRST_YEAR = 1990
 /** Within them, every date of the calendar comes once. */
@@ -192,8 +205,8 @@ const RULES: SpanRule[] = [
     },
   },
   ...[
-    String.raw`${COUNT}\s*个?(?<unit>天|日|周|週|星期|月|年)[之以]?前`,
-    String.raw`\b(?:an? |${COUNT} )(?<unit>day|week|month|year)s? ago\b`,
+    String.raw`${COUNT}\s*[个ヶケかカヵ]?(?<unit>天|日|${WEEK}|週|月|年)間?[之以]?前`,
+    String.raw`\b(?:an? |${COUNT} ?)(?<unit>day|week|wk|month|mo|year|yr)s? ago\b`,
   ].map((words): SpanRule => {
     return {
       words: new RegExp(words, 'i'),
@@ -201,10 +214,11 @@ const RULES: SpanRule[] = [
     }
   }),
   {
-    words: /52[\s-]?(?:weeks?|周|週間?|주)|一整年|\bwhole year\b/i,
+    words: /52[\s-]?(?:weeks?|wks?|周|週間?|주)|一整年|\bwhole year\b/i,
     read: (today) => ({ from: dayBefore(today, 1, 'year') + 1, to: today }),
   },
   ...LENGTHS,
+  { words: /(?<![上下])半个?月|half a month/i, read: (today) => ({ from: today - HALF_MONTH + 1, to: today }) },
   // Not "半年报", which is a report.
   {
     words: /半年(?![线报])|half a year|six months/i,
@@ -248,7 +262,8 @@ const RULES: SpanRule[] = [
     { words: new RegExp(running, 'i'), read: (today) => ({ from: startOf(today), to: today }) },
   ]),
   {
-    words: /\bthe day['’]s (?=high|low)|当[天日](?=最[高低])|since the open\b|开盘(?:到现在|以来|至今)/i,
+    words:
+      /\bthe day['’]s (?=high|low)|当[天日](?=最[高低])|since the open\b|into the close\b|开盘(?:到现在|以来|至今)/i,
     read: oneDay,
   },
 ]
@@ -264,6 +279,8 @@ const FEW = 5
 const TIMES = new RegExp(
   [
     `(?:过去|過去|最近|近)\\s*${NUMBER}\\s*个?(?:小时|分钟)|直近${NUMBER}(?:时间|時間|分)|최근 ${NUMBER}(?:시간|분)`,
+    // Coins count so, and no bar lasts so long.
+    String.raw`(?<!\d)24 ?(?:小时|时间|時間|시간|h|hrs?|hours?)(?![a-z])`,
     `\\b(?:past|last)\\s+(?:${NUMBER} )?(?:hours?|minutes?)\\b|\\b(?:half )?(?:an? |${NUMBER} )(?:hour|minute)s? ago\\b`,
     `(?:半|${NUMBER})\\s*[个個]?(?:小时|分钟|时间|時間|分|시간|분) ?(?:之|以)?[前전]`,
     String.raw`(?:上午|下午|早上|中午|晚上|午前|午後|오전|오후) ?\d{1,2} ?[点时時시](?:半|\d{1,2}分)?`,
@@ -275,7 +292,7 @@ const TIMES = new RegExp(
   'i',
 )
 const HOLIDAYS =
-  /圣诞节?|国庆节?|春节|春節|元旦|\b(?:christmas|easter|thanksgiving|new year's(?: day| eve)?)\b|クリスマス|크리스마스/i
+  /圣诞节?|国庆节?|春节|春節|元旦|感恩节|耶稣受难日|复活节|清明节?|端午节?|中秋节?|劳动节|双十一|双11|\b(?:christmas|good friday|easter(?: monday)?|thanksgiving(?: day)?|independence day|new year's(?: day| eve)?)\b|クリスマス|感謝祭|크리스마스|추수감사절|추석/i
 /** "1月最后一天", "3月2日以来" and "前年比" name no instrument. */
 const EDGE_DAYS =
   /(?<=[月年周季])的?(?:最后|第)一个?(?:交易)?[天日]|(?<=[月年周季日天号底初末])(?:以来|至今|开始)|前年(?:同期)?比/
@@ -436,27 +453,38 @@ const FIXED_HOLIDAYS: [RegExp, month: number, day: number][] = [
   [/元旦|\bnew year['’]?s?(?: day)?\b|正月|신정|새해/i, 1, 1],
   [/五一|劳动节|\b(?:labou?r|may) day\b/i, 5, 1],
   [/国庆|\bnational day\b/i, 10, 1],
+  [/独立日|\bindependence day\b/i, 7, 4],
   [/圣诞|\bchristmas\b|クリスマス|크리스마스|성탄/i, 12, 25],
 ]
 
-const SPRING_FESTIVAL = /春[节節]|农历新年|\b(?:spring festival|(?:chinese|lunar) new year)\b|旧正月|설날|구정/i
+/** With their dates of the years that the calendars of the exchanges know. */
+const MOVING_HOLIDAYS: [RegExp, dates: readonly string[]][] = [
+  [/春[节節]|农历新年|\b(?:spring festival|(?:chinese|lunar) new year)\b|旧正月|설날|구정/i, SPRING_FESTIVALS],
+  [/清明/, ['2025-04-04', '2026-04-05', '2027-04-05']],
+  [/端午|\bdragon boat\b/i, ['2025-05-31', '2026-06-19', '2027-06-09']],
+  [/中秋|\bmid-autumn\b|추석/i, ['2025-10-06', '2026-09-25', '2027-09-15']],
+  [/耶稣受难日|\bgood friday\b/i, ['2025-04-18', '2026-04-03', '2027-03-26']],
+  [/\beaster monday\b/i, ['2025-04-21', '2026-04-06', '2027-03-29']],
+  [/复活节|\beaster\b/i, ['2025-04-20', '2026-04-05', '2027-03-28']],
+  [/感恩节|\bthanksgiving\b|感謝祭|추수감사절/i, ['2025-11-27', '2026-11-26', '2027-11-25']],
+]
 
 /** What is still to come, which no price tells of yet. A date without a year is the next one, and so is a weekday. */
 const AHEAD = (
   [
     { words: /后天|day after tomorrow|明後日|모레/i, read: (today) => oneDay(today + 2) },
     { words: /明[天日]|tomorrow|내일/i, read: (today) => oneDay(today + 1) },
-    {
-      words: SPRING_FESTIVAL,
-      read: (today) => oneDay(SPRING_FESTIVALS.map(dayOfDateKey).find((day) => day >= today) ?? NaN),
-    },
+    ...MOVING_HOLIDAYS.map(([words, dates]) => ({
+      words,
+      read: (today: Day) => oneDay(dates.map(dayOfDateKey).find((day) => day >= today) ?? NaN),
+    })),
     ...FIXED_HOLIDAYS.map(([words, month, day]) => ({
       words,
       read: (today: Day) => oneDay(latestDate(today + DAYS_AHEAD, month, day)),
     })),
     ...DATES.map((rule) => later(rule, DAYS_AHEAD)),
     {
-      words: /下个?(?:周|星期)(?<first>[一二三四五六日天])/,
+      words: /下个?(?:周|星期|礼拜)(?<first>[一二三四五六日天])/,
       read: (today, match) => readWeekdays(weekStart(today, 2), match),
     },
     ...WEEKDAY_RULES.map((rule) => later(rule, 7)),
@@ -591,9 +619,9 @@ function dateOfMonth(year: number, month: number, date: number): Day {
 /** So many of a unit such as "周" or "months" before the day. */
 function dayBefore(today: Day, count: number, unit = ''): Day {
   if (/[天日]|day/i.test(unit)) return today - count
-  if (/[周週주]|星期|week/i.test(unit)) return today - 7 * count
+  if (/[周週주]|星期|礼拜|week|wk/i.test(unit)) return today - 7 * count
   const { year, month, day } = dateOfDay(today)
-  return dayOfDate(year, month - count * (/[年년]|year/i.test(unit) ? 12 : 1), day)
+  return dayOfDate(year, month - count * (/[年년]|year|^y/i.test(unit) ? 12 : 1), day)
 }
 
 /** A weekday alone is the latest one before today, which would be called by that name. */
@@ -604,7 +632,7 @@ function readWeekdays(today: Day, { groups: { isLast, first = '', last } = {} }:
 }
 
 function weekdayNamed(name: string): number {
-  if (name.length > 1) return WEEKDAYS.indexOf(name.toLowerCase())
+  if (name.length > 1) return WEEKDAYS.findIndex((weekday) => weekday.startsWith(name.toLowerCase()))
   return Math.max(...WEEKDAY_SIGNS.map((signs) => signs.indexOf(name.replace('天', '日'))))
 }
 

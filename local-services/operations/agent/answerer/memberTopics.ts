@@ -18,6 +18,7 @@ import type { ToolData } from '#local-services/operations/agent/tools/agentTools
 import type { Answering } from './Answering.ts'
 import { checkWatchlist } from './checkupTopic.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
+import { companiesMissing } from './namesInQuestion.ts'
 import { newsTopic } from './publishedTopics.ts'
 import { listedInstrumentsIn } from './requests/instrumentsInRequest.ts'
 import { toCompanies } from './suits.ts'
@@ -161,6 +162,10 @@ export const holdingsTopic: Topic = {
         language,
       )
       answering.write(`${fillText(HOLDINGS.notHeld[language], { names })}\n\n`)
+    }
+    // "Do I own Tesla?" is no question about all that is held.
+    for (const name of companiesMissing(question, markets.catalogue)) {
+      if (!holdings.some((holding) => holding.name.includes(name))) answering.details.leaveOut(name)
     }
     const quoted = await quotesOf(answering, held)
     const lines = sortHeld(held, quoted, question).map(({ holding, instrument }) => {

@@ -9,7 +9,7 @@ import { lowerText, withPlainWidth } from '#packages/core/records/trimmedText.ts
 import { withoutTimes } from './datesInQuestion.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import { TOPIC_WORDS } from './topicWords.ts'
-import { COMPANY, WELL_KNOWN } from './wellKnownNames.ts'
+import { COMPANY, CURRENCY_PAIR, WELL_KNOWN } from './wellKnownNames.ts'
 import { anyWordOf, BEYOND_FIGURES, holdsAny } from './words.ts'
 
 /** The page adds each unclear name with those that it could mean. */
@@ -24,7 +24,7 @@ export const UNCLEAR: Texts = {
 /** Words that say nothing about what is asked. What is left of a question without them can be a name. */
 const FILLERS = anyWordOf({
   'zh-CN':
-    '先看一下|先看看|先看下|看下|再说说|说说|说一下|说下|讲下|聊下|讲讲|聊聊|跟|顺便|现金流|单日最大|前[二三四五六七八九]?十[大名]?|十大|[哪第每]一?个?[天周月年]|历史上|告诉我|一盎司|每盎司|一股|每股|一桶|什么时候|有什么|什么|哪些|几天|那么|那|还有|还|比|帮我|我想|我|想买点|想买|买点|买|卖掉|卖|能不能|可以|能|给我|请问|请|多少|有没有|是否|这家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解释|这个|那个|这张|这只|这根|股票|标的|图表|图|最近|最后|现在|今天|目前|怎么|样|的|呢|吗|了|和|K线',
+    '这票|这支|啥时候|啥|咋样|咋|一手|每手|先看一下|先看看|先看下|看下|再说说|说说|说一下|说下|讲下|聊下|讲讲|聊聊|跟|顺便|现金流|单日最大|前[二三四五六七八九]?十[大名]?|十大|[哪第每]一?个?[天周月年]|历史上|告诉我|一盎司|每盎司|一股|每股|一桶|什么时候|有什么|什么|哪些|几天|那么|那|还有|还|比|帮我|我想|我|想买点|想买|买点|买|卖掉|卖|能不能|可以|能|给我|请问|请|多少|有没有|是否|这家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解释|这个|那个|这张|这只|这根|股票|标的|图表|图|最近|最后|现在|今天|目前|怎么|样|的|呢|吗|了|和|K线',
   'zh-TW': '这档|K棒',
   en: "one|over|during|per|ounce|barrel|how|how's|is|are|was|has|does|do|the|a|an|of|for|on|in|at|it|its|they|them|their|this|that|these|those|what|what's|about|and|now|today|please|tell|show|explain|me|been|there|any|new|latest|recent|where|much|last|mark|with|from|by|than|between|i|my|you|can|did|say|mean|just|going|right|so|far|whats|wheres|hows|up|down|or|chart|market|markets|index|benchmark|stocks|stock|coin|bar|bars|candle|want to|some|good",
   ja: 'ですか|ください|について|教えて|チャート|ローソク足|銘柄|この|その|今日|最近|いま|今|どう|どの|は|の|が|を|で|と|に|か|買|最後|現在',
@@ -147,7 +147,10 @@ export function namesInQuestion(text: string, catalogue: Catalogue, titles: read
     .replaceAll(/[^\p{L}\d&%+\-./: ]/gu, ' ')
     .replaceAll(/\s+/g, ' ')
     .trim()
-  if (found.size === 0) for (const name of question.match(WELL_KNOWN) ?? question.match(COMPANY) ?? []) take(name)
+  if (found.size === 0) {
+    const pairs = question.match(CURRENCY_PAIR)?.map((pair) => pair.replace(/ (?:to|in|vs) | /i, '/'))
+    for (const name of pairs ?? question.match(WELL_KNOWN) ?? question.match(COMPANY) ?? []) take(name)
+  }
   const isName = found.size === 0 && isNameAlone(rest, question, catalogue)
   // "砚禾气车现在什么价" has one wrong character.
   if (found.size === 0 && !isName && question.length <= MAX_SOUNDED_OUT) {
@@ -218,6 +221,11 @@ function isSymbol(text: string, catalogue: Catalogue, codes: RegExp): boolean {
 export function unlistedNamesIn(rest: string): string[] {
   const symbols = (rest.match(/\b[A-Z]{3,5}\b/g) ?? []).filter((word) => !INDICATOR_META_MAP.has(word))
   return [...new Set([...symbols, ...(rest.match(WELL_KNOWN) ?? [])])]
+}
+
+/** Well-known names that the catalogue lacks, as in "Is Tesla in my watchlist?" */
+export function companiesMissing(question: string, catalogue: Catalogue): string[] {
+  return (question.match(WELL_KNOWN) ?? []).filter((name) => matchName(catalogue, name).length === 0)
 }
 
 /** What may be names where several things are compared. One alone may be anything. */

@@ -23,6 +23,15 @@ const NAMES: Texts = {
 export const COMPANY =
   /(?![\p{Script=Han}]?[的是了在么什哪多这那还除要放做到没有个和跟以看我你几各股消])\p{Script=Han}{2}(?:科技|食品|重工|光电|机电|电气|材料|生物|股份|集团|证券|药业|传媒|矿业|酒业|微电|电子|化工|控股|实业|农业|航空|通信|重机|机械|钢铁|水泥|转债|电器|医疗|精密|电力|電子|電機)(?!板块|行业|产业|概念|股|类|類|ETF|指数)/giu
 
+const CURRENCY =
+  '(?:人民币|美元|美金|欧元|英镑|日[元币]|港[元币]|澳元|纽元|加元|韩元|新?台币|新加坡元|瑞郎|法郎|卢布|泰铢)'
+const CODE = '(?:usd|eur|gbp|jpy|cny|cnh|rmb|hkd|aud|nzd|cad|krw|twd|sgd|chf|rub|thb|inr)'
+/** The catalogue lacks most pairs without the dollar, such as "港币兑人民币" and "gbp to jpy". */
+export const CURRENCY_PAIR = new RegExp(
+  `${CURRENCY}(?:兑换?|对|换|/)${CURRENCY}|\\b${CODE}(?: to | in | vs | ?/ ?| )${CODE}\\b`,
+  'giu',
+)
+
 export const WELL_KNOWN = anyWordOf(NAMES, { ...NAMES, 'zh-CN': traditionalName(NAMES['zh-CN']) })
 
 /** Those of `NAMES` that stand for a whole market. */

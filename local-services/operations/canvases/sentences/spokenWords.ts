@@ -18,7 +18,7 @@ const NUMERAL = new RegExp(
 export function toDigits(numeral: string): string {
   if (/^\d/.test(numeral)) return numeral
   let [total, digit] = [0, 0]
-  for (const character of numeral.replaceAll('两', '二')) {
+  for (const character of numeral.replaceAll(/[两俩]/g, '二')) {
     const place = PLACES[character]
     if (place) [total, digit] = [total + (digit || 1) * place, 0]
     else digit = DIGITS.indexOf(character)

@@ -30,6 +30,8 @@ export interface Move {
   instrument: Instrument
   price: number
   changePercent: number | null
+  /** At which of its price limits it stands, if at any. */
+  limit?: 'up' | 'down' | undefined
 }
 
 export interface WatchedInstrument extends Move {
@@ -127,7 +129,13 @@ function moveOf(instrument: Instrument, reading: Reading): Move {
     preClose,
     previousSettlement,
   })
-  return { instrument, price, changePercent }
+  return { instrument, price, changePercent, limit: limitOf(instrument, reading) }
+}
+
+function limitOf(instrument: Instrument, { markets }: Reading): Move['limit'] {
+  const { last, volume } = markets.quoteIn(instrument, 'raw')
+  const limits = volume > 0 ? markets.read((market, nowMs) => market.limits(instrument, nowMs)) : undefined
+  return last === limits?.up ? 'up' : last === limits?.down ? 'down' : undefined
 }
 
 function lookInto({ instrument }: Move, { markets }: Reading): Omit<WatchedInstrument, keyof Move> {
