@@ -8,6 +8,8 @@ const RETRY_DELAY_MS = 10_000
  * either.
  */
 const FAILED_FILE = /dynamically imported module:? (\S+)/
+/** How Safari's engine tells of any file that did not load. */
+const UNNAMED_FAILURE = /^Importing a module script failed/
 const PROBE = { method: 'HEAD', cache: 'no-store' } as const
 
 const log = createLogger('Import')
@@ -36,6 +38,7 @@ export async function importWithRecovery<Module>(load: () => Promise<Module>): P
   try {
     return await load()
   } catch (failure) {
+    if (UNNAMED_FAILURE.test(messageOf(failure))) return loadUnnamed(load, failure)
     const address = failedAddress(failure)
     if (!address || !(copies.has(address) || (await isServed(address)))) throw failure
     return loadAgainOrCopy(load, address)
@@ -54,6 +57,15 @@ export async function importUntilLoaded<Module>(load: () => Promise<Module>): Pr
       await new Promise((resolve) => setTimeout(resolve, RETRY_DELAY_MS))
     }
   }
+}
+
+/** Nobody can ask the server for a file without a name. When it serves the start page, but not the file, the file is gone. */
+async function loadUnnamed<Module>(load: () => Promise<Module>, failure: unknown): Promise<Module> {
+  const startPage = await fetch('/', PROBE).catch(() => undefined)
+  if (!startPage?.ok) throw failure
+  return load().catch((cause: unknown) => {
+    throw new UnrecoverableImportError('A file of the page is gone', { cause })
+  })
 }
 
 /**
