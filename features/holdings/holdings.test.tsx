@@ -517,6 +517,16 @@ test('recorded days that could not be loaded are asked for again, which tells th
   expect(page.getByRole('button', { name: 'Read screenshots' }).elements()).toEqual([])
 })
 
+test('what was read stands beside the button that uses it', async () => {
+  const row = { symbol: '600003.SH', name: 'Three', quantity: 500, cost: 4, price: 5 }
+  const day: HoldingDay = { day: '2024-03-06', revision: 1, status: 'draft', rows: [row], issues: [], absent: [] }
+  const current = { recordDay: day.day, day, lastConfirmed: null, canRead: true }
+  vi.spyOn(holdingDayApi, 'getHoldingDayCurrent').mockResolvedValue(current)
+  await render(<HoldingsView />)
+  await expect.element(page.getByRole('button', { name: 'Use what was read' })).toBeVisible()
+  await expect.element(page.getByRole('row', { name: 'Three' })).toBeVisible()
+})
+
 test('a draft has a field for each figure that its screenshots lack', async () => {
   const row = { symbol: '600003.SH', name: 'Three', quantity: 500, price: 5 }
   const draft: HoldingDay = {

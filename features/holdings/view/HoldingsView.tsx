@@ -116,7 +116,9 @@ export function HoldingsView(props: HoldingsViewProps) {
   const filter = listsMainland ? days.filter : null
   const record = past ?? lastConfirmed
   const changes = useMemo(() => buildChangeMap(record?.diff), [record])
-  const draft = recording.day?.status === 'draft' && !isComplete(recording.day) ? recording.day : null
+  // A whole list is recorded by itself. Of another one, the user sees what there is to put right or to use.
+  const draft =
+    recording.day?.status === 'draft' && (recording.partial || !isComplete(recording.day)) ? recording.day : null
 
   const isEmpty = held.length === 0 && !ofCurrency.some(isFinished) && !listed && !draft && !past
   const areHidden = countOf('hidden') > 0
