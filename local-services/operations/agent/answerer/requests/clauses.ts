@@ -129,6 +129,12 @@ export interface Clause {
 }
 
 /**
+ * Characters. Whatever follows such a long part belongs to it, and both are read together at the end. To read them anew with
+ * each further part took ten seconds for the longest question.
+ */
+const MAX_JOINED_LENGTH = 1000
+
+/**
  * Returns the parts of the question that ask for something of their own. A name or a number belongs to the part before it,
  * as in "Add AAPL, TSLA to my watchlist", and a condition to what waits for it.
  *
@@ -174,6 +180,11 @@ export function* clausesOf(
         joint += part
         continue
       }
+      if (last && last.text.length > MAX_JOINED_LENGTH) {
+        last.text += joint + part
+        joint = ''
+        continue
+      }
       const next = clauseOf(last ? part : joint + part)
       if (last && !isCutBetween(last, next, request, catalogue))
         clauses.splice(-1, 1, clauseOf(last.text + joint + part))
@@ -181,6 +192,8 @@ export function* clausesOf(
       joint = ''
       yield
     }
+    const end = clauses.at(-1)
+    if (end && end.text.length > MAX_JOINED_LENGTH) clauses.splice(-1, 1, clauseOf(end.text))
     for (const clause of clauses) {
       found.push(...perThing(clause, request))
       yield

@@ -43,7 +43,7 @@ const LOOKS: readonly { look: Look; words: RegExp }[] = [
 const COLOR_CODE = /#[\da-f]{6}\b/gi
 /** "两个像素", "3px", "line width 2", "粗细改成2" */
 const LINE_WIDTH =
-  /(?:(?:粗细|线宽|\bline (?:width|thickness)|\bthickness|太さ|굵기)[^\d一二两三四，。,]{0,10})?(\d+|[一二两三四])\s*个?\s*(?:px|像素|pixels?|ピクセル|픽셀)|(?:粗细|线宽|\bline (?:width|thickness)|\bthickness|太さ|굵기)[^\d一二两三四，。,]{0,10}(\d+|[一二两三四])/gi
+  /(?:(?:粗细|线宽|\bline (?:width|thickness)|\bthickness|太さ|굵기)[^\d一二两三四，。,]{0,10})?(?<!\d)(\d+|[一二两三四])\s*个?\s*(?:px|像素|pixels?|ピクセル|픽셀)|(?:粗细|线宽|\bline (?:width|thickness)|\bthickness|太さ|굵기)[^\d一二两三四，。,]{0,10}(\d+|[一二两三四])/gi
 
 /** In their order, with the words for them. */
 export function looksIn(text: string): { look: Look; word: string }[] {
