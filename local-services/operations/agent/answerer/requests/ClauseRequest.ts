@@ -5,6 +5,7 @@ import { indicatorsNamedIn, withoutParameterNames } from './indicatorsInRequest.
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { looksIn, type Look } from './looks.ts'
 import { withIndicatorNames } from './spokenIndicators.ts'
+import { HIDES } from './verbs.ts'
 
 /** One thing that a question asks for. */
 export interface ClauseRequest {
@@ -50,9 +51,10 @@ export type RequestHandler = (answering: Answering, request: ClauseRequest) => P
 export class RequestDetails extends QuestionDetails {
   private readonly looks: ReturnType<typeof looksIn>
   private readonly taken = new Set<string>()
+  private readonly undone: string[] = []
 
   constructor(
-    private readonly text: string,
+    private text: string,
     private readonly answering: Answering,
   ) {
     super(text, answering.reading.markets)
@@ -64,6 +66,16 @@ export class RequestDetails extends QuestionDetails {
     const taken = this.looks.filter(({ look }) => isPossible(look))
     for (const { word } of taken) this.taken.add(word)
     return Object.assign({}, ...taken.map(({ look }) => look)) as Look
+  }
+
+  /** These words name nothing here: "star it" isn't about the index STAR 50. */
+  passOver(words: RegExp): void {
+    this.text = this.text.replace(words, ' ')
+  }
+
+  /** Names a part below the answer that was understood, but can't be done. */
+  leave(part: string): void {
+    this.undone.push(part.trim())
   }
 
   /** Of indicators and instruments, `done` tells which ones the request has come to: it holds its changes and its answer. */
@@ -81,9 +93,17 @@ export class RequestDetails extends QuestionDetails {
       return isKnown ? [] : displaySymbol
     })
     const looks = this.looks.flatMap(({ word }) => (this.taken.has(word) ? [] : word))
-    return [...new Set([...looks, ...this.timesLeft, ...named.filter((id) => !done.includes(id)), ...instruments])]
+    // What is hidden stays so until somebody shows it again.
+    const end = HIDES.test(text) ? HIDDEN_UNTIL.exec(text)?.[0] : undefined
+    const times = end ? [end.trim()] : this.timesLeft
+    return [
+      ...new Set([...this.undone, ...looks, ...times, ...named.filter((id) => !done.includes(id)), ...instruments]),
+    ]
   }
 }
+
+const HIDDEN_UNTIL =
+  /\b(?:until|till)\b[^,.]*|\bfor (?:an?|half an?|\d+|the next|the rest of the)(?: \w+)? ?(?:minutes?|hours?|days?|weeks?|day|week)\b|(?:直?到|等到)(?:今|明|[后後]|[下本]?[周週]|收[盘盤]|[开開][盘盤]|月底)[^，。]*|\d+个?(?:分[钟鐘]|小[时時]|天)|[^、。\sをはにも]+まで|\S+까지/i
 
 function isOnChart({ reading: { request } }: Answering, id: string): boolean {
   return [request.context, ...(request.layout?.panes ?? [])].some((chart) => chart?.instrumentId === id)

@@ -36,6 +36,7 @@ import {
   isUnwanted,
   QUESTION_END,
   REASON,
+  RETRACTS,
   WAITS,
   type Clause,
 } from './clauses.ts'
@@ -72,7 +73,7 @@ import { saysOnly } from './fillers.ts'
 import { ADDS_CHART, fillNewChart, setLayout } from './layoutRequests.ts'
 import { withNameSigns } from './nameSigns.ts'
 import { ALERTS, moveAlert, pauseAlerts, removeAlerts } from './manageAlerts.ts'
-import { arrangeWatchlist, unwatch, watch } from './memberRequests.ts'
+import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
 import { offerOf, pressedOfferIn, REQUEST_KINDS } from './requestKinds.ts'
 import { controlReplay } from './replayRequests.ts'
 import { forbids, isOrder, requestIn } from './requestIn.ts'
@@ -429,6 +430,9 @@ export async function carryOutRequests(
       continue
     const next = clauses[index + 1]
     if (next && givesReason(clause.text, next, reading.request, catalogue)) continue
+    const [earlier] = clauses.slice(index - 1, index)
+    // "把线都收起来，太乱了" gives its reason at the end.
+    if (earlier && asksForChange(earlier) && !/\p{L}/u.test(clause.text.replace(COMPLAINS, ' '))) continue
     if (COMPLAINS.test(clause.text) && next && asksForChange(next)) {
       const isReason = !asksForChange(clause) || !hasChartVerb(clause.text)
       if (isReason || refersBack(cutException(next.text).rest)) continue
@@ -484,6 +488,7 @@ const LEAVES_SO = /^[\s，]*(?:[别別]|不要|不用)再?(?:改|[换換]|[动�
 function withoutCorrected(clauses: readonly Clause[], catalogue: Catalogue): Clause[] {
   return clauses.reduce<Clause[]>((kept, clause) => {
     const last = kept.at(-1)
+    if (last && RETRACTS.test(clause.text) && asksForChange(last)) return kept.slice(0, -1)
     if (!last || !CORRECTS.test(clause.text) || !asksForChange(last)) return [...kept, clause]
     const text = clause.text.replace(CORRECTS, '')
     const guesses = hasChartVerb(text) ? classifyClause(text, catalogue) : last.guesses
@@ -512,14 +517,16 @@ function withThingsForbidden(clauses: readonly Clause[], catalogue: Catalogue): 
   return clauses.map((clause, index) => {
     const before = clauses[index - 1]
     const goesOn = before && !before.plain && forbids(before.text) && !clause.plain && !forbids(clause.text)
-    const rest = clause.text.replaceAll(RegExp(REFERS_BACK, 'gi'), ' ')
-    const namesNone = saysOnly(rest, ADD, REMOVE, GO, SET, MARK, PAUSE)
+    const rest = clause.text.replaceAll(RegExp(REFERS_BACK, 'gi'), ' ').replace(THAT_IS_ALL, ' ')
+    const namesNone = saysOnly(rest, ADD, REMOVE, GO, SET, MARK, PAUSE, WATCHLIST)
     if (!goesOn || changesIn(clause.text).length === 0 || !namesNone) return clause
-    const things = thingsIn(before.text).join(' ')
+    // "Don't add AAPL to my watchlist, just open it" is about no list any more.
+    const things = withoutWords(thingsIn(before.text).join(' '), WATCHLIST)
     const plain = `${rest} ${things}`
     return { text: clause.text, guesses: classifyClause(plain, catalogue), plain }
   })
 }
+const THAT_IS_ALL = /就(?:[好行]|可以)了?/
 
 /** Whether it is a request, and not a sentence with the same words that only asks, forbids or tells. */
 function asksForChange({ text: quote, guesses, plain: text = quote }: Clause): boolean {

@@ -24,14 +24,14 @@ const LOWER = RegExp(
 const PLACES: [RegExp, (place: Place, layout: AgentLayout) => boolean][] = [
   [
     RegExp(
-      String.raw`左[边侧側]?(?:的)?${CHART}|(?<!最)左[边侧側](?!的?(?:工具|面板|价格|坐[标標]|[栏欄轴軸菜]))[的那]?|\bleft${ENGLISH_CHART}|\b(?:on|at) the left\b(?! (?:axis|scale|edge))|^\W*(?:the )?left(?= to\b)|左(?:侧|側)?[のにをは](?:チャート)?|왼쪽(?: ?차트)?`,
+      String.raw`左[边侧側]?(?:的)?${CHART}|(?<!最)左[边侧側](?!的?(?:工具|面板|价格|坐[标標]|[栏欄轴軸菜]))[的那]?|\bleft${ENGLISH_CHART}|\b(?:on|at) the left\b(?! (?:axis|scale|edge))|^\W*(?:the )?left(?= to\b)|左(?:侧|側)?[のにをは](?:チャート)?|왼쪽(?: ?차트)?(?:에(?!서))?`,
       'i',
     ),
     ({ column }, { cols }) => cols > 1 && column === 0,
   ],
   [
     RegExp(
-      String.raw`右[边侧側]?(?:的)?${CHART}|(?<!最)右[边侧側](?!的?(?:工具|面板|价格|坐[标標]|[栏欄轴軸菜]))[的那]?|\bright${ENGLISH_CHART}|\b(?:on|at) the right\b(?! (?:axis|scale|edge))|^\W*(?:the )?right(?= to\b)|右(?:侧|側)?[のにをは](?:チャート)?|오른쪽(?: ?차트)?`,
+      String.raw`右[边侧側]?(?:的)?${CHART}|(?<!最)右[边侧側](?!的?(?:工具|面板|价格|坐[标標]|[栏欄轴軸菜]))[的那]?|\bright${ENGLISH_CHART}|\b(?:on|at) the right\b(?! (?:axis|scale|edge))|^\W*(?:the )?right(?= to\b)|右(?:侧|側)?[のにをは](?:チャート)?|오른쪽(?: ?차트)?(?:에(?!서))?`,
       'i',
     ),
     ({ column }, { cols }) => cols > 1 && column === cols - 1,

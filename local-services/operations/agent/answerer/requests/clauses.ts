@@ -19,7 +19,7 @@ import {
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { ALERT, ENDS_ON, REACHES, waitsForSeveral } from './alertConditions.ts'
-import { ADD, changesIn, GO, hasChartVerb, HIDES, REMOVE, turnsOff, visibilityAskedIn } from './verbs.ts'
+import { ADD, changesIn, GO, hasChartVerb, HIDES, PAUSE, REMOVE, turnsOff, visibilityAskedIn } from './verbs.ts'
 import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
 import { findDrawingType, takeLabel } from './drawingsInRequest.ts'
 import { cutException, KEEPS } from './spared.ts'
@@ -37,7 +37,7 @@ import { forbids, isOrder, requestIn, withoutPoliteness } from './requestIn.ts'
 const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul}|[^\s]\s+\d+[a-z]?)\.(?=\s))/u
 /** May stand between two things that are asked for. A comma within a number doesn't. */
 const JOINT =
-  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|(?<=[a-z] )n(?= (?:add|remove|delete|hide|show|open|switch|explain|tell|set|draw)\b)|(?<!合)并(?![且列排])|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|(?<=不要(?:[a-z\d和跟]{2,12}|[\d日周週月年季分钟鐘小时時均布林]{1,6}[线線带]))(?=[要用换換])|(?<=左边[^，。]{1,12})(?<![和跟])(?=右边)|(?<=右边[^，。]{1,12})(?<![和跟])(?=左边)|(?<=上面[^，。]{1,12})(?<![和跟])(?=下面)|(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)|(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})|(?=\s)(?<=(?:[切换換调調改开開看]|分[钟鐘]|小[时時]|[日周週月][线線])[^\s，。]{0,40})\s+(?=再?(?:加(?!粗)|[画删]|去掉))|그리고|(?<![라다자냐]고)(?<=[가-힣]고|하되)\s|(?<=지만)\s)/iu
+  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|(?<=\b(?:on|off)) (?=[a-z]+ (?:on|off)\b)|(?<=[a-z]) (?=i mean(?:t)? )|(?<=[a-z] )n(?= (?:add|remove|delete|hide|show|open|switch|explain|tell|set|draw)\b)|(?<!合)并(?![且列排])|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|(?<=不要(?:[a-z\d和跟]{2,12}|[\d日周週月年季分钟鐘小时時均布林]{1,6}[线線带]))(?=[要用换換])|(?<=不要[^，。]{1,12})也(?=不要[^了])|(?<=左边[^，。]{1,12})(?<![和跟])(?=右边)|(?<=右边[^，。]{1,12})(?<![和跟])(?=左边)|(?<=上面[^，。]{1,12})(?<![和跟])(?=下面)|(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)|(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})|(?=\s)(?<=(?:[切换換调調改开開看]|分[钟鐘]|小[时時]|[日周週月][线線])[^\s，。]{0,40})\s+(?=再?(?:加(?!粗)|[画删]|去掉))|그리고|(?<![라다자냐]고)(?<=[가-힣]고|하되)\s|(?<=지만)\s)/iu
 
 /** "If it drops below 1900", "在1900、2000": this says nothing without what follows. */
 const CONDITION =
@@ -50,9 +50,13 @@ const CONTRASTS = /(?<!지)\s말고\s*$|(?:じゃ|では)なくて?\s*$/
 /** "No, the weekly one" takes the place of what was asked for just before. */
 export const CORRECTS =
   /^\W*(?:不[对是]|说?错了|no(?! (?:more|need|point|reason)\b)|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！])[\s,，、.。!！]*(?:是|应该是|i mean(?:t)?|make that)?\s*/iu
+/** The request before isn't meant any more: "Delete my alerts, never mind", "全删了，算了别删". */
+export const RETRACTS =
+  /^\W*(?:(?:actually|wait|oh|no),? )*(?:never ?mind|forget (?:it|that|about it)|(?:just )?kidding|scratch that|(?:actually|wait),? no)\W*$|^[\s，]*(?:还是|那)?算了吧?(?:还是)?(?:(?:[别別]|不要?|先不)(?:删|清|[动動]|改|[关關]|加|弄|用)?)?了?吧?[\s。！]*$|^\W*やっぱり?(?:いい|やめ(?:て|ておく|とく)?|なし)(?:です|や|わ)?\W*$|^\W*(?:아니야?,? ?)?(?:됐어|취소|그만둬)요?\W*$/i
 
 export const QUESTION_END = /[?？吗呢]\s*$/u
 const TIMEFRAME: Guess<ClauseKind> = { kind: 'chart.timeframe', probability: 1 }
+const OPEN: Guess<ClauseKind> = { kind: 'chart.open', probability: 1 }
 
 /** Below it, the classifier doesn't know what a part asks for. */
 const SURE = 0.5
@@ -87,7 +91,7 @@ const UNWANTED = RegExp(
     String.raw`^\W*(?:I )?(?:really )?(?:do not|don['’]?t|no longer) (?:want|need|like)(?: to see)? (.+?)(?: any ?more)?\W*$`,
     String.raw`^[\s，]*(?:算了)?(.+?)(?:都?(?:[别別]|不想?)(?:要|用|看)了|都不[要用看])[\s。！]*$`,
     String.raw`^\W*(?:no more|without)(?: the)? (.+?)(?: please)?\W*$`,
-    String.raw`^(.+?)[はがも]?(?:もう)?(?:[い要]らない|[い要]りません|不要|必要(?:ない|ありません))(?:です|から|ので|し)?[\s。]*$`,
+    String.raw`^(.+?)[はがも也都]?(?:もう)?(?:[い要]らない|[い要]りません|不要|必要(?:ない|ありません))(?:です|から|ので|し)?[\s。]*$`,
     String.raw`^(.+?)(?:은|는|이|가|도)? ?(?:이제 |더 ?이상 )?(?:필요 ?없(?:어요?|고|으니까?|습니다)|안 ?써요?|됐(?:고|어요?))[\s.]*$`,
   ].join('|'),
   'iu',
@@ -165,7 +169,12 @@ export function* clausesOf(
     // "BTC on the right" would be a name alone, and "add a second chart" no request.
     const needsChart = plain === undefined || guesses[0]!.kind === 'chart.layout' || isNameAlone(plain, catalogue)
     // Elsewhere, the words for a chart would make it a request about charts.
-    if (needsChart) return { text, guesses }
+    if (needsChart) {
+      const [{ kind, probability }] = guesses as [Guess<ClauseKind>]
+      const isUnknown = probability < SURE || kind === 'question' || kind === 'other'
+      const isOpened = isUnknown && plain !== undefined && namesInstrument(plain, catalogue)
+      return { text, guesses: isOpened && isNameAlone(plain, catalogue) ? [OPEN] : guesses }
+    }
     const plainGuesses = classifyClause(plain, catalogue)
     return { text, guesses: plainGuesses[0]!.probability >= SURE ? plainGuesses : guesses }
   }
@@ -199,7 +208,7 @@ export function* clausesOf(
       yield
     }
   }
-  const removing = found.filter(({ text, plain = text }) => holdsAny(plain, REMOVE))
+  const removing = found.filter(({ text, plain = text }) => [REMOVE, PAUSE].some((verbs) => holdsAny(plain, verbs)))
   const readBesideOthers = (clause: Clause, index: number): Clause => {
     if (saysWhatStays(clause) && removing.some(({ text }) => text !== clause.text)) {
       return { ...clause, guesses: [{ kind: 'keep', probability: 1 }] }
@@ -352,14 +361,19 @@ function saidOtherwiseIn(
 
 function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogue: Catalogue): boolean {
   if (kindAfter(one, other, request, catalogue)?.startsWith('watch')) return true
-  if (CORRECTS.test(other.text) || nameOtherCharts(one.text, other.text)) return true
+  // "去掉RSI，不对，是KDJ"
+  if (CORRECTS.test(one.text) && !/\p{L}/u.test(one.text.replace(CORRECTS, ''))) return false
+  if (CORRECTS.test(other.text) || RETRACTS.test(other.text) || nameOtherCharts(one.text, other.text)) return true
   if (isOrder(one.text) !== isOrder(other.text)) return true
+  // "RSI off, KDJ on"
+  if ([one, other].every(({ text }) => SWITCHED.test(text))) return true
   if ((asks(one) && isAside(other)) || (asks(other) && (isAside(one) || LEAVES_ASIDE.test(one.text)))) return false
   // "BTC 빼고 ETH 넣어줘" asks for both, and "BTC 빼고 다 지워줘" makes an exception.
   if (TAKES_OUT.test(one.text)) return holdsAny(other.text, ADD)
   if (CONTRASTS.test(one.text) || [one, other].some(({ text }) => cutException(text).rest === '')) return false
   // "I don't want to delete my alerts, just pause them"
-  if (forbids(one.text) !== forbids(other.text) && [one, other].every(speaksOfChange)) return true
+  const [isSpared, isNextSpared] = [one, other].map(({ text }) => forbids(text) || KEEPS.test(text))
+  if (isSpared !== isNextSpared && [one, other].every(speaksOfChange)) return true
   if (COMPLAINS.test(one.text) || givesReason(one.text, other, request, catalogue)) return true
   if (isDetail(other.text) || goesOn(one, other, request, catalogue)) return false
   // "Daily and weekly side by side" asks for two charts.
@@ -380,6 +394,8 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   }
   return isSure(one) && isSure(other)
 }
+
+const SWITCHED = /\w (?:on|off)\W*$/i
 
 function speaksOfChange({ text }: Clause): boolean {
   return changesIn(text).length > 0 || KEEPS.test(text) || holdsAny(text, ALERT)

@@ -11,6 +11,7 @@ import { ALERT } from './alertConditions.ts'
 import { OTHERS } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { saysOnly } from './fillers.ts'
+import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { takeBack, wasAlertLast } from './lastChange.ts'
 import { shiftIn, withPricesInDigits } from './spokenPrices.ts'
 
@@ -35,9 +36,12 @@ const MOVES = anyWordOf({
   ja: '変更|変えて|移動|移し|上げて|下げて|ずらして|にして',
   ko: '변경|바꿔|옮겨|올려|내려|수정|맞춰',
 })
-export const STOPS = /\bstop\b(?!-)|\b(?:turn off|switch off|mute|silence)\b|关掉|关[闭閉]|停|静音|止め|オフ|꺼|끄|멈/i
+const STOPS = /\bstop\b(?!-)|\b(?:turn off|switch off|mute|silence)\b|关(?![注于])|停|静音|止め|オフ|꺼|끄|멈/i
+/** They say which alerts are meant: "Delete the paused alerts" pauses none. */
+const PAUSED_ONES =
+  /\b(?:paused|muted|stopped|disabled|inactive)\b(?= (?:price )?al(?:ert|arm))|已?经?(?:暂停|停用|停掉|停|静音)了?的|(?:一[时時])?停止中の|(?:일시 ?)?(?:중지|정지)된/i
 export const RESUMES =
-  /恢复|恢復|继续|重新|打[开開]|[开開][启起回着]|启用|回来|(?:取消|解除)(?:提醒|预警|警示)?静音|\b(?:resume|restart|unpause|turn (?:back )?on|back on|alerts? on|again|unmute|(?:re-?)?enable|reactivate)\b|再开|再開|オンに|解除|有効|재개|켜|다시|(?<!비)활성화|해제/i
+  /恢复|恢復|继续|重新|打[开開]|[开開][启起回着]|启用|回来|(?:取消|解除)(?:提醒|预警|警示)?的?(?:静音|暂停|停用)|\b(?:resume|restart|unpause|turn (?:back )?on|back on|alerts? on|again|unmute|(?:re-?)?enable|reactivate)\b|再开|再開|オンに|解除|有効|재개|켜|다시|(?<!비)활성화|해제/i
 
 /** What else stands in a request that means all alerts, those of an instrument or those at a price. */
 const AROUND = anyWordOf({
@@ -70,13 +74,20 @@ const FOR_A_TIME =
 /** "Cancel that last alert" */
 const JUST_SET = /刚|\b(?:last|just|latest)\b|さっき|今の|방금/i
 
+/** "Its alerts" are those of the instrument that was named just before. */
+const ITS = /[它牠]|\bits\b/i
+
+export function stopsAlerts(text: string): boolean {
+  return STOPS.test(text.replace(PAUSED_ONES, ' '))
+}
+
 /** "Stop alerting me" deletes nothing. */
 export const removeAlerts: RequestHandler = async (answering, request) => {
   if (JUST_SET.test(request.text) && wasAlertLast(answering)) return takeBack(answering, request)
   // "Too many lines, clear them" is about no alerts.
   const isNamed = [ALERTS, ALERT].some((words) => holdsAny(`${request.before}\n${request.text}`, words))
   if (!isNamed && priceIn(request.text) === undefined && !wasAlertLast(answering)) return false
-  return manageAlerts(answering, request, STOPS.test(request.text) ? 'pause' : 'delete')
+  return manageAlerts(answering, request, stopsAlerts(request.text) ? 'pause' : 'delete')
 }
 
 export const pauseAlerts: RequestHandler = (answering, request) => {
@@ -100,7 +111,9 @@ async function manageAlerts(
   shift?: ReturnType<typeof shiftIn>,
 ): Promise<boolean | void> {
   // An alert at a stop isn't one that is to stop.
-  const text = asked.replace(/(?<=\b(?:my|the|a) )stop(?= alert)/i, 'stop-loss').replace(shift?.words ?? '', ' ')
+  const spoken = asked.replace(/(?<=\b(?:my|the|a) )stop(?= alert)/i, 'stop-loss').replace(shift?.words ?? '', ' ')
+  const areForPaused = op === 'delete' && PAUSED_ONES.test(spoken)
+  const text = areForPaused ? spoken.replace(PAUSED_ONES, ' ') : spoken
   // "Unmute the gold one, that alert": the last words ask for nothing.
   const isAsked =
     op === 'set_threshold' ? shift !== undefined || holdsAny(text, MOVES) : holdsAny(text, VERBS) || RESUMES.test(text)
@@ -117,7 +130,9 @@ async function manageAlerts(
   const named = names.length > 0 ? await answering.use('find_instruments', { names }) : []
   if (names.length > 0 && !named?.length) return answering.say(UNCLEAR)
   const instrumentIds = (named ?? []).map(({ instrumentId }) => instrumentId)
-  if (request.context && (namesChart || holdsAny(text, THIS_INSTRUMENT)))
+  const spokenBefore = ITS.test(text) ? listedInstrumentsIn(answering, before) : []
+  if (spokenBefore.length > 0) instrumentIds.push(...spokenBefore)
+  else if (request.context && (namesChart || holdsAny(text, THIS_INSTRUMENT)))
     instrumentIds.push(request.context.instrumentId)
   const unnamed = names.reduce((rest, name) => rest.replaceAll(name, ' '), text).replaceAll(THIS_INSTRUMENT, ' ')
   const isMove = op === 'set_threshold'
@@ -146,7 +161,8 @@ async function manageAlerts(
     const isMeant = isAtPrice && (symbols.length === 0 || symbols.includes(symbol))
     return isMeant && !spared.hasAlert(symbol, price)
   })
-  const matching = spokenOf.filter(({ status = 'active' }) => {
+  const matching = spokenOf.filter(({ status = 'active', statusReason }) => {
+    if (areForPaused) return status !== 'active' && statusReason !== FIRED
     return op === 'delete' || isMove || (status === 'active') === (op === 'pause')
   })
   // They run already, or are paused already.

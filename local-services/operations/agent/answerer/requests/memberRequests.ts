@@ -91,6 +91,7 @@ const INTO_IT = /\b(?:to|in|into) it\b|[进进]去|里面/iu
 export const watch: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   if (UNWATCHES.test(text)) return unwatch(answering, request)
+  request.details.passOver(WATCH_FIRST)
   if (OF_OTHER_LISTS.test(text) && !holdsAny(text, WATCHLIST)) return false
   // "Rename my Tech group to Chips and add AAPL to it"
   const spokenOf = INTO_IT.test(text) ? groupNamedIn(request.before, answering.reading) : undefined

@@ -27,6 +27,11 @@ const NAMED_SPEEDS: readonly { words: RegExp; speed: number }[] = [
   { words: /拉满|最快|\b(?:full|max(?:imum)?|top) speed\b/i, speed: SPEEDS.max },
   { words: /正常|原速|\bnormal\b/i, speed: DEFAULT_REPLAY_SPEED },
 ]
+/** The speed with the words around it: "at double speed", "用两倍速". */
+const AT_SPEED = RegExp(
+  String.raw`(?:\bat |[以用])?(?:${[SPEED, ...NAMED_SPEEDS.map(({ words }) => words)].map(({ source }) => source).join('|')})(?: speed\b|速度?|속도?)?(?:で|으?로)?`,
+  'i',
+)
 const RESUMES = /继续|接着[放走播]|\b(?:resume|continue|carry on|go on|unpause|keep going)\b|再开|再開|続[けき]|계속/i
 const PLAYS = /播放|自[动動]|[放跑]吧$|\b(?:play|autoplay|let it run)\b|再生|재생/i
 const STEPS =
@@ -83,7 +88,9 @@ export const controlReplay: RequestHandler = async (answering, request) => {
   if ([UNTIL, PACE, OF_KEYS].some((words) => words.test(text))) return false
   const count = COUNT.exec(text)?.[1]
   const speed = count && STEPS.test(text) ? undefined : speedIn(text, replay?.speed)
-  if (speed) return control({ op: 'set_speed', speed })
+  // One that is still to begin has no speed yet.
+  const isToBegin = isNamed && !replay && FROM.test(text)
+  if (speed && !isToBegin) return control({ op: 'set_speed', speed })
   if (RESUMES.test(text) && !FROM.test(text)) return control({ op: 'play' })
   if (PAUSE.test(text)) return control({ op: 'pause' })
   const isStart = FROM.test(text) || BARS_BACK.test(text) || STARTS.test(text)
@@ -106,7 +113,8 @@ async function startReplay(answering: Answering, request: ClauseRequest): Promis
   const { visibleFromMs, visibleToMs } = answering.reading.request.context!
   const { quote } = request
   // "Up from last month" compares with it, but here it is where the replay begins.
-  const text = request.text.replaceAll(/\bfrom /gi, 'on ')
+  const speed = AT_SPEED.exec(request.text)?.[0]
+  const text = request.text.replace(speed ?? '', ' ').replaceAll(/\bfrom /gi, 'on ')
   const { names } = namesInQuestion(text, answering.reading.markets.catalogue)
   const asked = names.reduce((rest, name) => rest.replaceAll(name, ' '), takeTimeframe(text).rest)
   const dated = asked.replace(BARS_BACK, ' ')
@@ -123,6 +131,7 @@ async function startReplay(answering: Answering, request: ClauseRequest): Promis
   request.details.take('days', 'otherDays', 'time')
   const from = named ?? new Date((visibleFromMs + visibleToMs) / 2).toISOString()
   await answering.use('control_replay', { quote, op: 'start', from })
+  if (speed) request.details.leave(speed)
 }
 
 function startNamedIn(answering: Answering, text: string): string | undefined {

@@ -19,12 +19,14 @@ const CHANGED = String.raw`(?:${ANY_CHANGE}|\b(?:hid|hidden|made|drew|drawn|undi
 
 /** The change is forbidden, or said not to be needed. */
 const FORBIDS = joined(
-  String.raw`\b(?:do|does|did|is|are|was|were|has|have|had|would|should|could|ca|must|need|wo)n['’]?t\b|\b(?:not|never|cannot|nobody|no one|avoid|without)\b|\bno (?:need|reason|point)\b|\bstop (?!alerting|notifying|pinging|messaging)\w+ing\b`,
+  String.raw`\b(?:do|does|did|is|are|was|were|has|have|had|would|should|could|ca|must|need|wo)n['’]?t\b|\b(?:not|never|neither|cannot|nobody|no one|avoid|without)\b|\bno (?:need|reason|point)\b|\bstop (?!alerting|notifying|pinging|messaging)\w+ing\b`,
   // "先关掉，等下再开": the agent can't wait.
   String.raw`^\W*(?:but )?I(?:['’]ll| will| might| may) (?:need|want|use)\b`,
   '^[\\s，]*(?:待会|等[会下]|等一下|一会|[回晚]头|回頭|稍[后後]|晚点)儿?我?(?:再|还要?)(?:[打开開显放看用恢加]|弄)|^\\s*(?:나중에|이따가?) 다시|^[\\s、]*(?:あとで|後で)',
   // "刚加的不要了" asks for it to go.
   '不要(?!了)|(?<![的个個条根])不要了|不用(?!了)|不需要(?!了)|不想|不必|不[准許许]|不[该該]|不是[让叫要]|[无無]需|没必要|没有?[让叫要说]|勿|(?<![特分区级級类類个個识識辨差告])[别別](?![的人处])',
+  '(?:停止|取消|放弃)(?=删|移除|清[空除])',
+  '(?:(?<=[うくすむる])の|(?<=削除|消去|停止|[变変]更))[はをも](?:やめ|[止と]め|なし)',
   // "KDJじゃなくてMACDに" asks for the second one.
   '(?<!忘れ)ないで|(?<![a-z\\dァ-ヶー\\p{Script=Han}](?:じゃ|では))なくて|必要(?:は|が)?(?:ない|ありません)|不要(?!了)|覚えは|ては(?:いけ|だめ|ダメ|なら)|て[ほ欲]しく(?:な|あり)|지 ?마|(?<!잊)지 ?말|필요 ?없|필요(?:가|는) 없',
 )

@@ -9,7 +9,7 @@ import { areAgentsDrawings, findDrawingType, isDrawingOf, ONE_OF_THEM, OWN } fro
 import { INDICATORS } from './indicatorRequests.ts'
 import { indicatorsNamedIn, unmistakable } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
-import { ALERTS, RESUMES, STOPS } from './manageAlerts.ts'
+import { ALERTS, RESUMES, stopsAlerts } from './manageAlerts.ts'
 import { REQUEST_KINDS } from './requestKinds.ts'
 import { withoutForbidding } from './requestIn.ts'
 import { ADD, changesIn, HIDES, OTHERS, PAUSE, REMOVE, SET, visibilityAskedIn, type Verb } from './verbs.ts'
@@ -21,7 +21,7 @@ const OUTSIDE = '(?:以外|之外)[的のをは]?'
 /** In each row, the group names what is to stay, up to the end of the list. */
 const EXCEPTION = new RegExp(
   [
-    String.raw`(?:留[着著下]|保留|只留)\s*(.{1,60}?)[\s,，]+${REST}`,
+    String.raw`(?:留[着著下]|保留|只留)\s*(.{1,60}?)(?:[\s,，]+${REST}|(?=其[他它余]))`,
     String.raw`(?<![清删移解去])除了?\s*(.{1,60}?)(?:${OUTSIDE}|外的?)[\s,，]*`,
     String.raw`除了\s*(.{1,60}?)的?[\s,，]*${REST}`,
     String.raw`[\s,，]*除了\s*(.+)$`,
@@ -36,7 +36,7 @@ const EXCEPTION = new RegExp(
 )
 /** A sentence of its own: "but keep the RSI", "RSI留着", "RSI는 남겨 줘". "Keep it simple" names nothing. */
 export const KEEPS =
-  /\b(?:keep|leave|touch)\b(?! (?:it|me|things)\b)|保留|留[下着著]|留(?=\s*(?:[a-z]{2,}|均[线線]|布林))|[别別][动動删]|不[动動删]|残して|そのまま|触ら|남겨|남기|놔[둬두]|유지|건드리/i
+  /\bstill (?:need|use|want)\b|\bexcluded\b|[还還](?:有用|要[用看]|需要)|まだ(?:使|必要|[要い]る)|아직 (?:필요|써|쓸)|\b(?:keep|leave|touch|stays?)\b(?! (?:it|me|things|an eye)\b)|保留|留[下着著]|留(?=\s*(?:[a-z]{2,}|均[线線]|布林))|[别別][动動删]|不[动動删]|残して|そのまま|触ら|남겨|남기|놔[둬두]|유지|건드리/i
 const LIST = /[,，、\n&]|\b(?:and|or)\b|[和与跟及]|と|(?<=\S)(?:와|과|랑|하고)\s/i
 /** Nothing of these is touched by a request about drawings or indicators. */
 const ELSEWHERE =
@@ -67,7 +67,7 @@ const CHANGES_OF: Partial<Record<Verb, readonly Change[]>> = {
   set: ['change'],
   go: ['change'],
 }
-const NOT_THIS = /^\W*not\b/i
+const NOT_THIS = /^\W*(?:(?:but|just|only|wait)\b\W*)*not\b/i
 
 /** That nothing at all is to be done to what a text names. */
 export function keeping(text: string): Wish {
@@ -91,7 +91,7 @@ export function changeAskedBy(kind: ClauseKind, text: string): Change | undefine
   if (takesAway === undefined) return undefined
   if (kind.startsWith('alert')) {
     if (takesAway === 'pause') return RESUMES.test(text) ? undefined : 'pause'
-    return STOPS.test(text) ? 'pause' : 'remove'
+    return stopsAlerts(text) ? 'pause' : 'remove'
   }
   if (HIDES.test(text)) return 'hide'
   return takesAway === 'hide' && visibilityAskedIn(text) === true ? undefined : takesAway

@@ -10,19 +10,19 @@ const VERBS = {
   add: {
     'zh-CN': '加上|添加|加入|加到|加个|加一个|加了|加|叠加|新增',
     en: 'add|put|overlay',
-    ja: '追加|加えて|入れて',
-    ko: '추가|넣어',
+    ja: '追加|加えて|加えない|入れて|入れない',
+    ko: '추가|넣[어지]',
   },
   on: {
     'zh-CN': '打开|开启|显示',
     en: 'open|turn on|switch on|display|enable',
-    ja: '開いて|表示して|オンにして|出して',
-    ko: '열어|켜|표시해',
+    ja: '開いて|開かない|表示して|オンにして|出して',
+    ko: '열[어지]|켜|표시해',
   },
   remove: {
     'zh-CN': '去掉|删除|删掉|删了|删|移除|清除|清空|擦掉|取消|撤掉',
     // "Take the RSI away"
-    en: 'take(?= [^,.]{1,30} away)|get rid of|remove|delete|erase|clear|take away',
+    en: 'take(?= [^,.]{1,30} away)|get rid of|remove|delete|erase|clear|kill|take away',
     ja: '削除|消[しさ]|外[しさ]|消去',
     ko: '삭제|제거|지워|지우|없애',
   },
@@ -59,8 +59,8 @@ const VERBS = {
     'zh-CN':
       '(?<!计)画(?=\\s*[\\da-z均趋支阻压关水斐费布])|画线(?!工具)|加[一两]?[条根](?=[^，。]{0,8}线)|标出|标记|标注|标上|标在|标到|画出|画上|画在|画到|标一下|画一下|画一条|画条|画根|画一根|画个',
     en: 'mark|draw|plot|annotate|put(?= a [a-z ]{0,12}line)|add(?= a [a-z ]{0,12}line)',
-    ja: '描いて|引いて|マークして|示して|印を',
-    ko: '표시해|그려|그어',
+    ja: '描いて|描かない|引いて|引かない|マークして|示して|印を',
+    ko: '표시해|그[려어리]',
   },
 } satisfies Record<string, Partial<Texts>>
 export type Verb = keyof typeof VERBS
