@@ -272,7 +272,9 @@ async function answerQuestion(
         if (isAboutOther) subject.instrumentIds = [...new Set([...earlierIds, ...next.instrumentIds])]
       }
     }
-    const hasSubject = subject.instrumentIds.length > 0 || request.context !== null
+    // "Is the US market open on Thanksgiving?" needs no chart.
+    const isOfMarket = part.topic === hoursTopic && marketNamedIn(part.text) !== undefined
+    const hasSubject = subject.instrumentIds.length > 0 || request.context !== null || isOfMarket
     if (
       menu?.isAboutMarket ||
       isAboutMarket(part.topic) ||
@@ -341,8 +343,8 @@ function figuresMissing(answering: Answering, text: string, topic: Topic | undef
   const [id] = idsNamedIn(text, reading.markets.catalogue)
   const instrument = answering.instrument(id)
   // Any other answer without a source has said why.
-  const isProfile = topic === profileTopic && instrument?.industry !== undefined
-  if (!isProfile && !Object.values(evidence).some((list) => list.length > 0)) return []
+  const needsNone = topic === hoursTopic || (topic === profileTopic && instrument?.industry !== undefined)
+  if (!needsNone && !Object.values(evidence).some((list) => list.length > 0)) return []
   const { names } = namesInQuestion(text, reading.markets.catalogue)
   const unnamed = names.reduce((rest, name) => rest.replaceAll(name, ' '), text)
   // The price of a currency is its exchange rate.

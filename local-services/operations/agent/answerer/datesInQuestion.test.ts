@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
-import { dateWordsIn, lastDaysIn, spanNamed } from './datesInQuestion.ts'
+import { dateWordsIn, dayAheadIn, lastDaysIn, spanNamed } from './datesInQuestion.ts'
 
 const today = dayOfDateKey('2026-03-06')
 
@@ -35,6 +35,9 @@ test.each<[written: string, from: string, to: string, words?: string]>([
   ['price 6mo ago', '2025-09-06', '2025-09-06'],
   ['3ヶ月前の株価', '2025-12-06', '2025-12-06'],
   ['2週間でどれくらい上がった', '2026-02-21', '2026-03-06'],
+  ['what did it do in feb', '2026-02-01', '2026-02-28'],
+  ['high of day', '2026-03-06', '2026-03-06'],
+  ['1년 최고가', '2025-03-07', '2026-03-06'],
   ['3개월 수익률', '2025-12-07', '2026-03-06'],
   ['今年前三季度', '2026-01-01', '2026-09-30', '今年前三季度'],
   ['去年の3月から', '2025-03-01', '2025-03-31'],
@@ -57,3 +60,14 @@ test.each(['5日均线', '周线怎么样', '哪一天涨得最多', '半年报'
     expect(dateWordsIn(asked)).toBeUndefined()
   },
 )
+
+test.each([
+  ['下周一开盘吗', '2026-03-09'],
+  ['来週の月曜は開いてる？', '2026-03-09'],
+  ['다음 주 월요일에 열려요?', '2026-03-09'],
+  ['Is it open next Monday?', '2026-03-09'],
+  ['is it open on thanksgiving', '2026-11-26'],
+  ['清明节休市吗', '2026-04-05'],
+])('%s asks about a day to come', (asked, day) => {
+  expect(dateKeyOfDay(dayAheadIn(asked, today)!)).toBe(day)
+})

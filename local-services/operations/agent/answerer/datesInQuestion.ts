@@ -33,7 +33,7 @@ const WEEK = '周|星期|礼拜'
 const ENGLISH_UNIT = '(?<unit>week|wk|month|mo|mth|year|yr)s?'
 /** What a length of time in front says more of: "1y return", "3개월 수익률". */
 const MEASURED = '(?:return|change|performance|gain|loss|high|low|move)'
-const MEASURED_KOREAN = '(?:수익률|등락률|상승률|하락률)'
+const MEASURED_KOREAN = '(?:수익률|등락률|상승률|하락률|최고가|최저가|고가|저가)'
 
 const WEEKDAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
 const WEEKDAY_SIGNS = ['日一二三四五六', '日月火水木金土', '일월화수목금토']
@@ -94,7 +94,7 @@ const PARTS_OF_YEARS = inCalendar(
   String.raw`(?:${OF_YEAR})?(?<upTo>前(?=.季))?第?(?<quarter>[一二三四1-4])(?:季度?|四半期| ?분기)(?![线線足봉])`,
   String.raw`(?<![\d一二三四五六七八九十])${MONTH}[月월]份?(?!\s*\d|线|線|K)`,
   // "May" and "march" alone may be other words.
-  String.raw`\b(?:in|on|since|during|for|of|last) (?<month>${MONTHS.join('|')})\b(?! \d)`,
+  String.raw`\b(?:in|on|since|during|for|of|last) (?<month>${MONTH_NAME})\b(?! \d)`,
   String.raw`\b(?<month>${MONTH_NAME})(?= (?:to|until|till|through) ${MONTH_NAME}\b)`,
   String.raw`(?<=\b${MONTH_NAME}(?: 20\d\d)? (?:to|until|till|through) )(?<month>${MONTH_NAME})\b`,
   String.raw`(?<=\bbetween )(?<month>${MONTH_NAME})(?= and ${MONTH_NAME}\b)`,
@@ -191,7 +191,7 @@ const LAST_NIGHT = /昨晚|昨夜|\blast night\b|昨日の夜|어젯밤/i
 const RULES: SpanRule[] = [
   {
     words:
-      /历史上?(?=(?:[涨跌]幅|[涨跌]得|成交.)?最[高低多大]|新[高低]|[高低][点位])|上市以来|all[- ]time|史上(?=最)|역대/i,
+      /历史上?(?=(?:[涨跌]幅|[涨跌]得|成交.)?最[高低多大]|新[高低]|[高低][点位])|上市以来|all[- ]time|\bat[hl]\b|史上(?=最)|역대/i,
     read: (today) => ({ from: dayOfDate(FIRST_YEAR, 1, 1), to: today }),
   },
   ...DATES,
@@ -263,14 +263,14 @@ const RULES: SpanRule[] = [
   ]),
   {
     words:
-      /\bthe day['’]s (?=high|low)|当[天日](?=最[高低])|since the open\b|into the close\b|开盘(?:到现在|以来|至今)/i,
+      /\bthe day['’]s (?=high|low)|(?<=\b(?:high|low) )of (?:the )?day\b|当[天日](?=最[高低])|since the open\b|into the close\b|开盘(?:到现在|以来|至今)/i,
     read: oneDay,
   },
 ]
 
 /** Trading days, whose dates depend on the market. Not the days of an average. */
 const LAST_DAYS = new RegExp(
-  `(?:过去|過去|最近|近|前(?!一))\\s*(${NUMBER})\\s*(?:个|個)?(?:交易)?[天日](?![均线])|(?:past|last)\\s+(${NUMBER})\\s+(?:trading )?days|直近(${NUMBER})日|최근 (${NUMBER})일|(?<![\\d月到至~～–-]\\s*)${NOT_WHICH}(${NUMBER})\\s*[日天](?=[涨跌振内]|平均成交|均量)|(?<=volume )over (${NUMBER}) days|(?<!best |worst |biggest |largest )(${NUMBER})[- ]day (?:average volume|volume|change|return|gain|loss|move|performance)`,
+  `(?:过去|過去|最近|近|前(?!一))\\s*(${NUMBER})\\s*(?:个|個)?(?:交易)?[天日](?![均线])|(?:past|last)\\s+(${NUMBER})\\s+(?:trading )?days|直近(${NUMBER})日|최근 (${NUMBER})일|(?<![\\d月到至~～–-]\\s*)${NOT_WHICH}(${NUMBER})\\s*[日天](?=[涨跌振内]|平均成交|均量)|(?<=volume )(?:over )?(${NUMBER}) ?d(?:ays)?\\b(?! ago)|(?<!best |worst |biggest |largest )(${NUMBER})(?:[- ]day|d) (?:average volume|volume|change|return|gain|loss|move|performance)`,
   'i',
 )
 const FEW_DAYS = /[这前]几天|最近几天|近几[天日]|(?:past|last) few days|ここ数日|요 며칠|최근 며칠/i
@@ -483,10 +483,15 @@ const AHEAD = (
       read: (today: Day) => oneDay(latestDate(today + DAYS_AHEAD, month, day)),
     })),
     ...DATES.map((rule) => later(rule, DAYS_AHEAD)),
-    {
-      words: /下个?(?:周|星期|礼拜)(?<first>[一二三四五六日天])/,
-      read: (today, match) => readWeekdays(weekStart(today, 2), match),
-    },
+    ...[
+      `下个?(?:${WEEK})(?<first>[一二三四五六日天])`,
+      '来週の?(?<first>[日月火水木金土])曜',
+      '다음 ?주 ?(?<first>[일월화수목금토])요일',
+      String.raw`\bnext (?<first>${WEEKDAYS.join('|')})\b`,
+    ].map((words) => ({
+      words: new RegExp(words, 'i'),
+      read: (today: Day, match: RegExpExecArray) => readWeekdays(weekStart(today, 2), match),
+    })),
     ...WEEKDAY_RULES.map((rule) => later(rule, 7)),
     { words: /周末|週末|weekend|주말/i, read: (today) => oneDay(Math.max(today, weekStart(today) + 5)) },
   ] satisfies SpanRule[]

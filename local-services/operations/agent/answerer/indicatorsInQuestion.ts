@@ -44,10 +44,10 @@ const ASKED_VALUE = new RegExp(
 
 /** "5, 10 and 30", "20日、60". The month of a date that follows is none. */
 const PERIODS = String.raw`\d{1,3}(?:\s*[日天周週일]?\s*(?:[,，、/和与\s]|and\b)\s*\d{1,3}(?![\d月:]))*`
-/** An average's periods: "20日均线", "the 200 day", "MA60". */
+/** An average's periods: "20日均线", "the 200 day", "200dma", "MA60". */
 const AVERAGE = new RegExp(
   String.raw`(${PERIODS})\s*([日天周週])(?:均|移)?[线線动]|(${PERIODS})\s*(일)\s*(?=이동|이평|선)|` +
-    String.raw`(${PERIODS})[\s-]*(day|week|bar|period)s?\b|\bMA\s?\(?(${PERIODS})`,
+    String.raw`(${PERIODS})[\s-]*(day|week|bar|period)s?\b|(${PERIODS})[\s-]?(d)[\s-]?s?ma\b|\bMA\s?\(?(${PERIODS})`,
   'gi',
 )
 
@@ -58,7 +58,7 @@ const NAMED_AVERAGES: [RegExp, number][] = [
 ]
 
 const UNITS: [RegExp, BarInterval][] = [
-  [/^(?:日|天|일|days?)$/i, '1d'],
+  [/^(?:日|天|일|d|days?)$/i, '1d'],
   [/^(?:周|週|weeks?)$/i, '1w'],
 ]
 
