@@ -218,7 +218,13 @@ async function answerQuestion(
       part.topic = topicBesideComparison(part.text, catalogue)
     }
     if (part.topic === overviewTopic && namesInstrument(answering, part.text)) part.topic = course
-    if (part.topic === comparisonTopic && comparesBoards(part.text, marketOfChart(reading))) part.topic = sectorTopic
+    // "Jingzhou Bank and Tinggu Software" are companies.
+    if (
+      part.topic === comparisonTopic &&
+      idsNamedIn(part.text, catalogue).length === 0 &&
+      comparesBoards(part.text, marketOfChart(reading))
+    )
+      part.topic = sectorTopic
     if (
       [course, quoteTopic, overviewTopic, undefined].includes(part.topic) &&
       namesOnlyBoard(part.text, marketOfChart(reading), catalogue)

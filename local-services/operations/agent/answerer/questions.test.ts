@@ -317,6 +317,7 @@ test.each<[string, RegExp]>([
   ['高开低走的股票', /^没有考虑：高开低走。\n可以按/],
   ['比较一下银行和半导体板块', /^(?=.*半导体 )(?=.*银行 )/s],
   ['银行和半导体哪个强', /^(?=.*半导体 )(?=.*银行 )/s],
+  ['Compare Jingzhou Bank and Tinggu Software', /^(?=.*Jingzhou Bank )(?=.*Tinggu Software )/s],
   ['How did Automobiles do today?', /^Automobiles: [+−]\d/],
   ['Power equipment今天怎么样', /^电力设备 /],
   ['汽车昨天怎么样', /^汽车 [^]*没有考虑：昨天。$/],
