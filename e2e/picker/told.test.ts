@@ -44,7 +44,11 @@ test('the picker tells what is written down of it', async () => {
     'no members': () => boards.first().click(),
     industries: () => picker.getByRole('radio', { name: 'Industry' }).click(),
     'other members': () => boards.filter({ hasText: 'Power equipment' }).click(),
-    'a member starred': () => member.nth(1).getByRole('button').click(),
+    'groups of a member': () => member.nth(1).getByRole('button').click(),
+    'a member starred': () => choose('Banks'),
+  })
+  await page.keyboard.press('Escape')
+  await walk('sectors', {
     'a member opened': () => member.nth(2).click(),
     'a member searched for': () => picker.getByLabel('Find a sector or a member').fill('600526'),
     located: () => boards.filter({ hasText: '600526' }).click(),
