@@ -155,14 +155,9 @@ function withFigureFirst(text: string): string {
 
 function compileClause(clause: Clause, reading: Reading): ConditionNode[] {
   if (clause.text === '') return []
-  if (reading.left.clauses-- <= 0) {
-    reading.unmatched.push(clause.typed)
-    return []
-  }
-  const text = withFigureFirst(reword(reading.rephrase(clause.text)).trim())
-  const isAboutSubject = reading.subject !== '' && findMentions(text).length === 0 && sayingOf(text) !== ''
-  // "RSI 70" would be that of 70 days.
-  const nodes = compileText(isAboutSubject ? `${reading.subject}: ${text}` : text, reading)
+  const plain = reading.left.clauses-- > 0 ? reword(reading.rephrase(clause.text)).trim() : undefined
+  // A short word may stand for a long one, and thousands of them for more than can be read.
+  const nodes = plain !== undefined && plain.length <= LONGEST ? compilePlain(plain, reading) : undefined
   if (!nodes) {
     reading.subject = ''
     reading.unmatched.push(clause.typed)
@@ -174,6 +169,13 @@ function compileClause(clause: Clause, reading: Reading): ConditionNode[] {
     if (leaf.op === 'keywordAny') leaf.value = (leaf.value as string[]).map((word) => writtenPart(clause.typed, word))
   }
   return nodes
+}
+
+function compilePlain(plain: string, reading: Reading): ConditionNode[] | undefined {
+  const text = withFigureFirst(plain)
+  const isAboutSubject = reading.subject !== '' && findMentions(text).length === 0 && sayingOf(text) !== ''
+  // "RSI 70" would be that of 70 days.
+  return compileText(isAboutSubject ? `${reading.subject}: ${text}` : text, reading)
 }
 
 function leavesOf(nodes: readonly ConditionNode[]): ConditionLeaf[] {
