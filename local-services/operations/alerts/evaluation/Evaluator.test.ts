@@ -14,6 +14,7 @@ import {
   START_MS,
 } from '#local-services/operations/alerts/alerts.testing.ts'
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { findFills } from './findFills.ts'
 import { StrategyThread } from './StrategyThread.ts'
 
 const END_MS = START_MS + 3 * HOUR_MS
@@ -241,7 +242,16 @@ x = 0
 for i = 1 to 900000
     for j = 1 to 900000
         x += 1`
-  const runs = vi.spyOn(StrategyThread.prototype, 'run')
+  const runs = vi.spyOn(StrategyThread.prototype, 'run').mockImplementation(async (_, request) => {
+    // The thread would compute for ten seconds. Here each look at the clock finds that another one has passed.
+    let nowMs = 0
+    const clock = vi.spyOn(performance, 'now').mockImplementation(() => (nowMs += 1000))
+    try {
+      return findFills(request)
+    } finally {
+      clock.mockRestore()
+    }
+  })
   const alerts = await openAlerts()
   await alerts.sync([ruleOf('endless', 'script', { timeframe: '1m', scriptCode })])
   await alerts.tickUntil(START_MS + 3 * MINUTE_MS)
