@@ -10,6 +10,7 @@ import { TestDevice } from '#state/persistence/storage.testing.ts'
 import { cloudSync } from '#state/sync/CloudSync.ts'
 import { whenEditsSettled } from '#state/watchlist/WatchlistEdit.ts'
 import { usStock, workspace } from '#state/workspace/workspace.testing.ts'
+import { quickenClock } from '#tools/testing/quickClock.ts'
 import { syncOnVisibility } from './userStoreLifecycle.ts'
 
 const ROUTES = ['users/sync', 'watchlist', 'watchlist/OLD', 'drawings', 'drawings/AAPL']
@@ -29,6 +30,7 @@ async function exchangeAll(): Promise<void> {
 test.each(['before', 'after'])(
   'the account changes %s the service handles each call: nothing crosses over, and nothing is lost',
   async (moment) => {
+    quickenClock()
     const page = await openCloudPage(world.service)
     const bob = await world.service.register('mobile')
     let calls = 0

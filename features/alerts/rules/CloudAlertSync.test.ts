@@ -10,6 +10,7 @@ import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { refreshUserStores } from '#state/persistence/userStores.ts'
+import { quickenClock } from '#tools/testing/quickClock.ts'
 import { useAlertStore } from './AlertStore.ts'
 import { cloudAlertSync, FAILURE_BACKOFF_STEPS } from './CloudAlertSync.ts'
 import { ingestAlertBusinessEvent } from './ingestAlertBusinessEvent.ts'
@@ -20,6 +21,7 @@ const synced = () => until(() => ['synced', 'partial'].includes(cloudAlertSync.g
 const HITTING = { price: 1, operator: 'greater_than', frequency: 'once' }
 
 async function open() {
+  quickenClock()
   const service = await openAlerts()
   const page = await openCloudPage(service.services, service.account)
   let stop = startAlerts()
