@@ -406,6 +406,7 @@ test.each<[string, RegExp]>([
   ['手机上能用吗', /其他设备打不开/],
   ['where is my data stored', /`\.data`/],
   ['can you speak chinese', /Settings › Language/],
+  ['short interest', /^Lanchuan Spirits · Margin/],
   ['buy 100 shares', /^No orders can be placed here[^\n]*$/],
   ['I sold half of my AAPL yesterday', /^No orders can be placed here[^\n]*$/],
   ['昨天1700买了100股', /^这里不能下单[^\n]*$/],
