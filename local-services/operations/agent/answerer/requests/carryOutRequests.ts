@@ -34,6 +34,7 @@ import {
   givesReason,
   isNameAlone,
   isUnwanted,
+  onlyComplains,
   QUESTION_END,
   REASON,
   RETRACTS,
@@ -432,7 +433,7 @@ export async function carryOutRequests(
     if (next && givesReason(clause.text, next, reading.request, catalogue)) continue
     const [earlier] = clauses.slice(index - 1, index)
     // "把线都收起来，太乱了" gives its reason at the end.
-    if (earlier && asksForChange(earlier) && !/\p{L}/u.test(clause.text.replace(COMPLAINS, ' '))) continue
+    if (earlier && asksForChange(earlier) && onlyComplains(clause.text)) continue
     if (COMPLAINS.test(clause.text) && next && asksForChange(next)) {
       const isReason = !asksForChange(clause) || !hasChartVerb(clause.text)
       if (isReason || refersBack(cutException(next.text).rest)) continue
@@ -526,7 +527,7 @@ function withThingsForbidden(clauses: readonly Clause[], catalogue: Catalogue): 
     return { text: clause.text, guesses: classifyClause(plain, catalogue), plain }
   })
 }
-const THAT_IS_ALL = /就(?:[好行]|可以)了?/
+const THAT_IS_ALL = /就(?:[好行]|可以)了?|不如|\bjust\b/i
 
 /** Whether it is a request, and not a sentence with the same words that only asks, forbids or tells. */
 function asksForChange({ text: quote, guesses, plain: text = quote }: Clause): boolean {

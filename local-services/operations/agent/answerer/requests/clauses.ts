@@ -268,6 +268,8 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   // "字太小了，放大点" is no zoom.
   if (clause.guesses[0]!.kind === 'chart.view' && LETTERS.test(before.text) && COMPLAINS.test(before.text))
     return 'settings'
+  // "Make the trend line red and the horizontal one blue"
+  if (kind.endsWith('.change') && namesColors(before.text, text) && !hasChartVerb(text)) return kind
   // "Alert me at 2200. And at 1900."
   if (kind === 'alert.add' && pricesIn(text).length > 0) {
     return namesNothing(text.replaceAll(PRICE, ' '), ALERT, ABOVE, BELOW, REACHES) ? kind : undefined
@@ -281,6 +283,10 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
     return undefined
   }
   return holdsAny(text, REMOVE) ? 'watch.remove' : LISTS.test(text) ? 'watch.add' : undefined
+}
+
+export function onlyComplains(text: string): boolean {
+  return COMPLAINS.test(text) && !/\p{L}/u.test(text.replace(COMPLAINS, ' '))
 }
 
 function namesInstrument(text: string, catalogue: Catalogue): boolean {
@@ -374,7 +380,8 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   // "I don't want to delete my alerts, just pause them"
   const [isSpared, isNextSpared] = [one, other].map(({ text }) => forbids(text) || KEEPS.test(text))
   if (isSpared !== isNextSpared && [one, other].every(speaksOfChange)) return true
-  if (COMPLAINS.test(one.text) || givesReason(one.text, other, request, catalogue)) return true
+  if (COMPLAINS.test(one.text) || onlyComplains(other.text) || givesReason(one.text, other, request, catalogue))
+    return true
   if (isDetail(other.text) || goesOn(one, other, request, catalogue)) return false
   // "Daily and weekly side by side" asks for two charts.
   const isLayout = other.guesses[0]!.kind === 'chart.layout' && takeTimeframe(other.text).timeframe !== undefined

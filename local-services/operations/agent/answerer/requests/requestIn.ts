@@ -25,6 +25,8 @@ const FORBIDS = joined(
   '^[\\s，]*(?:待会|等[会下]|等一下|一会|[回晚]头|回頭|稍[后後]|晚点)儿?我?(?:再|还要?)(?:[打开開显放看用恢加]|弄)|^\\s*(?:나중에|이따가?) 다시|^[\\s、]*(?:あとで|後で)',
   // "刚加的不要了" asks for it to go.
   '不要(?!了)|(?<![的个個条根])不要了|不用(?!了)|不需要(?!了)|不想|不必|不[准許许]|不[该該]|不是[让叫要]|[无無]需|没必要|没有?[让叫要说]|勿|(?<![特分区级級类類个個识識辨差告])[别別](?![的人处])',
+  // "Rather than delete the RSI, hide it"
+  String.raw`^\W*(?:rather than|instead of) (?:delet|remov|eras|clos|hid|paus)|^[\s，]*与其(?![他它余])`,
   '(?:停止|取消|放弃)(?=删|移除|清[空除])',
   '(?:(?<=[うくすむる])の|(?<=削除|消去|停止|[变変]更))[はをも](?:やめ|[止と]め|なし)',
   // "KDJじゃなくてMACDに" asks for the second one.
@@ -92,11 +94,15 @@ export function withoutQuotations(text: string): string {
 export function requestIn(text: string): string | undefined {
   const spoken = withoutQuotations(text)
   // Whoever quotes a request doesn't make it. Alone within the marks, it was copied from an example.
-  if (/[\p{L}\d]/u.test(spoken) && hasChartVerb(text) && !hasChartVerb(spoken)) return undefined
+  if (!GIVES_NAME.test(text) && /[\p{L}\d]/u.test(spoken) && hasChartVerb(text) && !hasChartVerb(spoken))
+    return undefined
   const request = withoutPoliteness(text).replace(WHAT_WAS_DONE, ' ')
   const isAsked = !FORBIDS.test(request) && (POLITE_ENDING.test(request) || !TALKS.test(request))
   return isAsked ? request : undefined
 }
+
+/** A new name may hold a verb: `Create a group called "Add later"`. */
+const GIVES_NAME = /(?:\b(?:called|named)|\brename\b.*\bto|叫做?|改名[为成]?|重命名为)\s*["“「『]/i
 
 /** "Delete what you drew" tells of nothing that has been done. */
 const WHAT_WAS_DONE =
