@@ -75,7 +75,7 @@ import { ADDS_CHART, fillNewChart, setLayout } from './layoutRequests.ts'
 import { withNameSigns } from './nameSigns.ts'
 import { ALERTS, moveAlert, pauseAlerts, removeAlerts } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
-import { offerOf, pressedOfferIn, REQUEST_KINDS } from './requestKinds.ts'
+import { NOT_OF_SCRIPT_LIST, offerOf, pressedOfferIn, REQUEST_KINDS } from './requestKinds.ts'
 import { controlReplay } from './replayRequests.ts'
 import { forbids, isOrder, requestIn } from './requestIn.ts'
 import { scriptCommandOf } from './scriptCommand.ts'
@@ -598,6 +598,8 @@ async function carryOut(
   return true
 }
 
+const ON_CHART = /\bcharts?\b|图|チャート|차트/i
+
 /** A detail alone is about what the last change has made, and "delete the rest" about whatever is like that which stays. */
 function guessesBesides(
   answering: Answering,
@@ -614,6 +616,9 @@ function guessesBesides(
   if (guesses[0]!.kind === 'draw.add' && TAKES_AWAY.test(text)) {
     return [{ kind: HIDES.test(text) ? 'draw.hide' : 'draw.remove', probability: 1 }]
   }
+  // A script may have the name of an indicator: "Remove my RSI strategy".
+  if (guesses[0]!.kind.startsWith('indicator') && !NOT_OF_SCRIPT_LIST.test(text) && !ON_CHART.test(text))
+    return [{ kind: 'script', probability: 1 }]
   // "一万四那条给我标红" draws no second line.
   const isOfDrawings = /^draw\.(?:add|remove)$/.test(guesses[0]!.kind) && !holdsAny(text, REMOVE)
   if (isOfDrawings && colorIn(text) && namesStandingLine(text)) return [{ kind: 'draw.change', probability: 1 }]

@@ -457,6 +457,7 @@ test.each([
   { text: '删掉KDJ的标记', tells: /^这里只能清除.*「Agent 标注」/ },
   { text: 'Change the language to Chinese', tells: /Settings › Language/ },
   { text: '在1700画条红色的虚线', tells: /^没有考虑：红色。$/ },
+  { text: 'Remove my RSI strategy', tells: /list of the script studio\.$/ },
   { text: 'Hide the KDJ until tomorrow', tells: /^Not taken into account: until tomorrow\.$/ },
   { text: 'Replay from March 2 at double speed', tells: /^Not taken into account: at double speed\.$/ },
   { text: 'Star it', tells: /^$/ },
