@@ -25,6 +25,7 @@ test.each<[string, string[]]>([
   ['Pause all alerts, I still need the AAPL one', ['pause own']],
   ['線を消すのはやめて', []],
   ['停止删除提醒', []],
+  ['Delete the horizontal line not the trend line', ['remove level']],
   ['Rather than delete the RSI, hide it', ['RSI hide']],
   ['Protect my lines and clear all indicators', ['clear indicators']],
   ['Delete my US alerts', []],

@@ -67,7 +67,7 @@ const CHANGES_OF: Partial<Record<Verb, readonly Change[]>> = {
   set: ['change'],
   go: ['change'],
 }
-const NOT_THIS = /^\W*(?:(?:but|just|only|wait)\b\W*)*not\b/i
+export const NOT_THIS = /^\W*(?:(?:but|just|only|wait)\b\W*)*not\b/i
 
 /** That nothing at all is to be done to what a text names. */
 export function keeping(text: string): Wish {
