@@ -94,8 +94,8 @@ export default defineConfig({
         name: 'journeys',
         // After the others: two browsers at once would crowd the cores, and tests that wait for frames would time out.
         sequence: { groupOrder: 1 },
-        // Each journey keeps a browser and often services of its own busy, so one for every core would crowd them too.
-        maxWorkers: '60%',
+        // Each spends half of its time waiting for what the product itself waits for.
+        maxWorkers: '100%',
         include: ['e2e/**/*.test.ts', ...(process.env['KESTRUNE_PICTURES'] ? ['e2e/**/*.pictures.ts'] : [])],
         exclude: [...defaultExclude, ...(process.platform === 'linux' ? [] : DESKTOP_JOURNEYS)],
         globalSetup: 'e2e/harness/setup.ts',
