@@ -24,6 +24,12 @@ export function marketIndexIn(reading: Reading, text: string): string[] {
   return index ? [index.instrumentId] : []
 }
 
+/** The symbol of the index that "美股" alone stands for, and not of whatever instrument has these characters in its name. */
+export function marketIndexNamed(name: string): string | undefined {
+  const market = marketNamedIn(name)
+  return market && !/[\p{L}\d]/u.test(withoutMarketName(name)) ? INDICES[market] : undefined
+}
+
 /** Whether a name is no more than that: "大盘指数", but not "the Nikkei index". */
 export function isMarketIndex(name: string): boolean {
   return !/[\p{L}\d]/u.test(name.replaceAll(MARKET_INDEX, ' '))

@@ -7,6 +7,7 @@ import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { lowerText, withPlainWidth } from '#packages/core/records/trimmedText.ts'
 import { withoutTimes } from './datesInQuestion.ts'
+import { marketIndexNamed } from './namedMarkets.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import { TOPIC_WORDS } from './topicWords.ts'
 import { COMPANY, CURRENCY_PAIR, WELL_KNOWN } from './wellKnownNames.ts'
@@ -160,7 +161,7 @@ export function namesInQuestion(text: string, catalogue: Catalogue, titles: read
   }
   return {
     isComparison: compared !== undefined,
-    ...(isName ? { names: [rest], rest: '' } : { names: [...found], rest }),
+    ...(isName ? { names: [marketIndexNamed(rest) ?? rest], rest: '' } : { names: [...found], rest }),
   }
 }
 
