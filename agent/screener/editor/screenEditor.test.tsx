@@ -138,7 +138,7 @@ test('the launcher tells which template is chosen, and why nothing could be foun
     'Cheap',
     'Dear',
     'Conditions',
-    '1 of 12',
+    '1 of 12 on figures',
     'P/E < 100',
     'Add',
     'Clear',
