@@ -24,7 +24,11 @@ const CHOICES: Choice[] = [
     option: (page) => page.locator('.order-flow').getByRole('radio', { name: 'Trades' }),
   },
   { row: 'review', way: stepOf('Sectors'), option: (page) => review(page).getByRole('radio', { name: '5D' }) },
-  { row: 'review', way: stepOf('News'), option: (page) => review(page).getByRole('button', { name: 'Policy' }) },
+  {
+    row: 'review',
+    way: stepOf('News'),
+    option: (page) => review(page).getByRole('button', { name: 'Policy', exact: true }),
+  },
 ]
 
 test('lists keep what was chosen while another panel shows, and the lists of a day go on to the newest', async () => {

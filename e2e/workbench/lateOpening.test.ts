@@ -1,13 +1,16 @@
 import type { Locator, Page, Route } from 'playwright'
 import { expect, test } from 'vitest'
 import { ask } from '#e2e/agent/agentJourney.ts'
-import { operationsClient, registerAccount } from '#e2e/harness/accounts.ts'
+import { operationsClient } from '#e2e/harness/accounts.ts'
+import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { openWorkbench, pressRow } from './openWorkbench.ts'
 import { settle } from './tours.ts'
 
+/** A Saturday, when no news come that would push the others down. */
+const MORNING = Date.parse('2026-12-19T10:00:00+08:00')
 /** Instruments that a new workspace doesn't show. */
 const UNKNOWN_CODES = ['DENQ', 'FIRQ']
 
@@ -30,9 +33,10 @@ const WAYS: Record<string, (page: Page) => Promise<Locator>> = {
   async 'the news'(page) {
     await pressRow(page, 'news')
     const stocks = page.locator('.news-item__topic[data-topic="stock"]')
-    const newest = await stocks.first().innerText()
-    // The next item may be about the same stock, which has been looked up by then.
-    return stocks.first().or(stocks.filter({ hasNotText: newest }))
+    await stocks.first().waitFor()
+    // The next items may be about the same stock, which has been looked up by then and shows its English name.
+    const [newest, ...others] = await stocks.allInnerTexts()
+    return stocks.first().or(stocks.nth(1 + others.findIndex((name) => name !== newest)))
   },
   async 'the Dragon-Tiger list'(page) {
     await pressRow(page, 'auction')
@@ -42,7 +46,8 @@ const WAYS: Record<string, (page: Page) => Promise<Locator>> = {
 }
 
 test('of two instruments the later one stays on the chart, whatever becomes of the first', async () => {
-  const account = await registerAccount()
+  const stage = await OwnStage.open({ timeMs: MORNING })
+  const account = await stage.registerAccount()
   const params = { price: 1e9, operator: 'greater_than', frequency: 'once' }
   const alerts = UNKNOWN_CODES.map((code) => ({
     clientId: code,
@@ -51,10 +56,10 @@ test('of two instruments the later one stays on the chart, whatever becomes of t
     type: 'price_above',
     params,
   }))
-  await operationsClient().call(OPERATIONS_ROUTES.alertsSync, { token: account.token, body: { alerts } })
+  await operationsClient(stage.address).call(OPERATIONS_ROUTES.alertsSync, { token: account.token, body: { alerts } })
   // An instrument whose name has come needs no look-up.
   const prepare = (opened: Page) => opened.route(isNameRequest, (route) => route.abort())
-  const page = await openWorkbench('/', { account, prepare })
+  const page = await openWorkbench('/', { account, prepare }, (path, options) => stage.openProduct(path, options))
   const shownCode = () => page.evaluate(() => hostedChart.session.symbol?.code)
   for (const [way, open] of Object.entries(WAYS)) {
     const controls = await open(page)
