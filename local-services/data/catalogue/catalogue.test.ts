@@ -101,6 +101,7 @@ test.each([
   // The letters of an exchange alone are no code of its shares.
   { typed: 'ss', first: 'SS9999.SHF', never: '600519.SH' },
   { typed: 'sz', first: '399001.SZ', never: '000001.SZ' },
+  { typed: '*ST', first: '600729.SH' },
   { typed: '-', first: undefined },
 ])('"$typed" finds $first first', ({ typed, first, never }) => {
   const found = searchCatalogue(market.catalogueAt(beijing('12-22 10:00')), typed)

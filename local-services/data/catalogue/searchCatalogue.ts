@@ -92,8 +92,13 @@ export function searchCatalogue(catalogue: Catalogue, query: string): readonly I
   const onExchange = code.type
     ? inMarket.filter((instrument) => searchedTextsOf(instrument).codes.some((own) => own.startsWith(text)))
     : []
+  // "*ST" means the shares that bear this sign, and not all that are called ST.
+  const typed = lowerText(query)
+  const bears = (instrument: Instrument) =>
+    spokenNamesOf(instrument).some((name) => name.toLowerCase().includes(typed))
   const found = new Set([
     ...lookUp(catalogue, query),
+    ...(typed === text ? [] : catalogue.instruments.filter(bears)),
     ...rankBy(searchedTextsOf),
     ...(MAY_BE_PINYIN.test(text) ? rankBy(readingsOf) : []),
     ...onExchange,

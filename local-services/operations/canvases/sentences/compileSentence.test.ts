@@ -35,6 +35,7 @@ const READ: [sentence: string, tree: string][] = [
   ['turnover above 500M', 'all(turnover gt 5)'],
   ['volume at least twice its 5-day average', 'all(volume gte selfAvg(5)*2)'],
   ['最近3天有涨停', 'all(limitUpEvent withinPast 3)'],
+  ['漲停板塊的銀行股', 'all(limitState stateIn up, industry in 银行)'],
   ['连涨3天以上', 'all(risingDays gte 3)'],
   ['回転率3%以上、20日移動平均の上', 'all(turnoverRate gte 3, price gt ma(20))'],
   ['涨幅3-5%', 'all(pctChg between 3~5)'],
