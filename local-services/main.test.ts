@@ -13,7 +13,7 @@ const RUN_FROM_SOURCES = `
   const { buildSettings } = (await runnerImport('./vite.config.ts')).module
   await runnerImport('./local-services/main.ts', { define: buildSettings() })`
 
-test('the services go on when nobody reads their log any more, and close in order when their starter lets go', async () => {
+async function spawnServices() {
   const folder = mkdtempSync(join(tmpdir(), 'kestrune-'))
   const ports = await reservePorts()
   const env = {
@@ -31,6 +31,11 @@ test('the services go on when nobody reads their log any more, and close in orde
     ports.release()
     removeDataFolder(folder)
   })
+  return { services, ports, folder }
+}
+
+test('the services go on when nobody reads their log any more, and close in order when their starter lets go', async () => {
+  const { services, ports, folder } = await spawnServices()
   await once(services.stdout!, 'readable')
   services.stdout!.destroy()
   services.stderr!.destroy()
@@ -47,4 +52,10 @@ test('the services go on when nobody reads their log any more, and close in orde
   services.disconnect()
   expect(await once(services, 'exit')).toEqual([0, null])
   expect(statSync(join(folder, 'operations.db-wal'), { throwIfNoEntry: false })?.size ?? 0).toBe(0)
+})
+
+test('the services also end when their starter lets go before they have started', async () => {
+  const { services } = await spawnServices()
+  services.disconnect()
+  expect(await once(services, 'exit')).toEqual([0, null])
 })

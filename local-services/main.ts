@@ -29,6 +29,8 @@ try {
       ...(settings.signInMethods.wechat ? [TEST_IDENTITIES] : []),
     ].join('\n'),
   )
+  // The channel may have been cut while the services were starting, when nobody heard it.
+  if (process.connected === false) close()
 } catch (error) {
   console.error(messageOf(error))
   process.exit(1)

@@ -2,7 +2,7 @@ import { WorkThread } from '#local-services/http/WorkThread.ts'
 import type { Database } from '#local-services/operations/storage/Database.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { DAY_MS, HOUR_MS } from '#packages/core/markets/zones/days.ts'
-import { toSearchText } from '#packages/core/records/toSearchText.ts'
+import { holdsSearchText, toSearchText } from '#packages/core/records/toSearchText.ts'
 import type { CommunitySort, PublishedFields, PublishedStatus } from '#packages/core/wire/community.ts'
 import type { ScriptKind } from '#packages/core/wire/scriptSync.ts'
 import { findScriptKind } from './findScriptKind.ts'
@@ -118,7 +118,10 @@ export class Community {
   /** Those of a ranking whose title, description or tags hold the text. */
   search(text: string, sort: CommunitySort, kind?: ScriptKind): readonly StoredScript[] {
     const [ranking, part] = [this.ranking(sort, kind), toSearchText(text)]
-    return part ? ranking.filter((script) => searchTextOf(script).includes(part)) : ranking
+    // To look at where its words begin takes longer, and only few texts hold the part at all.
+    const holds = (script: StoredScript) =>
+      searchTextOf(script).includes(part) && textsOf(script).some((own) => holdsSearchText(own, part))
+    return part ? ranking.filter(holds) : ranking
   }
 
   put(script: StoredScript): void {
@@ -207,8 +210,11 @@ export class Community {
   }
 }
 
+function textsOf({ fields: { title, description, tags } }: StoredScript): string[] {
+  return [title, description, ...tags]
+}
+
 function searchTextOf(script: StoredScript): string {
-  const { title, description, tags } = script.fields
-  if (!searchTexts.has(script)) searchTexts.set(script, [title, description, ...tags].map(toSearchText).join('\n'))
+  if (!searchTexts.has(script)) searchTexts.set(script, textsOf(script).map(toSearchText).join('\n'))
   return searchTexts.get(script)!
 }

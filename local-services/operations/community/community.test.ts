@@ -109,7 +109,11 @@ test('lists filter, sort and page, count each account once, and outlive a restar
   const { services, author, reader, join } = await openCommunity()
   const old = await author.publish({ title: 'Old hit', tags: ['Trend'] })
   const recent = await author.publish({ title: 'Recent' })
-  await author.publish({ title: 'Bands', code: 'indicator("B")\nplot(close)' })
+  await author.publish({
+    title: 'Bands',
+    description: 'Four simple averages',
+    code: 'indicator("B")\nplot(close)',
+  })
   await Promise.all(Array.from({ length: 20 }, () => reader.ask(`POST scripts/${old}/install`)))
   await author.ask(`POST scripts/${old}/install`)
   expect((await reader.ask(`POST scripts/${recent}/favorite`)).reply).toEqual({ success: true, favorited: true })
@@ -120,13 +124,14 @@ test('lists filter, sort and page, count each account once, and outlive a restar
   await services.restart()
   const later = await join()
   await later.ask(`POST scripts/${recent}/favorite`)
-  const queries = ['sort=trending', 'sort=installs', 'sort=newest&pageSize=2&page=2', 'kind=indicator', 'q=TREND']
+  const queries = ['sort=trending', 'sort=installs', 'sort=newest&pageSize=2&page=2', 'kind=indicator', 'q=TREND', 'q=rsi']
   expect(await Promise.all(queries.map((query) => later.titles(`scripts?${query}`)))).toEqual([
     ['Recent', 'Bands', 'Old hit'],
     ['Old hit', 'Bands', 'Recent'],
     ['Old hit'],
     ['Bands'],
     ['Old hit'],
+    [],
   ])
   expect((await later.ask(`POST scripts/${recent}/favorite`)).reply.favorited).toBe(false)
 })

@@ -138,8 +138,10 @@ export function runBacktest(request: BacktestRequest): BacktestReply {
 
 class BacktestRun {
   private readonly instrument: Instrument
-  /** Of other symbols and lower timeframes together. */
+  /** Of other symbols and timeframes together. */
   private auxiliaryBars = 0
+  /** A script may ask for one series under many periods, and to read it takes up to a second. */
+  private readonly otherSeries = new Map<string, PineBarSeries | undefined>()
   /** What the script has asked for and did not get. */
   private readonly missing = new Set<string>()
   /** The code of the libraries that the script has imported. */
@@ -345,7 +347,13 @@ class BacktestRun {
   }
 
   /** Undefined when there are no bars, or more than the engine takes. */
-  private readOther(instrument: Instrument, { timeframe, startTime }: RequestedSeries): PineBarSeries | undefined {
+  private readOther(instrument: Instrument, wanted: RequestedSeries): PineBarSeries | undefined {
+    const key = `${instrument.instrumentId} ${wanted.timeframe} ${wanted.startTime}`
+    if (!this.otherSeries.has(key)) this.otherSeries.set(key, this.readSeries(instrument, wanted))
+    return this.otherSeries.get(key)
+  }
+
+  private readSeries(instrument: Instrument, { timeframe, startTime }: RequestedSeries): PineBarSeries | undefined {
     if (!isBarInterval(timeframe)) return undefined
     const all = this.read(instrument, timeframe, MAX_INPUT_BARS)
     const bars = sliceBars(all, lastIndexWhere(all.length, (index) => all.time[index]! < startTime) + 1, all.length)
