@@ -94,8 +94,7 @@ export function searchCatalogue(catalogue: Catalogue, query: string): readonly I
     : []
   // "*ST" means the shares that bear this sign, and not all that are called ST.
   const typed = lowerText(query)
-  const bears = (instrument: Instrument) =>
-    spokenNamesOf(instrument).some((name) => name.toLowerCase().includes(typed))
+  const bears = (instrument: Instrument) => spokenNamesOf(instrument).some((name) => name.toLowerCase().includes(typed))
   const found = new Set([
     ...lookUp(catalogue, query),
     ...(typed === text ? [] : catalogue.instruments.filter(bears)),

@@ -124,7 +124,14 @@ test('lists filter, sort and page, count each account once, and outlive a restar
   await services.restart()
   const later = await join()
   await later.ask(`POST scripts/${recent}/favorite`)
-  const queries = ['sort=trending', 'sort=installs', 'sort=newest&pageSize=2&page=2', 'kind=indicator', 'q=TREND', 'q=rsi']
+  const queries = [
+    'sort=trending',
+    'sort=installs',
+    'sort=newest&pageSize=2&page=2',
+    'kind=indicator',
+    'q=TREND',
+    'q=rsi',
+  ]
   expect(await Promise.all(queries.map((query) => later.titles(`scripts?${query}`)))).toEqual([
     ['Recent', 'Bands', 'Old hit'],
     ['Old hit', 'Bands', 'Recent'],
