@@ -54,7 +54,10 @@ export async function finishQuestion(page: Page): Promise<void> {
   await endQuestion(page)
 }
 
+/** Until the service has ended the question, the page asks before it leaves it. */
 export async function endQuestion(page: Page): Promise<void> {
-  await button(page, 'End question').click()
+  const end = button(page, 'End question')
+  await end.click()
   await page.getByRole('alertdialog').or(page.getByRole('dialog')).getByRole('button', { name: 'End question' }).click()
+  await end.first().waitFor({ state: 'hidden' })
 }
