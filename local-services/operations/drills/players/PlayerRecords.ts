@@ -61,7 +61,8 @@ export class PlayerRecords {
   resultsOf(userId: string): readonly DrillResult[] {
     const known = this.results.get(userId)
     if (known) return known
-    const results = listResults(this.documentsOf(userId))
+    // It may complete hundreds of older results, and to bring each to the disk by itself would hold up everybody.
+    const results = this.database.transaction(() => listResults(this.documentsOf(userId)))
     this.results.set(userId, results)
     return results
   }
