@@ -2,6 +2,8 @@
 import { expect, test } from 'vitest'
 import { computePositionFromTrades } from '#packages/core/review/ledger/computePositionFromTrades.ts'
 import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts'
+import { positionOnDay } from '#packages/core/review/ledger/holdingOnDay.ts'
+import { applyBookSnapshot } from './applyBookSnapshot.ts'
 import { importPosition } from './importPosition.ts'
 
 const identity = { symbol: '600519.SH', name: 'Share', market: 'SH' }
@@ -59,4 +61,22 @@ test('a deleted holding comes back, two of one code are left alone, and a second
   expect(restored).toMatchObject({ action: 'updated', holding: { id: 'known', deletedAt: null } })
   expect(bring([held('buy 100 @1 2026-03-01'), held('buy 100 @1 2026-03-01', { id: 'other' })]).action).toBe('refused')
   if ('holding' in restored) expect(bring([restored.holding]).action).toBe('unchanged')
+})
+
+test('another cost in a list leaves what was held before it, also once the user corrects the cost', () => {
+  const list = { identity, date: '2026-03-03', quantity: 200, avgCost: 10, recordedAt: 1 }
+  const confirmed = importPosition([held('opening 200 @10 2026-03-01')], list)
+  if (!('holding' in confirmed)) throw new Error(confirmed.action)
+  const bought = [...confirmed.holding.trades, entry('buy 50 @11 2026-03-04')]
+  const listed = bring([{ ...confirmed.holding, trades: bought }], 250, 10.5)
+  if (!('holding' in listed)) throw new Error(listed.action)
+  const correction = { quantity: 250, avgCost: 10.4, date: '2026-03-06', source: 'manual', now: 9 } as const
+  const corrected = applyBookSnapshot({ existing: listed.holding, identity, ...correction }).holding
+  const quantities = [listed.holding, corrected].map((holding) =>
+    ['2026-03-02', '2026-03-03', '2026-03-05'].map((date) => positionOnDay(holding, date).quantity),
+  )
+  expect(quantities).toEqual([
+    [200, 200, 250],
+    [200, 200, 250],
+  ])
 })

@@ -59,13 +59,14 @@ export function reviewedPosition(holding: Ledger, date: string): LedgerPosition 
  */
 export function entriesOn(holding: Ledger, date: string): readonly LedgerTrade[] {
   const trades = ledgerTradesOf(holding)
-  const later = booksInForce(holding).filter(
-    (book, place, books) =>
-      book.date > date && (changesQuantity(book) || hidesBookOf(date, book, books.slice(0, place))),
-  )
+  const all = booksInForce(holding)
+  const later = all.filter((book, place) => {
+    const hidesEarlier = correctsCost(book, trades) && all.slice(0, place).some((other) => other.date >= date)
+    return book.date > date && (changesQuantity(book) || hidesEarlier)
+  })
   if (later.length === 0) return trades
-  const known = booksUntil(date, holding.bookSnapshots!)
-  const books = known.length > 0 ? known : booksUntil(date, rewrittenBy(later, openingEntryOf(trades)!))
+  const known = booksUntil(date, all)
+  const books = known.length > 0 ? known : booksUntil(date, ledgerBefore(all, date, openingEntryOf(trades)!))
   const book = books.at(-1)
   if (!book || book.recordedAt > later.at(-1)!.recordedAt) return trades
   const isDividend = (trade: LedgerTrade) => tradeKindOf(trade) === 'dividend'
@@ -91,15 +92,16 @@ function booksInForce({ bookSnapshots = NO_BOOKS, ...holding }: Ledger): readonl
 
 /**
  * A book that corrects only the cost rewrites the entries too. What it says of the quantity is true since the last of the
- * books before it, and up to that one they tell more.
+ * books before it, and up to that one they tell more. Where trades up to its day are left, it was only noted beside them.
  */
-function hidesBookOf(date: string, book: BookSnapshot, before: readonly BookSnapshot[]): boolean {
-  return !isSameCost(book.avgCost, book.previousAvgCost) && before.some((other) => other.date >= date)
+function correctsCost({ date, avgCost, previousAvgCost }: BookSnapshot, trades: readonly LedgerTrade[]): boolean {
+  const isOpening = (trade: LedgerTrade) => ['opening', 'dividend'].includes(tradeKindOf(trade))
+  return !isSameCost(avgCost, previousAvgCost) && trades.every((trade) => trade.date > date || isOpening(trade))
 }
 
-/** What the ledger said before the first of the books that found something else in it. */
-function rewrittenBy(books: readonly BookSnapshot[], { date }: LedgerTrade): BookSnapshot[] {
-  const first = books.find(({ previousQuantity }) => previousQuantity > 0)
+/** What the ledger said until the first of the books after the day. */
+function ledgerBefore(books: readonly BookSnapshot[], day: string, { date }: LedgerTrade): BookSnapshot[] {
+  const first = books.find((book) => book.date > day && book.previousQuantity > 0)
   return first ? [{ ...first, date, quantity: first.previousQuantity, avgCost: first.previousAvgCost }] : []
 }
 
