@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import { playwright } from '@vitest/browser-playwright'
 import { defaultExclude, defineConfig, type TestProjectInlineConfiguration } from 'vitest/config'
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
@@ -95,7 +96,7 @@ export default defineConfig({
         // After the others: two browsers at once would crowd the cores, and tests that wait for frames would time out.
         sequence: { groupOrder: 1 },
         // Each spends half of its time waiting for what the product itself waits for.
-        maxWorkers: '100%',
+        maxWorkers: Math.ceil(availableParallelism() * 1.5),
         include: ['e2e/**/*.test.ts', ...(process.env['KESTRUNE_PICTURES'] ? ['e2e/**/*.pictures.ts'] : [])],
         exclude: [...defaultExclude, ...(process.platform === 'linux' ? [] : DESKTOP_JOURNEYS)],
         globalSetup: 'e2e/harness/setup.ts',
