@@ -1,6 +1,6 @@
 import { traditionalName } from '#packages/core/instruments/traditionalName.ts'
 
-/** What people call an index, a currency pair or a coin beside its name in the catalogue, by its symbol. */
+/** What people call an index, a currency pair, a commodity or a coin beside its name in the catalogue, by its symbol. */
 const USUAL_NAMES: Record<string, string> = {
   '000001.SH': '上证|上证综指|沪指|上证综合指数|上海総合指数|상해종합지수',
   '399001.SZ': '深成指|深证指数|深指',
@@ -32,6 +32,11 @@ const USUAL_NAMES: Record<string, string> = {
     '美元兑人民币|美元兑离岸人民币|美元人民币|离岸人民币|人民币汇率|USD CNH|USD CNY|USD/CNY|USDCNY|dollar yuan|ドル人民元|달러위안',
   'USD/SGD': '美元兑新元|美元兑新加坡元|USD SGD',
   'EUR/GBP': '欧元兑英镑|欧元英镑|EUR GBP|euro pound|ユーロポンド',
+  'XAU/USD': '金价|国际金价|国际黄金|伦敦金|金価格|金の価格|金相場|금값|금가격|금 가격',
+  'XAG/USD': '银价|国际银价|伦敦银',
+  'WTI/USD': '油价|国际油价|WTI原油|원유|유가|국제유가',
+  'XBR/USD': '布伦特|布伦特原油|布油|Brent|Brent crude',
+  'CU9999.SHF': '铜价',
   'RB9999.SHF': '螺纹|rebar',
   'I9999.DCE': '铁矿|iron ore',
   'BTC/USDT': 'BTC|大饼|比特幣|ビットコイン|비트코인',

@@ -44,7 +44,7 @@ import {
 } from './namesInQuestion.ts'
 import { checkupTopic, checkWatchlist, groupAskedAbout } from './checkupTopic.ts'
 import { comparesBoards, limitTopic, namesOnlyBoard, overviewTopic, sectorTopic } from './marketTopics.ts'
-import { marketIndexIn, marketNamedIn, withoutMarketName } from './namedMarkets.ts'
+import { isMarketIndex, marketIndexIn, marketNamedIn, withoutMarketName } from './namedMarkets.ts'
 import { screenTopic, STOCKS } from './screenTopic.ts'
 import { earlierSearch, isSearch, searchChosen } from './searchStocks.ts'
 import { readStockConditions } from './stockConditions.ts'
@@ -304,7 +304,10 @@ async function answerQuestion(
   await letOthersIn(answering)
   const missing = parts.flatMap(({ topic, text }) => {
     if (topic && OF_ANY_WORDS.includes(topic)) return []
-    return [...figuresMissing(answering, text, topic), ...(topic === quoteTopic ? amountsMissing(answering, text) : [])]
+    return [
+      ...figuresMissing(answering, text, topic),
+      ...(topic === quoteTopic ? [...amountsMissing(answering, text), ...currenciesMissing(answering, text)] : []),
+    ]
   })
   const leftOut = new Set([...namesLeftOut, ...details.flatMap((one) => one.leftOut), ...missing])
   if (leftOut.size > 0) {
@@ -372,6 +375,29 @@ function amountsMissing({ reading, text: told }: Answering, text: string): strin
       !names.some((name) => name.startsWith(String(number)) || name.includes(amount)) && !told.includes(String(number))
     )
   })
+}
+
+/** What people call the currencies of prices. */
+const CURRENCIES: Record<string, RegExp> = {
+  USD: /美元|美金|\b(?:us )?dollars?\b|\busd\b|(?<!香港)ドル|달러/i,
+  CNY: /人民币|\b(?:yuan|rmb|cny)\b|人民元|위안/i,
+  HKD: /港[币元]|\bhkd\b|香港ドル/i,
+  EUR: /欧元|\b(?:euros?|eur)\b|ユーロ|유로/i,
+  GBP: /英镑|\bgbp\b|英ポンド/i,
+  JPY: /日[元币圆]|\b(?:yen|jpy)\b|何円|円で|엔화/i,
+  KRW: /韩元|\b(?:won|krw)\b|ウォン|원화/i,
+  TWD: /台币|\btwd\b|台湾ドル/i,
+}
+
+/** "btc多少人民币": a price is told in the instrument's own currency alone. */
+function currenciesMissing(answering: Answering, text: string): string[] {
+  const { catalogue } = answering.reading.markets
+  const instrument = answering.instrument(idsNamedIn(text, catalogue)[0])
+  if (!instrument || instrument.type === 'forex') return []
+  const { names } = namesInQuestion(text, catalogue)
+  const unnamed = names.reduce((rest, name) => rest.replaceAll(name, ' '), text)
+  const own = instrument.currency.replace('USDT', 'USD')
+  return Object.entries(CURRENCIES).flatMap(([code, words]) => (code === own ? [] : (words.exec(unnamed)?.[0] ?? [])))
 }
 
 /** All that a block shows stands in the values of its record. */
@@ -465,6 +491,11 @@ function partsOf({ text: question, topic: earlier }: Asked, answering: Answering
   return [first, ...others.slice(0, MAX_PARTS - 1)]
 }
 
+function holdsConditions(question: string): boolean {
+  const asked = readStockConditions(question, { market: OWN_MARKET, language: 'en' })
+  return asked?.where !== undefined || asked?.universe !== undefined
+}
+
 /** Whether nothing is left of the question beside the conditions of a search. */
 function asksForStocksAlone(question: string): boolean {
   if (question.length > MAX_CONDITIONS_LENGTH || !STOCKS.test(question)) return false
@@ -487,9 +518,12 @@ function topicOfClause(clause: string, catalogue: Catalogue): Topic | undefined 
 function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { isChosen: boolean }): QuestionPart {
   const nearest = [question, correctSpelling(question)].map((text) => topicsNear(text, catalogue))
   const [clearest] = nearest.toSorted((one, other) => clarityOf(other) - clarityOf(one))
-  const [{ topic }] = clearest as [NearTopic]
+  const asksForFigure = asksForFigureAlone(question, catalogue)
+  // "What's its turnover rate?" gives no condition to find stocks by.
+  const isSearched = ({ topic }: NearTopic) => topic === screenTopic && !holdsConditions(question)
+  const [{ topic }] = (asksForFigure ? clearest!.filter((near) => !isSearched(near)) : clearest) as [NearTopic]
   const text = withIndicatorCodes(question)
-  const isClear = isChosen || clarityOf(clearest!) >= SURE || asksForFigureAlone(question, catalogue)
+  const isClear = isChosen || clarityOf(clearest!) >= SURE || asksForFigure
   return isClear && topic !== STRANGE ? { text, topic } : { text, topic: undefined, nearest: clearest! }
 }
 
@@ -560,6 +594,9 @@ async function findSubject(
   if (isAboutMarket(topic) || isOfBoard) return { instrumentIds: [], isUnderstood: true }
   const limit = topic && 'answerTogether' in topic ? MAX_COMPARED : MAX_INSTRUMENTS
   const own = namesInQuestion(text, markets.catalogue, await topic?.titles?.(reading))
+  // "指数多少点" and "跑赢指数了吗" mean the one of the chart's market.
+  const isOfIndex = own.names.length > 0 && own.names.every(isMarketIndex)
+  if (isOfIndex) return { instrumentIds: marketIndexIn(reading, text), isUnderstood: own.rest === '' }
   const { rest, isComparison } = own
   const goesOn = own.names.length === 0 && spokenOf !== undefined
   const names = goesOn ? namesInQuestion(withIndicatorCodes(spokenOf), markets.catalogue).names : own.names

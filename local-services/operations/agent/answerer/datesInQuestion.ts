@@ -35,6 +35,8 @@ const ENGLISH_UNIT = '(?<unit>week|wk|month|mo|mth|year|yr)s?'
 const MEASURED = '(?:return|change|performance|gain|loss|high|low|move)'
 const MEASURED_KOREAN = '(?:수익률|등락률|상승률|하락률|최고가|최저가|고가|저가)'
 
+/** "Wednesdays close" is about one day, and "on Wednesdays" about many. */
+const OF_A_DAY = 'open|high|low|close|price|volume|move|rise|drop|range|session|plan|review'
 const WEEKDAYS = ['sunday', 'monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday']
 const WEEKDAY_SIGNS = ['日一二三四五六', '日月火水木金土', '일월화수목금토']
 const MONTHS = [
@@ -106,12 +108,12 @@ const WEEKDAY_RULES: SpanRule[] = [
   '(?<!来週の?)(?<isLast>先週の?)?(?<first>[日月火水木金土])曜日?',
   '(?<!다음 ?주 ?)(?<isLast>지난 ?주 ?)?(?<first>[일월화수목금토])요일',
   String.raw`\b(?:last |on |since |^)(?<first>mon|tues?|wed|thurs?|fri)\b`,
-  String.raw`(?<!next )\b(?:last |on )?(?<first>${WEEKDAYS.join('|')})\b(?: (?:to|through|until) (?<last>${WEEKDAYS.join('|')})\b)?`,
+  String.raw`(?<!next )\b(?:last |on )?(?<first>${WEEKDAYS.join('|')})(?:s(?= (?:${OF_A_DAY})\b))?\b(?: (?:to|through|until) (?<last>${WEEKDAYS.join('|')})\b)?`,
 ].map((words) => ({ words: new RegExp(words, 'i'), read: readWeekdays }))
 
 /** "The last three months" */
 const LENGTHS: SpanRule[] = [
-  String.raw`(?:过去|過去|最近|近|ここ)\s*${COUNT}\s*[个ヶケかカヵ]?(?<unit>${WEEK}|週|月|年)間?`,
+  String.raw`(?:过去|過去|最近|近|这|ここ)\s*${COUNT}\s*[个ヶケかカヵ]?(?<unit>${WEEK}|週|月|年)間?`,
   `${NOT_WHICH}${COUNT}个?(?<unit>${WEEK}|(?<=[个俩])月)${LASTS}`,
   `${COUNT}[ヶケかカヵ]?(?<unit>週|月|年)間?で(?!す)`,
   // Not "25年涨幅", which is about 2025.
@@ -217,6 +219,10 @@ const RULES: SpanRule[] = [
     words: /52[\s-]?(?:weeks?|wks?|周|週間?|주)|一整年|\bwhole year\b/i,
     read: (today) => ({ from: dayBefore(today, 1, 'year') + 1, to: today }),
   },
+  {
+    words: /(?<![比较与和跟])去年同期|\b(?:this|same) time last year\b|(?:去年|昨年)の今頃|작년 이맘때/i,
+    read: (today) => oneDay(dayBefore(today, 1, 'year')),
+  },
   ...LENGTHS,
   { words: /(?<![上下])半个?月|half a month/i, read: (today) => ({ from: today - HALF_MONTH + 1, to: today }) },
   // Not "半年报", which is a report.
@@ -270,7 +276,7 @@ const RULES: SpanRule[] = [
 
 /** Trading days, whose dates depend on the market. Not the days of an average. */
 const LAST_DAYS = new RegExp(
-  `(?:过去|過去|最近|近|前(?!一))\\s*(${NUMBER})\\s*(?:个|個)?(?:交易)?[天日](?![均线])|(?:past|last)\\s+(${NUMBER})\\s+(?:trading )?days|直近(${NUMBER})日|최근 (${NUMBER})일|(?<![\\d月到至~～–-]\\s*)${NOT_WHICH}(${NUMBER})\\s*[日天](?=[涨跌振内]|平均成交|均量)|(?<=volume )(?:over )?(${NUMBER}) ?d(?:ays)?\\b(?! ago)|(?<!best |worst |biggest |largest )(${NUMBER})(?:[- ]day|d) (?:average volume|volume|change|return|gain|loss|move|performance)`,
+  `(?:过去|過去|最近|近|[前这](?!一))\\s*(${NUMBER})\\s*(?:个|個)?(?:交易)?[天日](?![均线])|(?:past|last)\\s+(${NUMBER})\\s+(?:trading )?days|直近(${NUMBER})日|최근 (${NUMBER})일|(?<![\\d月到至~～–-]\\s*)${NOT_WHICH}(${NUMBER})\\s*[日天](?=[涨跌振内]|平均成交|均量)|(?<=volume )(?:over )?(${NUMBER}) ?d(?:ays)?\\b(?! ago)|(?<!best |worst |biggest |largest )(${NUMBER})(?:[- ]day|d) (?:average volume|volume|change|return|gain|loss|move|performance)`,
   'i',
 )
 const FEW_DAYS = /[这前]几天|最近几天|近几[天日]|(?:past|last) few days|ここ数日|요 며칠|최근 며칠/i
@@ -493,6 +499,7 @@ const AHEAD = (
       read: (today: Day, match: RegExpExecArray) => readWeekdays(weekStart(today, 2), match),
     })),
     ...WEEKDAY_RULES.map((rule) => later(rule, 7)),
+    later({ words: new RegExp(String.raw`\bon (?<first>${WEEKDAYS.join('|')})s\b`, 'i'), read: readWeekdays }, 7),
     { words: /周末|週末|weekend|주말/i, read: (today) => oneDay(Math.max(today, weekStart(today) + 5)) },
   ] satisfies SpanRule[]
 ).map(anywhere)

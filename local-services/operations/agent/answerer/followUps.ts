@@ -13,12 +13,12 @@ import { takeTimeframe } from './timeframesInQuestion.ts'
 import type { Topic } from './Topic.ts'
 import { isAboutMarket, topicOf } from './topics.ts'
 
-/** "And the volume?", "那茅台呢". */
+/** "And the volume?", "那茅台呢", "先月は？". */
 const GOES_ON =
-  /^\s*(?:and|also|what about|how about|what of)\b|^\s*(?:那么?|那么|还有)\s*[^，。]{1,12}呢?[？?\s]*$|^[^，。]{1,12}呢[？?\s]*$|^\s*(?:比(?!特|亚)|[跟和与][^，。]{1,12}比)|^\s*(?:では|じゃあ)|^\s*(?:그럼|그러면)/i
+  /^\s*(?:and|also|what about|how about|what of)\b|^\s*(?:那么?|那么|还有)\s*[^，。]{1,12}呢?[？?\s]*$|^[^，。]{1,12}呢[？?\s]*$|^[^、。\s]{1,8}は[？?\s]*$|^[^,.]{1,8}[은는](?:요)?[？?\s]*$|^\s*(?:比(?!特|亚)|[跟和与][^，。]{1,12}比)|^\s*(?:では|じゃあ)|^\s*(?:그럼|그러면)/i
 /** "里面领涨的是谁", "换手率也要大于1%", "only those above …": whatever it asks is about what was told last. */
 const AMONG_THEM =
-  /^\s*(?:(?:那|这)?(?:里面|其中)|(?:再?加上|[并而]且|只[要看留])|(?:which )?of (?:them|those|these)\b|(?:and |but )?(?:only|just) (?:those|the ones)\b|and (?:also )?with\b|その中|そのうち|그중)|^[^，。]{0,8}(?:也|还)(?:要|得|必须)/i
+  /^\s*(?:(?:那|这)?(?:里面|其中)|那?[涨跌]得?最[多惨狠猛]的呢|(?:再?加上|[并而]且|只[要看留])|(?:which )?of (?:them|those|these)\b|(?:and |but )?(?:only|just) (?:those|the ones)\b|and (?:also )?with\b|その中|そのうち|그중)|^[^，。]{0,8}(?:也|还)(?:要|得|必须)/i
 /** "比昨天多吗", "more than yesterday?": what there is more of was told last. */
 const COMPARES_ALONE = new RegExp(
   [

@@ -1,6 +1,6 @@
 // What indicators are called in a question, beside their codes.
 import { toDigits } from '#local-services/operations/canvases/sentences/spokenWords.ts'
-import type { Texts } from '#local-services/operations/api/languages.ts'
+import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import en from '#locales/dataUi/indicatorNames/en.ts'
 import ja from '#locales/dataUi/indicatorNames/ja.ts'
 import ko from '#locales/dataUi/indicatorNames/ko.ts'
@@ -79,6 +79,14 @@ const PERIOD =
  */
 export function withIndicatorCodes(question: string): string {
   return question.replaceAll(NAME, (name) => CODES.get(spell(name))!).replaceAll(PERIOD, toDigits)
+}
+
+/** Puts the names that the page shows in the place of codes: "BOLL" becomes "Bollinger Bands". */
+export function withShownNames(question: string, language: Language): string {
+  return question.replaceAll(/(?<![a-z\d])[a-z]{2,}(?![a-z\d])/gi, (word) => {
+    const code = word.toUpperCase()
+    return INDICATOR_META_MAP.has(code) ? (SHOWN_NAMES[language][code]?.replace(LEADING_CODE, '') ?? word) : word
+  })
 }
 
 /** One spelling for "moving averages" and "moving-average". */

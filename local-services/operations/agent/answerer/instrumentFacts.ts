@@ -113,7 +113,7 @@ const PAUSE: Texts = {
   ko: '매일 {pause}에는 쉽니다.',
 }
 
-const NEXT_DAY = /下一?个交易日|next trading day/i
+const NEXT_DAY = /下一?个交易日|next trading day|次の取引日|次の営業日|다음 거래일/i
 
 const MARKET_NAMES = ['港股', '香港', '美股', '美国', 'A股', 'Hong Kong']
 

@@ -222,6 +222,10 @@ const CONCEPTS = /概念|concept|theme|テーマ|테마/i
 /** "Bank stocks" are those of "Banks". */
 export const singularOf = (name: string) => name.replace(/(?<=\w{3})s$/, '')
 
+/** "半导体板块今天涨了吗" asks about the board, and not for those of its shares that rose. */
+const ASKS_WHETHER =
+  /[涨跌]了?(?:吗|没有?|么)[？?\s]*$|^\W*(?:is|did|has) (?!any)|[上下]が\S*か[？?\s]*$|(?:올랐|내렸|떨어졌)\S*[？?\s]*$/i
+
 export const sectorTopic: Topic = {
   example: {
     'zh-CN': '哪些行业在涨？',
@@ -232,10 +236,11 @@ export const sectorTopic: Topic = {
   },
   async answerMarket(answering) {
     const { language } = answering.reading
-    if (await searchStocks(answering, marketOfChart(answering.reading))) return
+    const named = boardsIn(answering.question, marketOfChart(answering.reading))
+    const isOfBoard = named.length > 0 && ASKS_WHETHER.test(answering.question)
+    if (!isOfBoard && (await searchStocks(answering, marketOfChart(answering.reading)))) return
     answering.details.acceptDay(MAINLAND.lastOpenedDay(answering.reading.markets.endMs))
     const kind = CONCEPTS.test(answering.question) ? 'concept' : 'industry'
-    const named = boardsIn(answering.question, marketOfChart(answering.reading))
     for (const board of named.slice(MAX_BOARDS)) answering.details.leaveOut(nameIn(board, language))
     if (named.length > 0) return tellBoards(answering, named.slice(0, MAX_BOARDS))
     const found = await answering.use('read_sector', { kind })

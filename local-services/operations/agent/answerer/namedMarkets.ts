@@ -5,7 +5,8 @@ import { holdsAny } from './words.ts'
 
 const NAMED_MARKETS: Record<BoardMarket, RegExp> = {
   CN: /A股|沪深(?!300)|两市|a-shares?|chinese|mainland/i,
-  HK: /港股|hong kong|\bhk (?=stocks?\b|shares?\b|companies\b|market\b)|香港|홍콩/i,
+  // Not of "0700.HK".
+  HK: /港股|hong kong|(?<![\w.])hk(?!\w)|香港|홍콩/i,
   // "Does it help us?" names no market.
   US: /美股|美国|\b(?:US|U\.S\.)(?!\w)|\b[Uu]s (?=stocks?\b|shares?\b|tech\b|(?:large|small|mid)[- ]caps?\b|markets?\b|equities\b)|\b[Ii]n the us\b|\b[Aa]merican?\b|[Ww]all [Ss]treet|\b[Nn]ew [Yy]ork\b|米国|미국/,
 }

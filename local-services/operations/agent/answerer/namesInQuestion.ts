@@ -25,9 +25,9 @@ export const UNCLEAR: Texts = {
 /** Words that say nothing about what is asked. What is left of a question without them can be a name. */
 const FILLERS = anyWordOf({
   'zh-CN':
-    '这票|这支|啥时候|啥|咋样|咋|一手|每手|先看一下|先看看|先看下|看下|再说说|说说|说一下|说下|讲下|聊下|讲讲|聊聊|跟|顺便|现金流|单日最大|前[二三四五六七八九]?十[大名]?|十大|[哪第每]一?个?[天周月年]|历史上|告诉我|一盎司|每盎司|一股|每股|一桶|什么时候|有什么|什么|哪些|几天|那么|那|还有|还|比|帮我|我想|我|想买点|想买|买点|买|卖掉|卖|能不能|可以|能|给我|请问|请|多少|有没有|是否|这家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解释|这个|那个|这张|这只|这根|股票|标的|图表|图|最近|最后|现在|今天|目前|怎么|样|的|呢|吗|了|和|K线',
+    '下一次|下次|中长期|中短期|这票|这支|啥时候|啥|咋样|咋|一手|每手|先看一下|先看看|先看下|看下|再说说|说说|说一下|说下|讲下|聊下|讲讲|聊聊|跟|顺便|现金流|单日最大|前[二三四五六七八九]?十[大名]?|十大|[哪第每]一?个?[天周月年]|历史上|告诉我|一盎司|每盎司|一股|每股|一桶|什么时候|有什么|什么|哪些|几天|那么|那|还有|还|比|帮我|我想|我|想买点|想买|买点|买|卖掉|卖|能不能|可以|能|给我|请问|请|多少|有没有|是否|这家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解释|这个|那个|这张|这只|这根|股票|标的|图表|图|最近|最后|现在|今天|目前|怎么|样|的|呢|吗|了|和|K线',
   'zh-TW': '这档|K棒',
-  en: "one|over|during|per|ounce|barrel|how|how's|is|are|was|has|does|do|the|a|an|of|for|on|in|at|it|its|they|them|their|this|that|these|those|what|what's|about|and|now|today|please|tell|show|explain|me|been|there|any|new|latest|recent|where|much|last|mark|with|from|by|than|between|i|my|you|can|did|say|mean|just|going|right|so|far|whats|wheres|hows|up|down|or|chart|market|markets|index|benchmark|stocks|stock|coin|bar|bars|candle|want to|some|good",
+  en: "one|over|during|per|ounce|barrel|how|how's|is|are|was|has|does|do|the|a|an|of|for|on|in|at|it|its|they|them|their|this|that|these|those|what|what's|about|and|now|today|please|next|tell|show|explain|me|been|there|any|new|latest|recent|where|much|last|mark|with|from|by|than|between|i|my|you|can|did|say|mean|just|going|right|so|far|whats|wheres|hows|up|down|or|chart|market|markets|index|benchmark|stocks|stock|coin|bar|bars|candle|want to|some|good",
   ja: 'ですか|ください|について|教えて|チャート|ローソク足|銘柄|この|その|今日|最近|いま|今|どう|どの|は|の|が|を|で|と|に|か|買|最後|現在',
   ko: '어떤가요|어때요|어때|알려줘|알려주세요|차트|종목|지금|오늘|최근|이|그|은|는|가|의|을|를|에|대해',
 })
@@ -54,6 +54,7 @@ const MAX_SOUNDED_OUT = 200
 const MAX_WORDS_LOOKED_UP = 100
 /** Shorter ones begin too many names. */
 const SHORT_NAME = /^(?:[a-z]{1,2}|\p{Script=Han})$/iu
+const SHORT_KOREAN = /^\p{Script=Hangul}{1,2}$/u
 /** "RIVN price today" */
 const UNLISTED_CODE = /^[A-Z]{4,5}$/
 /** Names like "Tesla Motors" or "TSLA". */
@@ -197,7 +198,7 @@ function isNameAlone(text: string, question: string, catalogue: Catalogue): bool
   if (UNLISTED_CODE.test(text)) return true
   // An English sentence begins with a capital letter, and a Chinese one often with what it is about.
   if (!question.trim().startsWith(text)) return LATIN_NAME.test(text)
-  if (CHINESE_NAME.test(text)) return true
+  if (CHINESE_NAME.test(text)) return !/^(?:市场|行业|同行)/.test(text)
   return SHORT_CHINESE_NAME.exec(question)?.[1] === text && !holdsAny(text, GENERAL) && !NO_NAME_END.test(text)
 }
 
@@ -272,5 +273,7 @@ function fullNamesOf(catalogue: Catalogue): string[] {
 
 function wholeNamePattern(name: string): RegExp {
   const text = name.replaceAll(/[$()*+.?[\\\]^{|}]/g, String.raw`\$&`)
-  return /^[a-z]/.test(name) ? new RegExp(String.raw`(?<![a-z\d])${text}(?![a-z\d])`, 'iu') : new RegExp(text, 'iu')
+  if (/^[a-z]/.test(name)) return new RegExp(String.raw`(?<![a-z\d])${text}(?![a-z\d])`, 'iu')
+  // "이유가" (the reason) holds "유가" (the price of oil).
+  return new RegExp(SHORT_KOREAN.test(name) ? String.raw`(?<!\p{Script=Hangul})${text}` : text, 'iu')
 }

@@ -175,9 +175,13 @@ const SAME_WORDS: readonly [written: string, meant: string][] = [
   ['配色', '颜色'],
   ['提醒', '预警'],
   ['警示', '预警'],
+  ['画线', '绘图'],
 ]
 
-/** Chinese, Japanese and Korean words have no safe borders, so each pair of characters counts as one. */
+/**
+ * Chinese, Japanese and Korean words have no safe borders, so each pair of characters counts as one. Katakana words are
+ * longer, and many share two.
+ */
 export function wordsIn(text: string): Set<string> {
   const words = new Set<string>()
   const plain = SAME_WORDS.reduce(
@@ -185,10 +189,15 @@ export function wordsIn(text: string): Set<string> {
     simplifiedText(text.toLowerCase()),
   )
   for (const [run] of plain.matchAll(
-    /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}ー]+|\p{Script=Hangul}+|[\p{Script=Latin}\p{N}]+/gu,
+    /[\p{Script=Han}\p{Script=Hiragana}]+|[\p{Script=Katakana}ー]+|\p{Script=Hangul}+|[\p{Script=Latin}\p{N}]+/gu,
   )) {
     if (/^[\p{Script=Latin}\p{N}]+$/u.test(run)) words.add(run.replace(/(?<=\w{3})s$/, ''))
-    else for (let start = 0; start < Math.max(1, run.length - 1); start++) words.add(run.slice(start, start + 2))
+    else {
+      const length = /^[\p{Script=Katakana}ー]/u.test(run) ? 3 : 2
+      for (let start = 0; start < Math.max(1, run.length - length + 1); start++) {
+        words.add(run.slice(start, start + length))
+      }
+    }
   }
   return words
 }
