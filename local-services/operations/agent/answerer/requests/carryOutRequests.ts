@@ -69,7 +69,7 @@ import { withIndicatorNames } from './spokenIndicators.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
 import { correctAlert, detailOfLast } from './lastChange.ts'
-import { colorIn } from './looks.ts'
+import { colorIn, withoutLooks } from './looks.ts'
 import { saysOnly } from './fillers.ts'
 import { ADDS_CHART, fillNewChart, setLayout } from './layoutRequests.ts'
 import { withNameSigns } from './nameSigns.ts'
@@ -519,7 +519,7 @@ function withThingsForbidden(clauses: readonly Clause[], catalogue: Catalogue): 
     const before = clauses[index - 1]
     const goesOn = before && !before.plain && forbids(before.text) && !clause.plain && !forbids(clause.text)
     const rest = clause.text.replaceAll(RegExp(REFERS_BACK, 'gi'), ' ').replace(THAT_IS_ALL, ' ')
-    const namesNone = saysOnly(rest, ADD, REMOVE, GO, SET, MARK, PAUSE, WATCHLIST)
+    const namesNone = saysOnly(withoutLooks(rest), ADD, REMOVE, GO, SET, MARK, PAUSE, WATCHLIST)
     if (!goesOn || changesIn(clause.text).length === 0 || !namesNone) return clause
     // "Don't add AAPL to my watchlist, just open it" is about no list any more.
     const things = withoutWords(thingsIn(before.text).join(' '), WATCHLIST)
@@ -611,7 +611,8 @@ function guessesBesides(
   const isOfChart =
     holdsAny(text, VOLUME_AVERAGE) || (PARTS_OF_CHART.test(text) && visibilityAskedIn(text) !== undefined)
   if (isOfChart && !guesses[0]!.kind.startsWith('alert')) return [{ kind: 'chart.view', probability: 1 }]
-  if (guesses[0]!.kind === 'indicator.add' && ADDS_CHART.test(text)) return [{ kind: 'chart.layout', probability: 1 }]
+  if (/^(?:indicator\.add|chart\.compare)$/.test(guesses[0]!.kind) && ADDS_CHART.test(text))
+    return [{ kind: 'chart.layout', probability: 1 }]
   // With its prices, "Delete my line at 2000 and the one at 2100" looks like a request for lines.
   if (guesses[0]!.kind === 'draw.add' && TAKES_AWAY.test(text)) {
     return [{ kind: HIDES.test(text) ? 'draw.hide' : 'draw.remove', probability: 1 }]

@@ -49,7 +49,7 @@ export const WAITS =
 const CONTRASTS = /(?<!지)\s말고\s*$|(?:じゃ|では)なくて?\s*$/
 /** "No, the weekly one" takes the place of what was asked for just before. */
 export const CORRECTS =
-  /^\W*(?:不[对是]|说?错了|no(?! (?:more|need|point|reason)\b)|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！])[\s,，、.。!！]*(?:是|应该是|i mean(?:t)?|make that)?\s*/iu
+  /^\W*(?:不[对是]|说?错了|no(?=\W*$|\s*[,，.!]|\s+(?:i|the|make|not|wait|sorry|it|that|to|go)\b)|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！])[\s,，、.。!！]*(?:是|应该是|i mean(?:t)?|make that)?\s*/iu
 /** The request before isn't meant any more: "Delete my alerts, never mind", "全删了，算了别删". */
 export const RETRACTS =
   /^\W*(?:(?:actually|wait|oh|no),? )*(?:never ?mind|forget (?:it|that|about it)|(?:just )?kidding|scratch that|(?:actually|wait),? no)\W*$|^[\s，]*(?:还是|那)?算了吧?(?:还是)?(?:(?:[别別]|不要?|先不)(?:删|清|[动動]|改|[关關]|加|弄|用)?)?了?吧?[\s。！]*$|^\W*やっぱり?(?:いい|やめ(?:て|ておく|とく)?|なし)(?:です|や|わ)?\W*$|^\W*(?:아니야?,? ?)?(?:됐어|취소|그만둬)요?\W*$/i
@@ -90,7 +90,7 @@ const UNWANTED = RegExp(
     String.raw`^[\s，]*(?:算了|还是|那|就)?我?(?:不想?|[别別])再?(?:要|用|看|需要)(?!了)(?:看|用)?(.+?)了?[\s。！]*$`,
     String.raw`^\W*(?:I )?(?:really )?(?:do not|don['’]?t|no longer) (?:want|need|like)(?: to see)? (.+?)(?: any ?more)?\W*$`,
     String.raw`^[\s，]*(?:算了)?(.+?)(?:都?(?:[别別]|不想?)(?:要|用|看)了|都不[要用看])[\s。！]*$`,
-    String.raw`^\W*(?:no more|without)(?: the)? (.+?)(?: please)?\W*$`,
+    String.raw`^\W*(?:no(?: more)?|without)(?: the)? (.+?)(?: please)?\W*$`,
     String.raw`^(.+?)[はがも也都]?(?:もう)?(?:[い要]らない|[い要]りません|不要|必要(?:ない|ありません))(?:です|から|ので|し)?[\s。]*$`,
     String.raw`^(.+?)(?:은|는|이|가|도)? ?(?:이제 |더 ?이상 )?(?:필요 ?없(?:어요?|고|으니까?|습니다)|안 ?써요?|됐(?:고|어요?))[\s.]*$`,
   ].join('|'),

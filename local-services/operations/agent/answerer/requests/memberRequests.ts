@@ -163,7 +163,8 @@ function groupMeantIn({ reading }: Answering, text: string): ReturnType<typeof g
 }
 
 /** Instruments to the top or into a group, and new or deleted groups. Nothing else about the list's order can be done. */
-export const arrangeWatchlist: RequestHandler = async (answering, { text, quote }) => {
+export const arrangeWatchlist: RequestHandler = async (answering, request) => {
+  const { text, quote } = request
   if (RENAMES.test(text)) return renameGroup(answering, { text, quote })
   const name = NEW_GROUP.test(text)
     ? (newNameIn(text) ??
@@ -189,7 +190,7 @@ export const arrangeWatchlist: RequestHandler = async (answering, { text, quote 
     return deleteGroup(answering, { quote, groupId: named.group.id })
   }
   const about = (named?.rest ?? text).replace(TO_TOP, ' ').replace(TO_END, ' ')
-  const instrumentIds = await instrumentsMeantIn(answering, about, WATCHLIST, ADD, AROUND_WATCHED)
+  const instrumentIds = await watchedInstrumentsIn(answering, { ...request, text: about })
   if (instrumentIds.length === 0) return undefined
   if (named) await moveToGroup(answering, { quote, groupId: named.group.id, instrumentIds, direction: 'in' })
   else if (position) await answering.use('reorder_watchlist', { quote, instrumentIds, position })

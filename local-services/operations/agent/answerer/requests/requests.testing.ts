@@ -76,8 +76,8 @@ export function changesOf(turn: Turn): string[] {
 }
 
 function describe(action: AgentAction): string[] {
-  const { chartOps, symbolSwitch, userDrawingEdit, alertProposal, alertChange, watchlistChange, settingsChange } =
-    action
+  const { chartOps, symbolSwitch, userDrawingEdit, alertProposal, alertChange, settingsChange } = action
+  const { watchlistChange, watchlistReorder } = action
   if (symbolSwitch) return [`open ${symbolSwitch.displaySymbol}`]
   if (alertProposal) {
     const { displaySymbol, condition, price, indicator } = alertProposal
@@ -89,6 +89,8 @@ function describe(action: AgentAction): string[] {
   if (alertChange)
     return alertChange.items.map(({ name, toValue }) => [alertChange.op, name, toValue].filter(Boolean).join(' '))
   if (watchlistChange) return watchlistChange.items.map(({ displaySymbol }) => `${watchlistChange.op} ${displaySymbol}`)
+  if (watchlistReorder)
+    return watchlistReorder.items.map((item) => `${item.displaySymbol} ${watchlistReorder.position}`)
   if (settingsChange) return settingsChange.ops.map(({ setting }) => setting)
   const edits = userDrawingEdit?.ops?.map(({ op, drawingId, patch }) => {
     return `${op} ${drawingId}${patch ? ` ${JSON.stringify(patch)}` : ''}`

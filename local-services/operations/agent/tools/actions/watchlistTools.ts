@@ -153,6 +153,14 @@ class Watched {
       const known = markets.catalogue.find(instrumentId) ?? markets.catalogue.findBySymbol(symbol)
       if (known) this.groupIdsOf.set(known.instrumentId, groupIds)
     }
+    // "Add AAPL and put it on top": the answer sees the list as its own changes leave it.
+    for (const { payload } of reading.proposals()) {
+      const { op, items = [], groupId } = payload.watchlistChange ?? {}
+      for (const { instrumentId } of items) {
+        if (op === 'add') this.groupIdsOf.set(instrumentId, groupId ? [groupId] : [])
+        else this.groupIdsOf.delete(instrumentId)
+      }
+    }
     this.groups = readWatchlistGroups(docs)
   }
 
