@@ -332,8 +332,9 @@ const ONLY_CANDLES =
 /** "不要KDJ" wants it to go, while "不要删KDJ" and "I don't want to pause my alerts" don't want that to happen. */
 function unwantedThingIn(text: string): string {
   const thing = UNWANTED.exec(text)?.slice(1).find(Boolean) ?? ''
-  return changesIn(thing).length === 0 ? thing : ''
+  return changesIn(thing).length === 0 && !TOUCHES.test(thing) ? thing : ''
 }
+const TOUCHES = /^\s*(?:touch\w*|碰|动)/i
 
 /** The plain request behind a text that says what is not wanted, or what alone is. */
 function saidOtherwiseIn(

@@ -57,6 +57,7 @@ test.each<[string, string[]]>([
   ['KDJ 말고 MACD로', ['KDJ close', 'MACD open']],
   ['KDJじゃなくてMACDにして', ['KDJ close', 'MACD open']],
   ['不要KDJ，要MACD', ['KDJ close', 'MACD open']],
+  ['不要动我的提醒，去掉KDJ', ['KDJ close']],
   ['no rsi, no kdj', ['RSI close', 'KDJ close']],
   ['RSI off KDJ on', ['RSI close', 'KDJ open']],
   ["don't hide the averages, make them red", ['MA configure {"colors":["#f23645","#f23645","#f23645"]}']],
