@@ -5,14 +5,18 @@ import { indicatorsNamedIn, withoutParameterNames } from './indicatorsInRequest.
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { looksIn, type Look } from './looks.ts'
 import { withIndicatorNames } from './spokenIndicators.ts'
-import { HIDES } from './verbs.ts'
+import { HIDES, type Change } from './verbs.ts'
 
 /** One thing that a question asks for. */
 export interface ClauseRequest {
   /** As it stands in the question. */
   quote: string
-  /** Where the details are read from: the quote without the words for its chart, and with what a correction has changed. */
+  /** The words of the question for what it is about. They need no verb: "不要KDJ" comes as "KDJ", which is to be removed. */
   text: string
+  /** What is to be done with things that are there. */
+  change: Change | undefined
+  /** All things of its kind are meant, though the text names none: "只留RSI". */
+  isForAll: boolean
   /** What the text says beside its verb. What no handler takes is named below the answer. */
   details: RequestDetails
   /** Whether it says which chart it is about. The answer is turned to that one already. */

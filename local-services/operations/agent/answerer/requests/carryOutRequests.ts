@@ -16,6 +16,7 @@ import { openChart, setTimeframe, showAnalysis } from './chartRequests.ts'
 import { chartsInRequest, nameOtherCharts, namesShownChart, namesUpperOrLower } from './chartsInRequest.ts'
 import {
   ADD,
+  changeAskedBy,
   changesIn,
   GO,
   hasChartVerb,
@@ -28,6 +29,7 @@ import {
   visibilityAskedIn,
 } from './verbs.ts'
 import {
+  clauseOf,
   clausesOf,
   COMPLAINS,
   CORRECTS,
@@ -43,19 +45,9 @@ import {
 } from './clauses.ts'
 import { RequestDetails, type ClauseRequest, type RequestHandler } from './ClauseRequest.ts'
 import { changeView, openPanel, setChartType, showNamedDays, VOLUME_AVERAGE } from './displayRequests.ts'
-import { addDrawings, changeDrawing, hideDrawings, removeDrawings } from './drawingRequests.ts'
+import { addDrawings, changeDrawing, changeDrawings } from './drawingRequests.ts'
 import { findDrawingType, namesStandingLine } from './drawingsInRequest.ts'
-import {
-  changeAskedBy,
-  cutException,
-  keeping,
-  namesSome,
-  sparedBy,
-  thingsIn,
-  wishIn,
-  withoutSpared,
-  type Wish,
-} from './spared.ts'
+import { changeToForbid, keeping, namesSome, sparedBy, thingsIn, wishIn, withoutSpared, type Wish } from './spared.ts'
 import {
   addIndicators,
   ALL_INDICATORS,
@@ -73,7 +65,7 @@ import { colorIn, withoutLooks } from './looks.ts'
 import { saysOnly } from './fillers.ts'
 import { ADDS_CHART, fillNewChart, setLayout } from './layoutRequests.ts'
 import { withNameSigns } from './nameSigns.ts'
-import { ALERTS, moveAlert, pauseAlerts, removeAlerts } from './manageAlerts.ts'
+import { ALERTS, manageAlerts } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
 import { NOT_OF_SCRIPT_LIST, offerOf, pressedOfferIn, REQUEST_KINDS } from './requestKinds.ts'
 import { controlReplay } from './replayRequests.ts'
@@ -250,13 +242,13 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   },
   'draw.add': addDrawings,
   'draw.change': changeDrawing,
-  'draw.remove': removeDrawings,
-  'draw.hide': hideDrawings,
+  'draw.remove': changeDrawings,
+  'draw.hide': changeDrawings,
   'analysis.show': showAnalysis,
   'alert.add': addAlert,
-  'alert.change': moveAlert,
-  'alert.remove': removeAlerts,
-  'alert.pause': pauseAlerts,
+  'alert.change': manageAlerts,
+  'alert.remove': manageAlerts,
+  'alert.pause': manageAlerts,
   'watch.add': (answering, request) => {
     if (LAYS_OVER.test(request.text)) return namePlace('compare')(answering, request)
     return watch(answering, request)
@@ -355,11 +347,7 @@ export async function carryOutRequests(
   if (pressed) {
     const { kind, text } = pressed
     answering.isChosen = true
-    await carryOut(
-      answering,
-      { text, guesses: [{ kind, probability: 1 }] },
-      { before: '', wishes: [], chartsBefore: [] },
-    )
+    await carryOut(answering, clauseOf(text, [{ kind, probability: 1 }]), { before: '', wishes: [], chartsBefore: [] })
     return
   }
   // The clauses of such a question are the rules of the script.
@@ -381,7 +369,8 @@ export async function carryOutRequests(
   const found = cut.slice(0, MAX_CLAUSES).map((clause) => ({
     ...clause,
     text: signed.withNames(clause.text),
-    ...(clause.plain && { plain: signed.withNames(clause.plain) }),
+    things: signed.withNames(clause.things),
+    spared: signed.withNames(clause.spared),
   }))
   const all = withThingsForbidden(withoutCorrected(withoutSettled(found), catalogue), catalogue)
   const clauses = all.filter(({ text }) => !isOrder(text))
@@ -393,8 +382,7 @@ export async function carryOutRequests(
   // "Delete the drawings and all indicators except RSI": an exception holds for all that the question asks for.
   const wishes = clauses.flatMap((clause): Wish[] => {
     if (isWish(clause)) return [wishIn(clause.text)]
-    const { spared } = cutException(clause.text)
-    return spared ? [keeping(spared)] : []
+    return clause.spared ? [keeping(clause.spared)] : []
   })
   if (!clauses.some(asksForChange)) {
     const isNothingAsked = (clause: Clause) => {
@@ -436,7 +424,7 @@ export async function carryOutRequests(
     if (earlier && asksForChange(earlier) && onlyComplains(clause.text)) continue
     if (COMPLAINS.test(clause.text) && next && asksForChange(next)) {
       const isReason = !asksForChange(clause) || !hasChartVerb(clause.text)
-      if (isReason || refersBack(cutException(next.text).rest)) continue
+      if (isReason || refersBack(next.things)) continue
     }
     if (!asksForChange(clause)) {
       asked.push(aboutBefore(answering, clause.text, before))
@@ -468,8 +456,8 @@ export async function carryOutRequests(
 }
 
 /** Whether a clause only says what is to stay, or must not be done. */
-function isWish({ text, plain, guesses }: Clause): boolean {
-  return guesses[0]!.kind === 'keep' || (!plain && forbids(text) && !QUESTION_END.test(text))
+function isWish({ text, meant, guesses }: Clause): boolean {
+  return guesses[0]!.kind === 'keep' || (!meant && forbids(text) && !QUESTION_END.test(text))
 }
 
 /** Whether a request goes on about the chart that was asked for just before. */
@@ -493,7 +481,7 @@ function withoutCorrected(clauses: readonly Clause[], catalogue: Catalogue): Cla
     if (!last || !CORRECTS.test(clause.text) || !asksForChange(last)) return [...kept, clause]
     const text = clause.text.replace(CORRECTS, '')
     const guesses = hasChartVerb(text) ? classifyClause(text, catalogue) : last.guesses
-    return [...kept.slice(0, -1), { text, guesses }]
+    return [...kept.slice(0, -1), clauseOf(text, guesses)]
   }, [])
 }
 
@@ -517,22 +505,23 @@ const WHAT_IT_IS: Texts = {
 function withThingsForbidden(clauses: readonly Clause[], catalogue: Catalogue): Clause[] {
   return clauses.map((clause, index) => {
     const before = clauses[index - 1]
-    const goesOn = before && !before.plain && forbids(before.text) && !clause.plain && !forbids(clause.text)
+    const goesOn = before && !before.meant && forbids(before.text) && !clause.meant && !forbids(clause.text)
     const rest = clause.text.replaceAll(RegExp(REFERS_BACK, 'gi'), ' ').replace(THAT_IS_ALL, ' ')
     const namesNone = saysOnly(withoutLooks(rest), ADD, REMOVE, GO, SET, MARK, PAUSE, WATCHLIST)
     if (!goesOn || changesIn(clause.text).length === 0 || !namesNone) return clause
     // "Don't add AAPL to my watchlist, just open it" is about no list any more.
-    const things = withoutWords(thingsIn(before.text).join(' '), WATCHLIST)
-    const plain = `${rest} ${things}`
-    return { text: clause.text, guesses: classifyClause(plain, catalogue), plain }
+    const things = `${rest} ${withoutWords(thingsIn(before.text).join(' '), WATCHLIST)}`
+    const guesses = classifyClause(things, catalogue)
+    return { ...clause, things, guesses, meant: changeAskedBy(guesses[0]!.kind, things) ?? 'change' }
   })
 }
 const THAT_IS_ALL = /就(?:[好行]|可以)了?|不如|\bjust\b/i
 
 /** Whether it is a request, and not a sentence with the same words that only asks, forbids or tells. */
-function asksForChange({ text: quote, guesses, plain: text = quote }: Clause): boolean {
+function asksForChange({ text, guesses, meant }: Clause): boolean {
   const { kind } = guesses[0]!
-  return HANDLERS[kind] !== undefined && !REQUEST_KINDS[kind]?.isAnswered?.test(text) && requestIn(text) !== undefined
+  if (HANDLERS[kind] === undefined) return false
+  return meant !== undefined || (!REQUEST_KINDS[kind]?.isAnswered?.test(text) && requestIn(text) !== undefined)
 }
 
 /** "去掉" and "Remove them" are about what was just named. */
@@ -552,7 +541,7 @@ async function carryOut(
   { wishes, ...around }: Pick<ClauseRequest, 'before' | 'chartsBefore'> & { wishes: readonly Wish[] },
 ): Promise<boolean> {
   const quote = clause.text.trim().slice(0, MAX_QUOTE_LENGTH)
-  answering.isMeant = clause.plain !== undefined && forbids(clause.text)
+  answering.isMeant = clause.meant !== undefined && forbids(clause.text)
   answering.startParagraph()
   if (await correctAlert(answering, quote)) return true
   const guesses = guessesBesides(answering, clause, { before: around.before, wishes })
@@ -562,9 +551,10 @@ async function carryOut(
   const { about, takesAway } = REQUEST_KINDS[likeliest] ?? {}
   if (!answering.reading.request.context && (about === 'chart' || about === 'whatIsShown')) return refuse(TEXTS.noChart)
   if (WAITS.test(quote) && likeliest !== 'alert.add') return refuse(TEXTS.cannotWait)
-  const said = clause.plain ?? clause.text.trim()
-  const { rest: asked, spared } = cutException(said)
-  const change = changeAskedBy(likeliest, asked)
+  const { spared, isForAll = false } = clause
+  const asked = clause.things.trim()
+  const changeOf = (kind: ClauseKind) => clause.meant ?? changeAskedBy(kind, asked)
+  const change = changeToForbid(likeliest, changeOf(likeliest))
   if (spared !== '' && !change) return refuse(TEXTS.nothingChanged)
   const { indicators } = answering.reading.request
   const meant = [
@@ -574,24 +564,32 @@ async function carryOut(
     ...(change && REST.test(asked) ? indicatorsNamedIn(around.before, indicators).map(keeping) : []),
   ]
   const stays = sparedBy(answering, meant, likeliest)
-  const isUnclear = stays.isUnclear || (spared === '' && EXCEPTS.test(said))
+  const isUnclear = stays.isUnclear || (spared === '' && EXCEPTS.test(asked))
   if (takesAway && isUnclear && !namesSome(answering, asked, likeliest)) return refuse(TEXTS.nameEach)
   // What isn't asked for in so many words is no removal.
-  const mayBe = (kind: ClauseKind) => kind !== 'indicator.remove' || holdsAny(asked, REMOVE)
+  const mayBe = (kind: ClauseKind) => kind !== 'indicator.remove' || clause.meant || holdsAny(asked, REMOVE)
   const likely = guesses.filter(({ kind, probability: own }, index) => index === 0 || (own >= LIKELY && mayBe(kind)))
   for (const { kind } of likely) {
     const handler = HANDLERS[kind]
     if (!handler) return false
     const charts = chartsMeantIn(answering, asked, kind, around.chartsBefore)
+    const request = {
+      ...around,
+      quote,
+      text: charts?.rest ?? asked,
+      change: changeOf(kind),
+      isForAll,
+      spared: stays,
+      namesChart: charts !== undefined,
+    }
     if (charts?.chartIds.length === 0) {
       // "ビットコインの日足に50日線を出して" asks for its chart as well.
       const asksForChart = findTimeframe(asked) !== undefined || OPENS.test(asked)
       if (kind !== 'indicator.add' || !asksForChart) return refuse(TEXTS.whichChart)
       const unclearBefore = answering.clarifications.length
-      await handle(answering, openChart, { ...around, spared: stays, quote, text: asked, namesChart: false })
+      await handle(answering, openChart, { ...request, namesChart: false })
       if (answering.clarifications.length > unclearBefore) return true
     }
-    const request = { ...around, spared: stays, quote, text: charts?.rest ?? asked, namesChart: charts !== undefined }
     if (await handle(answering, handler, request, charts?.chartIds.length ? charts.chartIds : undefined)) return true
   }
   refuseChange(answering, quote)
@@ -603,7 +601,7 @@ const ON_CHART = /\bcharts?\b|图|チャート|차트/i
 /** A detail alone is about what the last change has made, and "delete the rest" about whatever is like that which stays. */
 function guessesBesides(
   answering: Answering,
-  { text, guesses }: Clause,
+  { text, things, spared, guesses }: Clause,
   { before, wishes }: { before: string; wishes: readonly Wish[] },
 ): Clause['guesses'] {
   const kind = detailOfLast(answering, text)
@@ -627,14 +625,14 @@ function guessesBesides(
     SOUND_OF_ALERTS.test(text) ||
     (SOUNDS.test(text) && !holdsAny(text, ALERTS) && listedInstrumentsIn(answering, text).length === 0)
   if (guesses[0]!.kind === 'alert.pause' && isOfSounds) return [{ kind: 'settings', probability: 1 }]
-  const { rest, spared } = cutException(text)
   const isForOthers =
-    holdsAny(rest, REMOVE) && !/\p{L}/u.test(withoutWords(rest, REMOVE, OTHERS, ALL_INDICATORS).replaceAll(PLEASE, ' '))
+    holdsAny(things, REMOVE) &&
+    !/\p{L}/u.test(withoutWords(things, REMOVE, OTHERS, ALL_INDICATORS).replaceAll(PLEASE, ' '))
   const isForIndicators =
     holdsAny(before, INDICATORS) ||
     [spared, ...wishes.map((wish) => wish.text)].some((one) => namesSome(answering, one, 'indicator.remove'))
   return isForOthers && isForIndicators
-    ? [{ kind: HIDES.test(rest) ? 'indicator.hide' : 'indicator.remove', probability: 1 }]
+    ? [{ kind: HIDES.test(things) ? 'indicator.hide' : 'indicator.remove', probability: 1 }]
     : guesses
 }
 

@@ -9,7 +9,7 @@ import {
   takeTimeframe,
 } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
-import { GO, turnsOff } from './verbs.ts'
+import { GO } from './verbs.ts'
 import { analysesIn, namesAnalysis, NO_SETTING, partsOfAnalysisIn } from './analysesInRequest.ts'
 import { namesShownChart } from './chartsInRequest.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
@@ -155,10 +155,10 @@ function mayBeName(word: string): boolean {
   return /^[a-z]{3,}$/.test(word) && !NO_OWNER.test(word) && !isIndicator && !namesAnalysis(word)
 }
 
-export const showAnalysis: RequestHandler = async (answering, { text, quote }) => {
+export const showAnalysis: RequestHandler = async (answering, { text, quote, change }) => {
   const { wanted, unwanted } = analysesIn(text)
   const isReplaced = wanted.length > 0 && unwanted.length > 0
-  const isClosed = !isReplaced && (wanted.length === 0 || turnsOff(text))
+  const isClosed = !isReplaced && (wanted.length === 0 || change === 'hide')
   const closed = isClosed ? [...unwanted, ...wanted] : unwanted
   for (const tool of closed) {
     const parts = partsOfAnalysisIn(text, tool)

@@ -19,13 +19,24 @@ import {
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { ALERT, ENDS_ON, REACHES, waitsForSeveral } from './alertConditions.ts'
-import { ADD, changesIn, GO, hasChartVerb, HIDES, PAUSE, REMOVE, turnsOff, visibilityAskedIn } from './verbs.ts'
+import {
+  ADD,
+  changeAskedBy,
+  changesIn,
+  GO,
+  hasChartVerb,
+  HIDES,
+  PAUSE,
+  REMOVE,
+  turnsOff,
+  type Change,
+} from './verbs.ts'
 import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
 import { findDrawingType, takeLabel } from './drawingsInRequest.ts'
 import { cutException, KEEPS, NOT_THIS } from './spared.ts'
 import { withIndicatorNames } from './spokenIndicators.ts'
 import { INDICATORS, MARKS } from './indicatorRequests.ts'
-import { indicatorsNamedIn, shownIndicatorsIn } from './indicatorsInRequest.ts'
+import { indicatorsNamedIn, ONLY_PERIODS, shownIndicatorsIn } from './indicatorsInRequest.ts'
 import { namesNothing } from './instrumentsInRequest.ts'
 import { colorIn, withoutLooks } from './looks.ts'
 import { saysOnly } from './fillers.ts'
@@ -123,13 +134,20 @@ const HIDES_THINGS = /^(?:indicator|draw)\.hide$|^chart\.view$|^analysis\.show$/
 export interface Clause {
   /** As it stands in the question. */
   text: string
+  /** Its words for what it is about, or those of the clause before: "just pause them". */
+  things: string
+  /** What it makes an exception of. */
+  spared: string
   /** What it may ask for, the likeliest first. */
   guesses: readonly Guess<ClauseKind>[]
-  /**
-   * The request in its plain words, where the clause says what is not wanted, or leaves out what it is about: "不要KDJ",
-   * "别显示成交量", "just pause them".
-   */
-  plain?: string
+  /** What is to be done where its verb says otherwise: "不要KDJ" and "别显示成交量" want these to go. */
+  meant?: Change
+  /** All things of its kind are meant, though it names none: "只留RSI". */
+  isForAll?: boolean
+}
+
+export function clauseOf(text: string, guesses: Clause['guesses']): Clause {
+  return { text, guesses, ...cutException(text) }
 }
 
 /**
@@ -149,23 +167,14 @@ export function* clausesOf(
   request: TurnRequest,
   catalogue: Catalogue,
 ): Generator<undefined, Clause[]> {
-  const clauseOf = (text: string): Clause => {
-    const { rest } = cutException(text)
-    const [kind, said] = saidOtherwiseIn(text, request, catalogue) ?? []
-    if (kind) return { text, guesses: [{ kind, probability: 1 }], plain: said }
-    if (NOT_SHOWN.test(text)) {
-      const plain = text.replace(NOT_SHOWN, ' hide ')
-      const guesses = classifyClause(plain, catalogue)
-      const [{ kind, probability }] = guesses as [Guess<ClauseKind>]
-      if (HIDES_THINGS.test(kind) && probability > SURE_TO_HIDE) return { text, guesses: guesses.slice(0, 1), plain }
-    }
-    if (asksForTimeframe(rest)) return { text, guesses: [TIMEFRAME] }
-    const asked = classifyClause(rest, catalogue)
+  const guessesOf = (text: string): Clause['guesses'] => {
+    if (asksForTimeframe(text)) return [TIMEFRAME]
+    const asked = classifyClause(text, catalogue)
     // "加ma60，红色"
-    const guesses = asked[0]!.probability < SURE ? classifyClause(withoutLooks(rest), catalogue) : asked
-    const plain = chartsInRequest(rest, request)?.rest
+    const guesses = asked[0]!.probability < SURE ? classifyClause(withoutLooks(text), catalogue) : asked
+    const plain = chartsInRequest(text, request)?.rest
     // "5m on the right"
-    if (plain !== undefined && isTimeframeAlone(plain)) return { text, guesses: [TIMEFRAME] }
+    if (plain !== undefined && isTimeframeAlone(plain)) return [TIMEFRAME]
     // "BTC on the right" would be a name alone, and "add a second chart" no request.
     const needsChart = plain === undefined || guesses[0]!.kind === 'chart.layout' || isNameAlone(plain, catalogue)
     // Elsewhere, the words for a chart would make it a request about charts.
@@ -173,10 +182,13 @@ export function* clausesOf(
       const [{ kind, probability }] = guesses as [Guess<ClauseKind>]
       const isUnknown = probability < SURE || kind === 'question' || kind === 'other'
       const isOpened = isUnknown && plain !== undefined && namesInstrument(plain, catalogue)
-      return { text, guesses: isOpened && isNameAlone(plain, catalogue) ? [OPEN] : guesses }
+      return isOpened && isNameAlone(plain, catalogue) ? [OPEN] : guesses
     }
     const plainGuesses = classifyClause(plain, catalogue)
-    return { text, guesses: plainGuesses[0]!.probability >= SURE ? plainGuesses : guesses }
+    return plainGuesses[0]!.probability >= SURE ? plainGuesses : guesses
+  }
+  const read = (text: string): Clause => {
+    return saidOtherwiseIn(text, request, catalogue) ?? clauseOf(text, guessesOf(cutException(text).things))
   }
   const found: Clause[] = []
   const sentences = question.split(SENTENCE_END).filter((sentence) => /[\p{L}\d]/u.test(sentence))
@@ -194,50 +206,48 @@ export function* clausesOf(
         joint = ''
         continue
       }
-      const next = clauseOf(last ? part : joint + part)
-      if (last && !isCutBetween(last, next, request, catalogue))
-        clauses.splice(-1, 1, clauseOf(last.text + joint + part))
+      const next = read(last ? part : joint + part)
+      if (last && !isCutBetween(last, next, request, catalogue)) clauses.splice(-1, 1, read(last.text + joint + part))
       else clauses.push(next)
       joint = ''
       yield
     }
     const end = clauses.at(-1)
-    if (end && end.text.length > MAX_JOINED_LENGTH) clauses.splice(-1, 1, clauseOf(end.text))
+    if (end && end.text.length > MAX_JOINED_LENGTH) clauses.splice(-1, 1, read(end.text))
     for (const clause of clauses) {
       found.push(...perThing(clause, request))
       yield
     }
   }
-  const removing = found.filter(({ text, plain = text }) => [REMOVE, PAUSE].some((verbs) => holdsAny(plain, verbs)))
+  const removing = found.filter(({ text, meant }) => meant || [REMOVE, PAUSE].some((verbs) => holdsAny(text, verbs)))
   const readBesideOthers = (clause: Clause, index: number): Clause => {
     if (saysWhatStays(clause) && removing.some(({ text }) => text !== clause.text)) {
       return { ...clause, guesses: [{ kind: 'keep', probability: 1 }] }
     }
     // "BTC 빼고 ETH 넣어줘"
     if (TAKES_OUT.test(clause.text) && found[index + 1]?.guesses[0]!.kind === 'watch.add') {
-      const plain = clause.text.replace(TAKES_OUT, ' 삭제')
-      return { text: clause.text, guesses: [{ kind: 'watch.remove', probability: 1 }], plain }
+      return { ...clause, guesses: [{ kind: 'watch.remove', probability: 1 }], meant: 'remove' }
     }
     const kind = index > 0 ? kindAfter(found[index - 1]!, clause, request, catalogue) : undefined
     return kind ? { ...clause, guesses: [{ kind, probability: 1 }] } : clause
   }
-  const read: Clause[] = []
+  const clauses: Clause[] = []
   for (const [index, clause] of found.entries()) {
-    read.push(readBesideOthers(clause, index))
+    clauses.push(readBesideOthers(clause, index))
     yield
   }
-  return read
+  return clauses
 }
 
 const AND = /\band\b|[&和与跟及、]|と|[와과랑]\s|하고\s/i
 
 /** "Clear all drawings and indicators", "delete my alerts and lines": each sort of things has a handler of its own. */
 function perThing(clause: Clause, { indicators }: TurnRequest): Clause[] {
-  const { rest } = cutException(clause.plain ?? clause.text)
-  const isSeen = clause.guesses[0]!.kind.endsWith('.hide') && visibilityAskedIn(rest) === true
-  const change = isSeen ? 'show' : HIDES.test(rest) ? 'hide' : 'remove'
-  const things = new Map<'alert' | 'draw' | 'indicator', string>()
-  for (const part of isSeen || holdsAny(rest, REMOVE) ? rest.split(AND) : []) {
+  const { things, guesses, meant = changeAskedBy(guesses[0]!.kind, things) } = clause
+  const isSeen = guesses[0]!.kind.endsWith('.hide') && meant === 'show'
+  const change = isSeen || HIDES.test(things) ? meant : 'remove'
+  const parts = new Map<'alert' | 'draw' | 'indicator', { things: string; isForAll: boolean }>()
+  for (const part of isSeen || clause.meant || holdsAny(things, REMOVE) ? things.split(AND) : []) {
     const isNamed = indicatorsNamedIn(part, indicators).length > 0
     // "The marks on the KDJ"
     if (isNamed && MARKS.test(part)) return [clause]
@@ -245,24 +255,24 @@ function perThing(clause: Clause, { indicators }: TurnRequest): Clause[] {
     const isDrawn = !isOfIndicators && findDrawingType(part) !== undefined
     const thing = isOfIndicators ? 'indicator' : holdsAny(part, ALERTS) ? 'alert' : isDrawn ? 'draw' : undefined
     if (thing)
-      things.set(thing, `${things.get(thing) ?? change} ${isOfIndicators && !isNamed ? 'all indicators' : part}`)
+      parts.set(thing, { things: `${parts.get(thing)?.things ?? ''} ${part}`, isForAll: isOfIndicators && !isNamed })
   }
-  if (things.size < 2) return [clause]
-  return [...things].map(([thing, plain]) => {
+  if (parts.size < 2) return [clause]
+  return [...parts].map(([thing, part]) => {
     const kind = thing === 'alert' || change === 'remove' ? (`${thing}.remove` as const) : (`${thing}.hide` as const)
-    return { text: clause.text, plain, guesses: [{ kind, probability: 1 }] }
+    return { ...clause, ...part, meant: change, guesses: [{ kind, probability: 1 }] }
   })
 }
 
 /** "But leave the RSI", beside a request to remove others. */
-function saysWhatStays({ text, plain }: Clause): boolean {
-  return !plain && KEEPS.test(text) && !holdsAny(text, REMOVE)
+function saysWhatStays({ text, meant }: Clause): boolean {
+  return !meant && KEEPS.test(text) && !holdsAny(text, REMOVE)
 }
 
 /** What a clause asks for that leaves out what the one before has said. */
 function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalogue: Catalogue): ClauseKind | undefined {
   const { text } = clause
-  if (clause.plain || requestIn(text) === undefined) return undefined
+  if (clause.meant || requestIn(text) === undefined) return undefined
   if (isUnwanted(before)) return namesMissingIndicator(text, request) ? 'indicator.add' : undefined
   const [{ kind }] = before.guesses as [Guess<ClauseKind>]
   // "字太小了，放大点" is no zoom.
@@ -303,8 +313,8 @@ function namesMissingIndicator(text: string, { indicators }: TurnRequest): boole
 }
 
 /** Whether a clause only says of something on the chart that it isn't wanted. */
-export function isUnwanted({ text, plain, guesses }: Clause): boolean {
-  return plain !== undefined && guesses[0]!.kind === 'indicator.remove' && !holdsAny(text, REMOVE)
+export function isUnwanted({ text, meant, guesses }: Clause): boolean {
+  return meant !== undefined && guesses[0]!.kind === 'indicator.remove' && !holdsAny(text, REMOVE)
 }
 
 /** "The trend lines", but neither "an average" nor what is still to be drawn. "Lines" alone may be those of an indicator. */
@@ -318,14 +328,12 @@ function namesColors(...texts: string[]): boolean {
 }
 
 /** "Keep only the 20 and 60 day averages" sets exactly these, and leaves other indicators alone. */
-function onlyPeriodsIn(text: string, { indicators }: TurnRequest): string | undefined {
-  const numbers = ONLY_THESE.test(text) ? (text.match(/\d+/g) ?? []) : []
-  const [id, ...others] = numbers.length > 0 ? indicatorsNamedIn(withIndicatorNames(text), indicators) : []
+function keepsOnlyPeriods(text: string, { indicators }: TurnRequest): boolean {
+  if (!/\d/.test(text) || !ONLY_PERIODS.test(text)) return false
+  const [id, ...others] = indicatorsNamedIn(withIndicatorNames(text), indicators)
   const shown = indicators?.active.find((entry) => entry.id === id)?.params['periods']
-  return id && others.length === 0 && Array.isArray(shown) ? `set ${id} to ${numbers.join(' ')}` : undefined
+  return others.length === 0 && Array.isArray(shown)
 }
-const ONLY_THESE =
-  /只(?:要|留|保留|剩)|\b(?:keep|leave|want|need) (?:only|just)\b|\b(?:only|just) (?:keep|leave|want)\b|だけ(?:残|に)|만 (?:남기|남겨)/i
 const ONLY_CANDLES =
   /[只就][留剩][下着]?(?:K线|蜡烛图?)[\s。！]*$|\b(?:leave|keep) (?:only|just) the (?:candles|bars)\W*$/i
 
@@ -336,34 +344,37 @@ function unwantedThingIn(text: string): string {
 }
 const TOUCHES = /^\s*(?:touch\w*|碰|动)/i
 
-/** The plain request behind a text that says what is not wanted, or what alone is. */
-function saidOtherwiseIn(
-  text: string,
-  request: TurnRequest,
-  catalogue: Catalogue,
-): [ClauseKind, plain: string] | undefined {
+/** What a text asks for that says what is not wanted, or what alone is. */
+function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogue): Clause | undefined {
   const { indicators } = request
-  const periods = onlyPeriodsIn(text, request)
-  if (periods) return ['indicator.change', periods]
-  if (ONLY_CANDLES.test(text)) return ['indicator.remove', 'remove all indicators']
-  if (OTHERS_UNWANTED.test(text)) return ['indicator.remove', 'remove the rest']
-  const { rest, spared } = cutException(text)
+  const asks = (kind: ClauseKind, meant: Change, said: Partial<Clause> = {}): Clause => {
+    return { text, things: text, spared: '', guesses: [{ kind, probability: 1 }], meant, ...said }
+  }
+  if (keepsOnlyPeriods(text, request)) return asks('indicator.change', 'change')
+  if (ONLY_CANDLES.test(text)) return asks('indicator.remove', 'remove', { isForAll: true })
+  if (OTHERS_UNWANTED.test(text)) return asks('indicator.remove', 'remove')
+  const exception = cutException(text)
   // "只留1500的" is about alerts.
-  if (rest === '' && ONLY.test(text) && indicatorsNamedIn(spared, indicators).length > 0)
-    return ['indicator.remove', `remove all indicators except ${spared}`]
+  if (exception.things === '' && ONLY.test(text) && indicatorsNamedIn(exception.spared, indicators).length > 0)
+    return asks('indicator.remove', 'remove', { ...exception, isForAll: true })
   const view = UNWANTED_VIEW.exec(text)?.[1]
-  if (view) return ['chart.view', `hide the ${view}`]
-  if (NOT_ALERTED.test(text)) return ['alert.pause', 'stop alerting me']
-  const thing = unwantedThingIn(text)
-  const named = thing.replace(/^\s*[那这][条个]/, '')
-  if (isNameAlone(named, catalogue) && shownIndicatorsIn(named, indicators).length > 0)
-    return ['indicator.remove', `remove ${named}`]
-  if (holdsAny(thing, ALERTS)) return ['alert.remove', `delete ${thing}`]
+  if (view) return asks('chart.view', 'hide', { things: view })
+  if (NOT_ALERTED.test(text)) return asks('alert.pause', 'pause', { things: '' })
+  if (NOT_SHOWN.test(text)) {
+    const things = text.replace(NOT_SHOWN, ' ')
+    const [{ kind, probability }] = classifyClause(`hide ${things}`, catalogue) as [Guess<ClauseKind>]
+    if (HIDES_THINGS.test(kind) && probability > SURE_TO_HIDE) return asks(kind, 'hide', cutException(things))
+  }
+  const things = unwantedThingIn(text)
+  const isIndicator = isNameAlone(things.replace(/^\s*[那这][条个]/, ''), catalogue)
+  if (isIndicator && shownIndicatorsIn(things, indicators).length > 0)
+    return asks('indicator.remove', 'remove', { things })
+  if (holdsAny(things, ALERTS)) return asks('alert.remove', 'remove', { things })
   // "自选里的AAPL不要了", "原油别放自选了"
-  const watched = NOT_WATCHED.exec(text)?.[1] ?? (/自选/.test(thing) ? thing : '')
-  if (namesInstrument(watched, catalogue)) return ['watch.remove', `从自选去掉${watched}`]
+  const watched = NOT_WATCHED.exec(text)?.[1] ?? (/自选/.test(things) ? things : '')
+  if (namesInstrument(watched, catalogue)) return asks('watch.remove', 'remove', { things: watched })
   // "600那条线不要了"
-  return namesDrawingsAlone(thing, request) ? ['draw.remove', `delete ${thing}`] : undefined
+  return namesDrawingsAlone(things, request) ? asks('draw.remove', 'remove', { things }) : undefined
 }
 
 function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogue: Catalogue): boolean {
@@ -379,7 +390,7 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   if ((asks(one) && isAside(other)) || (asks(other) && (isAside(one) || LEAVES_ASIDE.test(one.text)))) return false
   // "BTC 빼고 ETH 넣어줘" asks for both, and "BTC 빼고 다 지워줘" makes an exception.
   if (TAKES_OUT.test(one.text)) return holdsAny(other.text, ADD)
-  if (CONTRASTS.test(one.text) || [one, other].some(({ text }) => cutException(text).rest === '')) return false
+  if (CONTRASTS.test(one.text) || [one, other].some(({ things }) => things === '')) return false
   // "I don't want to delete my alerts, just pause them"
   const [isSpared, isNextSpared] = [one, other].map(({ text }) => forbids(text) || KEEPS.test(text))
   if (isSpared !== isNextSpared && [one, other].every(speaksOfChange)) return true
@@ -397,8 +408,7 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
     return true
   const isCondition = CONDITION.test(one.text) && !hasChartVerb(one.text)
   // "Clear all indicators and drawings except RSI"
-  const own = cutException(other.text).rest
-  if (isCondition || isBare(one.text, catalogue) || isBare(own, catalogue)) return false
+  if (isCondition || isBare(one.text, catalogue) || (!other.meant && isBare(other.things, catalogue))) return false
   const isSure = ({ text, guesses }: Clause) => {
     return guesses[0]!.probability >= SURE || forbids(text) || WAITS.test(text) || KEEPS.test(text)
   }
@@ -455,13 +465,13 @@ function asks({ text, guesses }: Clause): boolean {
  * Whether a part belongs to the question beside it: "By Dow theory, was the last swing lower?", "weekly chart, where's the
  * average", "that golden cross alert, has it hit yet". It would be a request if it stood alone.
  */
-function isAside({ text, plain, guesses }: Clause): boolean {
+function isAside({ text, meant, guesses }: Clause): boolean {
   const { kind } = guesses[0]!
   const isNoun =
     /^(?:analysis\.show|chart\.(?:open|view|timeframe)|draw\.add|indicator\.(?:add|change))$/.test(kind) ||
     (kind === 'alert.add' && THAT_ONE.test(text)) ||
     (kind === 'watch.add' && IN_LIST.test(text))
-  return isNoun && !plain && !hasChartVerb(text) && !turnsOff(text) && !MOVES_VIEW.test(text)
+  return isNoun && !meant && !hasChartVerb(text) && !turnsOff(text) && !MOVES_VIEW.test(text)
 }
 /** "不看均线，就说前高前低" */
 const LEAVES_ASIDE = /^[\s，]*不看[^了]+$/

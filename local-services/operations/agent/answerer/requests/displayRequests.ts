@@ -13,7 +13,6 @@ import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { showNamedTimeframe } from './chartRequests.ts'
 import { chartTypeIn, typeSettingsIn } from './chartTypesInRequest.ts'
-import { turnsOff, visibilityAskedIn } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
@@ -198,7 +197,7 @@ export const changeView: RequestHandler = async (answering, request) => {
     await answering.use('set_workspace', { quote, change: { what: 'chart_type', chartType } })
   }
   if (rows.some(({ change }) => change.what === 'scale')) await showNamedTimeframe(answering, request)
-  const hides = visibilityAskedIn(text) === false || UPRIGHT.test(text)
+  const hides = request.change === 'hide' || UPRIGHT.test(text)
   const period = Number(/\d+/.exec(text)?.[0] ?? 0)
   if (period > 0 && holdsAny(text, VOLUME_AVERAGE)) {
     await answering.use('set_workspace', { quote, change: { what: 'settings', settings: { volumeMaPeriod: period } } })
@@ -217,10 +216,10 @@ export async function showNamedDays(answering: Answering, { text, quote, details
   await answering.use('set_chart_view', { quote, op: 'zoom_range', ...span })
 }
 
-export const openPanel: RequestHandler = async (answering, { text, quote }) => {
+export const openPanel: RequestHandler = async (answering, { text, quote, change }) => {
   const row = rowIn(text, PANELS)
   // Panels are closed by hand.
-  if (!row || turnsOff(text)) return false
+  if (!row || change === 'hide') return false
   await answering.use('set_workspace', { quote, change: row.change })
   if (answering.steps.at(-1)?.errorCode === 'no_order_flow') answering.say(NO_ORDER_FLOW)
 }

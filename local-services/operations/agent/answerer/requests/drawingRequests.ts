@@ -14,7 +14,7 @@ import { term } from '#local-services/operations/agent/wording/terms.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { MAX_SHAPES } from '#packages/core/agent/actions/ChartOp.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
-import { ADD, GO, HIDES, OTHERS, REMOVE, SHOWS, TOGGLES, visibilityAskedIn } from './verbs.ts'
+import { ADD, GO, HIDES, OTHERS, REMOVE, SHOWS, TOGGLES } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { chartBars } from './displayRequests.ts'
 import {
@@ -167,26 +167,6 @@ export const changeDrawing: RequestHandler = async (answering, request) => {
   })
 }
 
-export const removeDrawings: RequestHandler = async (answering, request) => {
-  // "Get the lines out of sight" deletes nothing.
-  if (HIDES.test(request.text)) return hideDrawings(answering, request)
-  return changeDrawings(answering, request, 'remove')
-}
-
-export const hideDrawings: RequestHandler = async (answering, request) => {
-  const change = visibilityIn(answering, request.text)
-  return change ? changeDrawings(answering, request, change) : false
-}
-
-function visibilityIn({ reading }: Answering, text: string): 'hide' | 'show' | undefined {
-  if (TOGGLES.test(text)) {
-    const isAnyShown = reading.request.userDrawings?.drawings.some(({ visible }) => visible !== false)
-    return isAnyShown ? 'hide' : 'show'
-  }
-  const isVisible = visibilityAskedIn(text)
-  return isVisible === undefined ? undefined : isVisible ? 'show' : 'hide'
-}
-
 /** What stands around the drawings that a request means, and makes none of them out. */
 const AROUND = [
   ADD,
@@ -209,13 +189,13 @@ const AROUND = [
 const ONE =
   /\b(?:this|that|the|my)(?: [a-z]+)? (?:line|trendline|drawing(?! layer)|box|rectangle|arrow|note|text|channel)\b|[这那][条根个個]|[选選]中|(?:この|その)(?!..全)|(?:이|그) (?:선|박스|화살표|드로잉)/i
 
-async function changeDrawings(
-  answering: Answering,
-  request: ClauseRequest,
-  change: 'remove' | 'hide' | 'show',
-): ReturnType<RequestHandler> {
+/** Deletes, hides or shows them. "Get the lines out of sight" deletes nothing. */
+export const changeDrawings: RequestHandler = async (answering, request) => {
   const { text, quote, spared } = request
   const { indicators, userDrawings } = answering.reading.request
+  const areSeen = userDrawings?.drawings.some(({ visible }) => visible !== false)
+  const change = request.change === 'toggle' ? (areSeen ? 'hide' : 'show') : request.change
+  if (change === undefined) return false
   const type = findDrawingType(text) ?? (holdsAny(text, AGENTS) ? '' : undefined)
   if (type === undefined && indicatorsNamedIn(text, indicators).length > 0) return false
   if (type === undefined) return saysOnly(text, ...AROUND) ? takeBack(answering, request) : tellWhichDrawing(answering)

@@ -26,7 +26,7 @@ import {
 } from './indicatorsInRequest.ts'
 import { showTimeframe } from './chartRequests.ts'
 import { indicatorStyle, withoutLooks } from './looks.ts'
-import { HIDES, OTHERS, TOGGLES, visibilityAskedIn } from './verbs.ts'
+import { OTHERS } from './verbs.ts'
 import { lastIndicators, restyle, takeBack, tellWhichIndicator } from './lastChange.ts'
 
 export const ALL_INDICATORS = anyWordOf({
@@ -116,8 +116,8 @@ function scriptsToRunIn(text: string, { reading: { request } }: Answering): Ment
 }
 
 export const removeIndicators: RequestHandler = async (answering, request) => {
-  const { text, quote, spared, before } = request
-  if (HIDES.test(text)) return hideIndicators(answering, request)
+  const { text, quote, spared, before, change, isForAll } = request
+  if (change !== 'remove') return hideIndicators(answering, request)
   if (BEYOND_SETTINGS.test(text) && indicatorsNamedIn(text, answering.reading.request.indicators).length > 0)
     return false
   if (MARKS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
@@ -129,7 +129,7 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
     }
   }
   const named = indicatorsNamedIn(text, indicators)
-  if (namesLines(text, named, indicators)) return hideIndicators(answering, { ...request, text: `hide ${text}` })
+  if (namesLines(text, named, indicators)) return hideIndicators(answering, { ...request, change: 'hide' })
   if (named.length > 0) {
     if (named.some((id) => isOneOfLines(text, id, indicators))) return tellWhichIndicator(answering)
     if (named.length === 1 && lacksPeriods(text, named[0]!, indicators)) return
@@ -144,7 +144,7 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
     return
   }
   const isForOthers = spared.indicators.length > 0 || holdsAny(before, INDICATORS)
-  if (holdsAny(text, ALL_INDICATORS) || SUB_PANELS.test(text) || (isForOthers && holdsAny(text, OTHERS))) {
+  if (isForAll || holdsAny(text, ALL_INDICATORS) || SUB_PANELS.test(text) || (isForOthers && holdsAny(text, OTHERS))) {
     const place = placeIn(text)
     if (ONE_INDICATOR.test(text) || (!place && SOME_INDICATORS.test(text))) return tellWhichIndicator(answering)
     if (indicators?.active.length === 0 && spared.indicators.length === 0) return answering.say(NO_INDICATORS)
@@ -174,8 +174,8 @@ export const changeIndicators: RequestHandler = async (answering, asked) => {
     return false
   if ((await restyle(answering, request)) !== false) return
   if (namesLines(text, named, indicators) && !/\d/.test(text)) {
-    const isTaken = visibilityAskedIn(text) === undefined && TAKES.test(text)
-    return hideIndicators(answering, isTaken ? { ...request, text: `hide ${text}` } : request)
+    const isTaken = request.change === 'change' && TAKES.test(text)
+    return hideIndicators(answering, isTaken ? { ...request, change: 'hide' } : request)
   }
   const replaced = replacedIn(text, indicators)
   if (replaced) return replaceIndicator(answering, request, replaced)
@@ -203,16 +203,17 @@ function namesLines(text: string, indicatorIds: readonly string[], indicators: A
 
 /** "Hide" keeps the settings, and "show" brings them back. */
 export const hideIndicators: RequestHandler = async (answering, request) => {
-  const { text, quote, spared, before } = request
+  const { text, quote, spared, before, change } = request
   if (BEYOND_SETTINGS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
   const { indicators } = answering.reading.request
-  const visible = visibilityAskedIn(text)
+  const visible = change === 'show'
   // The button "Show or hide an indicator" says neither.
-  const isToggled = TOGGLES.test(text) || (answering.isChosen && visible === undefined)
-  if (visible === undefined && !isToggled) return false
+  const isToggled = change === 'toggle' || (answering.isChosen && change === undefined)
+  if (!visible && change !== 'hide' && !isToggled) return false
   const named = indicatorsNamedIn(text, indicators)
   if (named.some((id) => isOneOfLines(text, id, indicators))) return tellWhichIndicator(answering)
-  const isForAll = meansAllIndicators(text) || (spared.indicators.length > 0 && holdsAny(text, OTHERS))
+  const isForAll =
+    request.isForAll || meansAllIndicators(text) || (spared.indicators.length > 0 && holdsAny(text, OTHERS))
   const all = isForAll ? unmistakable(indicators, placeIn(text)) : []
   // "均线挡住K线了，先隐藏"
   const spokenOf = shownIndicatorsIn(withIndicatorNames(before), indicators)
@@ -220,11 +221,11 @@ export const hideIndicators: RequestHandler = async (answering, request) => {
   const shown = named.length > 0 ? shownIndicatorsIn(text, indicators) : others
   for (const indicatorId of shown) {
     const entry = indicators?.active.find(({ id, instanceId }) => id === indicatorId || instanceId === indicatorId)
-    const isSeen = isToggled ? entry?.visible === false : visible!
+    const isSeen = isToggled ? entry?.visible === false : visible
     // Of many, the next answer goes on where this one had no more room.
     if (isForAll && isSeen === (entry?.visible !== false)) continue
     const lines = linesNamedIn(text, indicatorId, indicators)
-    const change = lines
+    const seen = lines
       ? {
           style: { lineVisibility: visibilityOfLines(lines, isSeen, { text, indicatorId, indicators }) },
           ...(isSeen && { visible: true }),
@@ -232,11 +233,12 @@ export const hideIndicators: RequestHandler = async (answering, request) => {
       : { visible: isSeen }
     // An average that the chart lacks can be opened, and needs no hiding.
     if (lines?.length !== 0)
-      await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, ...change })
+      await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, ...seen })
     else if (isSeen) await openIndicator(answering, { ...request, indicatorId })
   }
   const missing = named.filter((id) => !indicators?.active.some((entry) => entry.id === id))
-  for (const indicatorId of visible ? missing : []) await openIndicator(answering, { ...request, indicatorId })
+  for (const indicatorId of change === 'hide' ? [] : missing)
+    await openIndicator(answering, { ...request, indicatorId })
   return named.length + shown.length > 0
 }
 

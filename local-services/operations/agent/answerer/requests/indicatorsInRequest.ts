@@ -16,6 +16,9 @@ const BECOMES =
 /** In Japanese and Korean, all that there is to be stands before the verb: "20日線を30日に", "이평선 5 20 60으로 바꿔". */
 const BECOMES_BEHIND = /\d[^\d]{0,4}(?:に(?:して|変)|으?로 ?(?:바꿔|변경|설정|해))/
 const OBJECT = /を|[을를](?=\s)/
+/** "Keep only the 20 and 60 day averages" sets exactly these, and leaves other indicators alone. */
+export const ONLY_PERIODS =
+  /只(?:要|留|保留|剩)|\b(?:keep|leave|want|need) (?:only|just)\b|\b(?:only|just) (?:keep|leave|want)\b|だけ(?:残|に)|만 (?:남기|남겨)/i
 /** "RSI overbought at 70" is no period. */
 const OTHER_PARAMETER =
   /超[买買]|超卖|overbought|oversold|買われ|売られ|과매|[上下中]限|[上下中]轨|\d+那[条根][线線]|\b(?:upper|lower|mid(?:dle)?) (?:level|line|band)\b|\b\d+ (?:level|line)\b(?! average)|\blevel\b|hl2|hlc3|ohlc4|#[\da-f]{6}/i
@@ -48,9 +51,11 @@ export function paramsIn(
   if (called.length > 0) return calledParamsIn(text, id, called)
   const numbersIn = (part: string) => (part.match(NUMBERS) ?? []).map(Number)
   const { rest } = takeTimeframe(text.replaceAll(AVERAGE_DAYS, (days) => days.replace(/[日周週天]/, ' ')))
-  const [before = '', after = ''] = BECOMES_BEHIND.test(rest)
-    ? ['', ...rest.split(OBJECT)].slice(-2)
-    : rest.split(BECOMES, 2)
+  const [before = '', after = ''] = ONLY_PERIODS.test(rest)
+    ? ['', rest]
+    : BECOMES_BEHIND.test(rest)
+      ? ['', ...rest.split(OBJECT)].slice(-2)
+      : rest.split(BECOMES, 2)
   const [named, next] = [numbersIn(before), numbersIn(after)]
   if (OTHER_PARAMETER.test(text) || named.length + next.length === 0) return undefined
   const { defaultParams = {} } = getIndicatorMeta(id) ?? {}

@@ -1,6 +1,5 @@
 // "Pause my alerts", "delete the alerts on AAPL": requests about alerts that the user has.
 import { tellNoAlerts } from '#local-services/operations/agent/answerer/alertsTopic.ts'
-import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { mentionedIn } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import { anyWordOf, holdsAny, PRICE, priceIn, pricesIn } from '#local-services/operations/agent/answerer/words.ts'
@@ -8,8 +7,8 @@ import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts
 import { FIRED } from '#local-services/operations/alerts/storedAlerts.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { ALERT } from './alertConditions.ts'
-import { OTHERS } from './verbs.ts'
-import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
+import { GO, OTHERS, PAUSE, PAUSED_ONES, REMOVE, SET } from './verbs.ts'
+import type { RequestHandler } from './ClauseRequest.ts'
 import { saysOnly } from './fillers.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { takeBack, wasAlertLast } from './lastChange.ts'
@@ -22,34 +21,19 @@ export const ALERTS = anyWordOf({
   ko: '알림|알람',
 })
 
-/** The verbs. What is asked is known already, and they name nothing. */
-const VERBS = anyWordOf({
-  'zh-CN':
-    '取消静音|解除静音|停用|禁用|启用|重启|解除|重新|清掉|清了|清|撤了|撤|干掉|作废|移除|不要了|删除|删掉|删了|删|取消|清空|去掉|撤掉|关掉|关闭|关了|关|停掉|停了|停一下|先停|停|暂停|静音|别响|恢复|继续|重新打开|打开|开启|开起来|开回来|关着|停着|停一停|挂起|冻结|改成|改到|改为|调到|调成|移到|移动|换成|挪到|拿掉',
-  en: 'disable|deactivate|enable|re-enable|reactivate|unmute|kill|wipe|scrap|freeze|hold|suspend|switch|off|delete|remove|cancel|clear|drop|get rid of|turn off|switch off|pause|mute|silence|stop alerting me|stop notifying me|stop|can go|no longer needed|move|change|set it|set|resume|restart|unpause|turn on|turn back on|back on',
-  ja: 'ミュートを解除|ミュート|無効に|有効に|解除|クリア|削除して|削除|取り消して|取り消|消して|一時停止|停止|止めて|オフ|変更|移動|変えて|再開|オン',
-  ko: '음소거|무음|비활성화|활성화|해제|없애|중지|삭제해(?: ?줘)?|삭제|취소해(?: ?줘)?|취소|지워|일시 중지|일시중지|일시정지|일시 정지|멈춰|꺼|끄|변경|바꿔|옮겨|재개|다시 켜|켜',
-})
-const MOVES = anyWordOf({
-  'zh-CN': '改|调高|调低|调|往上|往下|上移|下移|移|挪|拖|提到|放回|换成|设|一点',
-  en: 'change|move|set|lower|raise|drag|bump|shift|update|edit|adjust|make|put|back to|should be|up|down|instead',
-  ja: '変更|変えて|移動|移し|上げて|下げて|ずらして|にして',
-  ko: '변경|바꿔|옮겨|올려|내려|수정|맞춰',
-})
-const STOPS = /\bstop\b(?!-)|\b(?:turn off|switch off|mute|silence)\b|关(?![注于])|停|静音|止め|オフ|꺼|끄|멈/i
-/** They say which alerts are meant: "Delete the paused alerts" pauses none. */
-const PAUSED_ONES =
-  /\b(?:paused|muted|stopped|disabled|inactive)\b(?= (?:price )?al(?:ert|arm))|已?经?(?:暂停|停用|停掉|停|静音)了?的|(?:一[时時])?停止中の|(?:일시 ?)?(?:중지|정지)된/i
-export const RESUMES =
-  /恢复|恢復|继续|重新|打[开開]|[开開][启起回着]|启用|回来|(?:取消|解除)(?:提醒|预警|警示)?的?(?:静音|暂停|停用)|\b(?:resume|restart|unpause|turn (?:back )?on|back on|alerts? on|again|unmute|(?:re-?)?enable|reactivate)\b|再开|再開|オンに|解除|有効|재개|켜|다시|(?<!비)활성화|해제/i
-
 /** What else stands in a request that means all alerts, those of an instrument or those at a price. */
 const AROUND = anyWordOf({
   'zh-CN':
-    '只|刚才|线(?=[拖移挪])|还是|应该是|所有|全部|现有|这个|这些|那个|那些|一下|一个|价位|价格|价|帮我|给我|把|将|我|的|都|个|条|了|吧|请|在|到|从|元|块|和|跟|想|要|现在',
-  en: 'only|turn|switch|the|my|all|every|both|of|on|for|at|to|from|please|price|and|it|one|ones|that|this|these|those|is|are|set|existing|running|now|a|an|i|you|with|again|then|paused|stopped',
-  ja: 'すべて|全部|設定した|価格|私|この|ください|止めてた|止めた|して|円|を|の|は|に|で|へ|と|から|も|現在',
-  ko: '해 주고|주고|하고|다|모든|전부|모두|전체|가격|멈춘|중지한|다시|시작|켜 ?주세요|해 줘|해줘|해 주세요|해주세요|내|줘|원|을|를|의|은|는|이|가|에|으로|로|과|와',
+    '清|撤|不要了|继续|开起来|开回来|关着|停着|挂起|所有|只|刚才|线(?=[拖移挪])|应该是|现有|价位|价格|价|到|从|元|块',
+  en: 'freeze|hold|switch|turn|off|drop|stop alerting me|stop notifying me|no longer needed|turn back on|only|for|at|price|one|ones|existing|running|with|paused|stopped',
+  ja: 'ミュートを|無効に|オフ|オン|設定した|価格|私|円|へ',
+  ko: '무음|일시|전체|가격|멈춘|중지한|시작|원|과|와',
+})
+const MOVES = anyWordOf({
+  'zh-CN': '改到|移到|移动|换成|挪到|改|调高|调低|调|往上|往下|上移|下移|移|挪|拖|提到|放回|设|一点',
+  en: 'move|lower|raise|drag|bump|shift|update|edit|should be|down|instead',
+  ja: '移動|移し|上げて|下げて|ずらして',
+  ko: '옮겨|올려|내려|수정|맞춰',
 })
 /** One alone, so that several can't be meant. */
 const ONE =
@@ -77,49 +61,34 @@ const JUST_SET = /刚|\b(?:last|just|latest)\b|さっき|今の|방금/i
 /** "Its alerts" are those of the instrument that was named just before. */
 const ITS = /[它牠]|\bits\b/i
 
-export function stopsAlerts(text: string): boolean {
-  return STOPS.test(text.replace(PAUSED_ONES, ' '))
-}
+const OPS = {
+  remove: 'delete',
+  hide: 'pause',
+  pause: 'pause',
+  show: 'resume',
+  resume: 'resume',
+  change: 'set_threshold',
+} as const
 
-/** "Stop alerting me" deletes nothing. */
-export const removeAlerts: RequestHandler = async (answering, request) => {
-  if (JUST_SET.test(request.text) && wasAlertLast(answering)) return takeBack(answering, request)
+/** Deletes, pauses and resumes alerts, or moves them to another price. */
+export const manageAlerts: RequestHandler = async (answering, request) => {
+  const { quote, before, spared, namesChart, change } = request
+  if (change === undefined || change === 'toggle') return false
+  const op = OPS[change]
+  const isMove = op === 'set_threshold'
+  const asked = isMove ? withPricesInDigits(request.text) : request.text
+  if (isMove && priceIn(asked) === undefined && !/[%％]/.test(asked)) return false
+  const shift = isMove && !NEW_PRICE.test(asked) ? shiftIn(asked) : undefined
+  if (op === 'delete' && JUST_SET.test(asked) && wasAlertLast(answering)) return takeBack(answering, request)
   // "Too many lines, clear them" is about no alerts.
-  const isNamed = [ALERTS, ALERT].some((words) => holdsAny(`${request.before}\n${request.text}`, words))
-  if (!isNamed && priceIn(request.text) === undefined && !wasAlertLast(answering)) return false
-  return manageAlerts(answering, request, stopsAlerts(request.text) ? 'pause' : 'delete')
-}
-
-export const pauseAlerts: RequestHandler = (answering, request) => {
-  return manageAlerts(answering, request, RESUMES.test(request.text) ? 'resume' : 'pause')
-}
-
-/** Moves an alert to another price. */
-export const moveAlert: RequestHandler = async (answering, asked) => {
-  const request = { ...asked, text: withPricesInDigits(asked.text) }
-  if (priceIn(request.text) === undefined && !/[%％]/.test(request.text)) return false
-  const shift = NEW_PRICE.test(request.text) ? undefined : shiftIn(request.text)
-  return manageAlerts(answering, request, 'set_threshold', shift)
-}
-
-type AlertOp = 'delete' | 'pause' | 'resume' | 'set_threshold'
-
-async function manageAlerts(
-  answering: Answering,
-  { text: asked, quote, before, spared, namesChart }: ClauseRequest,
-  op: AlertOp,
-  shift?: ReturnType<typeof shiftIn>,
-): Promise<boolean | void> {
+  const isNamed = [ALERTS, ALERT].some((words) => holdsAny(`${before}\n${asked}`, words))
+  if (op === 'delete' && !isNamed && priceIn(asked) === undefined && !wasAlertLast(answering)) return false
   // An alert at a stop isn't one that is to stop.
   const spoken = asked.replace(/(?<=\b(?:my|the|a) )stop(?= alert)/i, 'stop-loss').replace(shift?.words ?? '', ' ')
   const areForPaused = op === 'delete' && PAUSED_ONES.test(spoken)
   const text = areForPaused ? spoken.replace(PAUSED_ONES, ' ') : spoken
-  // "Unmute the gold one, that alert": the last words ask for nothing.
-  const isAsked =
-    op === 'set_threshold' ? shift !== undefined || holdsAny(text, MOVES) : holdsAny(text, VERBS) || RESUMES.test(text)
-  if (!isAsked) return false
-  const { markets, request } = answering.reading
-  const mentioned = mentionedIn(text, request, 'alert')
+  const { markets, request: workspace } = answering.reading
+  const mentioned = mentionedIn(text, workspace, 'alert')
   if (mentioned.length > 0) {
     const unnamed = mentioned.reduce((rest, { name }) => rest.replaceAll(`@${name}`, ' '), text)
     const price = op === 'set_threshold' ? pricesIn(unnamed).at(-1) : undefined
@@ -132,16 +101,18 @@ async function manageAlerts(
   const instrumentIds = (named ?? []).map(({ instrumentId }) => instrumentId)
   const spokenBefore = ITS.test(text) ? listedInstrumentsIn(answering, before) : []
   if (spokenBefore.length > 0) instrumentIds.push(...spokenBefore)
-  else if (request.context && (namesChart || holdsAny(text, THIS_INSTRUMENT)))
-    instrumentIds.push(request.context.instrumentId)
+  else if (workspace.context && (namesChart || holdsAny(text, THIS_INSTRUMENT)))
+    instrumentIds.push(workspace.context.instrumentId)
   const unnamed = names.reduce((rest, name) => rest.replaceAll(name, ' '), text).replaceAll(THIS_INSTRUMENT, ' ')
-  const isMove = op === 'set_threshold'
   const tellWhich = () => answering.say(WHICH)
   // "The last alert" and "those above 2000" mean some of them, and so does a name that isn't listed.
   const isClear = saysOnly(
     unnamed,
     ALERTS,
-    VERBS,
+    REMOVE,
+    GO,
+    SET,
+    PAUSE,
     PRICE,
     AROUND,
     ...(isMove ? [MOVES] : []),

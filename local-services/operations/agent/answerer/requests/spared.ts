@@ -9,10 +9,10 @@ import { areAgentsDrawings, findDrawingType, isDrawingOf, ONE_OF_THEM, OWN } fro
 import { INDICATORS } from './indicatorRequests.ts'
 import { indicatorsNamedIn, unmistakable } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
-import { ALERTS, RESUMES, stopsAlerts } from './manageAlerts.ts'
+import { ALERTS } from './manageAlerts.ts'
 import { REQUEST_KINDS } from './requestKinds.ts'
 import { withoutForbidding } from './requestIn.ts'
-import { ADD, changesIn, HIDES, OTHERS, PAUSE, REMOVE, SET, visibilityAskedIn, type Verb } from './verbs.ts'
+import { ADD, changesIn, OTHERS, PAUSE, REMOVE, SET, type Change, type Verb } from './verbs.ts'
 
 /** What the request is about stands behind the exception. */
 const REST = String.raw`(?=其[他它余]|所有|[别別]的|[全都剩]|指[标標]|提醒|预警|警示|[把将]|[清删移去关隐]|画[线線]|绘图)`
@@ -43,13 +43,11 @@ const ELSEWHERE =
   /\b(?:alerts?|watch ?list|chart|volume|grid|candles?)\b|提醒|预警|警示|自[选選]|成交量|网格|K[线線棒]|アラート|ウォッチ|チャート|出来高|알림|관심|차트|거래량/i
 
 /** Takes out of a request what it makes an exception of. */
-export function cutException(text: string): { rest: string; spared: string } {
+export function cutException(text: string): { things: string; spared: string } {
   const found = EXCEPTION.exec(text)
-  if (!found) return { rest: text, spared: '' }
-  return { rest: text.replace(found[0], ' ').trim(), spared: found.slice(1).find(Boolean)! }
+  if (!found) return { things: text, spared: '' }
+  return { things: text.replace(found[0], ' ').trim(), spared: found.slice(1).find(Boolean)! }
 }
-
-type Change = 'remove' | 'hide' | 'pause' | 'change'
 
 /** Something that is to stay, in the words of the question. */
 export interface Wish {
@@ -84,17 +82,12 @@ export function wishIn(text: string): Wish {
   return keeps ? keeping(text) : { text, from }
 }
 
-/** What a request does to things that are there. Undefined for one that takes nothing from anybody. */
-export function changeAskedBy(kind: ClauseKind, text: string): Change | undefined {
-  const { takesAway } = REQUEST_KINDS[kind] ?? {}
+/** What a request takes from things that are there. Undefined for one that takes nothing from anybody. */
+export function changeToForbid(kind: ClauseKind, change: Change | undefined): Change | undefined {
   if (kind.endsWith('.change')) return 'change'
-  if (takesAway === undefined) return undefined
-  if (kind.startsWith('alert')) {
-    if (takesAway === 'pause') return RESUMES.test(text) ? undefined : 'pause'
-    return stopsAlerts(text) ? 'pause' : 'remove'
-  }
-  if (HIDES.test(text)) return 'hide'
-  return takesAway === 'hide' && visibilityAskedIn(text) === true ? undefined : takesAway
+  const { takesAway } = REQUEST_KINDS[kind] ?? {}
+  if (change === 'toggle') return takesAway
+  return takesAway && change !== 'show' && change !== 'resume' ? (change ?? takesAway) : undefined
 }
 
 /** What the wishes spare from a request of this kind. */

@@ -9,7 +9,7 @@ import { findDrawingType } from './drawingsInRequest.ts'
 import { INDICATORS } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { lastChange, takeBack, tellUndoOnChart, wasAlertLast } from './lastChange.ts'
-import { ALERTS, removeAlerts } from './manageAlerts.ts'
+import { ALERTS, manageAlerts } from './manageAlerts.ts'
 
 const REDOES =
   /\bredo\b|ctrl ?[+-]? ?y\b|\bundo the undo\b|\b(?:un-?did|undone)\b|\bforward again\b|重做|(?:取消|恢[复復])(?:撤[销回]|[复復]原)|[前往][进進前]一步|撤[销掉]了?(?:的|过头)|リドゥ|取り消したの|다시 실행|취소한 거 다시/i
@@ -58,7 +58,8 @@ const ONLY_LAST: Texts = {
 export const undo: RequestHandler = async (answering, request) => {
   const { text } = request
   if (REDOES.test(text)) return answering.say(REDO)
-  if (holdsAny(text, ALERTS) && !wasAlertLast(answering)) return removeAlerts(answering, request)
+  if (holdsAny(text, ALERTS) && !wasAlertLast(answering))
+    return manageAlerts(answering, { ...request, change: 'remove' })
   // "误删了，找回来"
   if (RESTORES.test(`${request.before}\n${text}`)) {
     const isOfDrawings = findDrawingType(text) !== undefined

@@ -1,5 +1,6 @@
 // The verbs of requests.
 import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import type { ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 
 /**
@@ -20,11 +21,11 @@ const VERBS = {
     ko: '열[어지]|켜|표시해',
   },
   remove: {
-    'zh-CN': '去掉|删除|删掉|删了|删|移除|清除|清空|擦掉|取消|撤掉',
+    'zh-CN': '全撤|去掉|删除|删掉|删了|删|移除|清除|清空|清掉|清了|擦掉|拿掉|干掉|取消|撤掉|撤了|作废',
     // "Take the RSI away"
-    en: 'take(?= [^,.]{1,30} away)|get rid of|remove|delete|erase|clear|kill|take away',
-    ja: '削除|消[しさ]|外[しさ]|消去',
-    ko: '삭제|제거|지워|지우|없애',
+    en: 'take(?= [^,.]{1,30} away)|get rid of|remove|delete|erase|clear|kill|take away|drop the|drop my|drop all|drop that|no longer needed|can go|cancel|scrap|wipe',
+    ja: '削除|消[しさ]|外[しさ]|消去|取り消|クリア',
+    ko: '삭제|제거|지워|지우|없애|취소',
   },
   off: {
     'zh-CN': '(?<!开)关[闭掉了]?(?![注键系于联])',
@@ -35,10 +36,16 @@ const VERBS = {
   },
   hide: { 'zh-CN': '隐藏', en: 'hide', ja: '非表示|隠[しさ]', ko: '숨[겨기]' },
   pause: {
-    'zh-CN': '暂停|停掉|停了|停用|(?<![涨跌])停(?![损牌盘板])|静音|别响',
-    en: 'pause|mute|silence|disable|stop(?![- ]loss)(?! alert)',
-    ja: '一時停止|停止|止め|ミュート',
-    ko: '일시 중지|일시중지|중지|정지|멈춰|음소거',
+    'zh-CN': '暂停|停掉|停了|停用|(?<![涨跌])停(?![损牌盘板])|静音|别响|禁用|冻结|挂起',
+    en: 'pause|mute|silence|disable|deactivate|suspend|freeze|stop(?![- ]loss)(?! alert)',
+    ja: '一時停止|停止|止め|ミュート|無効に',
+    ko: '일시 중지|일시중지|중지|정지|멈춰|음소거|무음|비활성화',
+  },
+  resume: {
+    'zh-CN': '恢复|重新|启用|解除',
+    en: 'resume|restart|unpause|unmute|reactivate|re-enable',
+    ja: '再開|解除|有効に',
+    ko: '재개|(?<!비)활성화|해제',
   },
   go: {
     'zh-CN': '切换到|切换成|切到|切换|换成|换到|调到|调成|换(?!手)(?!成本)',
@@ -99,7 +106,7 @@ export const REMOVE = wordsOf('remove', 'off', 'hide')
 export const GO = wordsOf('go', 'set', 'see', 'on')
 export const SET = wordsOf('set', 'go')
 export const MARK = wordsOf('mark')
-export const PAUSE = wordsOf('pause')
+export const PAUSE = wordsOf('pause', 'resume')
 
 /** "Hidden divergences" and "the line that was hidden" hide nothing. */
 export const HIDES =
@@ -127,6 +134,34 @@ export function visibilityAskedIn(text: string): boolean | undefined {
   if (SHOWS_AGAIN.test(text)) return true
   if (turnsOff(text)) return false
   return SHOWS.test(text) ? true : undefined
+}
+
+/** Of alerts, "off" and "stop" only pause them. */
+const STOPS = /\bstop\b(?!-)|\b(?:off|hold|mute|silence)\b|关(?![注于])|停|静音|止め|オフ|꺼|끄|멈/i
+/** They say which alerts are meant: "Delete the paused alerts" pauses none. */
+export const PAUSED_ONES =
+  /\b(?:paused|muted|stopped|disabled|inactive)\b(?= (?:price )?al(?:ert|arm))|已?经?(?:暂停|停用|停掉|停|静音)了?的|(?:一[时時])?停止中の|(?:일시 ?)?(?:중지|정지)된/i
+const RESUMES =
+  /恢复|恢復|继续|重新|打[开開]|[开開][启起回着]|启用|回来|(?:取消|解除)(?:提醒|预警|警示)?的?(?:静音|暂停|停用)|\b(?:resume|restart|unpause|turn (?:back )?on|back on|alerts? on|again|unmute|(?:re-?)?enable|reactivate)\b|再开|再開|オンに|解除|有効|재개|켜|다시|(?<!비)활성화|해제/i
+
+/** What is to be done with things that are there. */
+export type Change = 'remove' | 'hide' | 'show' | 'toggle' | 'pause' | 'resume' | 'change'
+
+/** The verb of a request. What it means depends on the kind: "off" pauses an alert and removes an indicator. */
+export function changeAskedBy(kind: ClauseKind, text: string): Change | undefined {
+  if (kind === 'alert.change') return 'change'
+  if (kind === 'alert.pause' && RESUMES.test(text)) return 'resume'
+  const isStopped = STOPS.test(text.replace(PAUSED_ONES, ' '))
+  if (kind.startsWith('alert')) {
+    // "Unmute the gold one, that alert": the last words ask for nothing.
+    if (!isStopped && changesIn(text).length === 0) return undefined
+    return isStopped || kind === 'alert.pause' ? 'pause' : 'remove'
+  }
+  if (kind.endsWith('.remove') && !HIDES.test(text)) return 'remove'
+  if (/^(?:indicator|draw)/.test(kind) && TOGGLES.test(text)) return 'toggle'
+  const isSeen = visibilityAskedIn(text)
+  if (isSeen !== undefined) return isSeen ? 'show' : 'hide'
+  return kind.endsWith('.change') ? 'change' : undefined
 }
 
 /** Beside what is to stay, these mean all that there is besides. */
