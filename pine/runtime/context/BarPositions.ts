@@ -1,4 +1,4 @@
-import { barsOfDay } from '#packages/core/markets/bar-grid/barGrid.ts'
+import { barAt } from '#packages/core/markets/bar-grid/barGrid.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
@@ -6,16 +6,20 @@ import { parsePineTimeframe } from '#pine/engine/pineTimeframe.ts'
 import type { PineBarSeries } from '#pine/PineExecuteOptions.ts'
 import { isIntraday } from '#pine/runtime/requests/barTimes.ts'
 
-const MOST_DAYS_AHEAD = 31
+const MOST_MS_AHEAD = 31 * DAY_MS
 
 /**
  * Tells which index a time has among the chart's bars, and the reverse. Below a day, the trading hours tell the bars that
  * are to follow the last one. Elsewhere outside the chart, bars are thought to go on at their mean distance.
  */
 export class BarPositions {
-  private knownStarts: readonly number[] | undefined
+  /** When the bars start that are to follow the last one, as far as somebody has asked. A month has millions of seconds. */
+  private readonly comingStarts: number[] = []
+  private readonly coming: Iterator<number>
 
-  constructor(private readonly chart: PineBarSeries) {}
+  constructor(private readonly chart: PineBarSeries) {
+    this.coming = findComingStarts(chart)
+  }
 
   indexAt(time: number): number {
     const { length, time: times } = this.chart.bars
@@ -23,8 +27,10 @@ export class BarPositions {
     if (time >= firstTime && time <= lastTime) return lastIndexWhere(length, (index) => times[index]! <= time)
     const spacing = this.meanDistance()
     if (time < firstTime) return spacing > 0 ? Math.floor((time - firstTime) / spacing) : 0
-    const starts = time - lastTime <= MOST_DAYS_AHEAD * DAY_MS ? this.comingStarts() : []
-    if (starts.length > 0) return length + lastIndexWhere(starts.length, (index) => starts[index]! <= time)
+    if (time - lastTime <= MOST_MS_AHEAD) {
+      const starts = this.startsUntil((last) => last > time)
+      if (starts.length > 0) return length + lastIndexWhere(starts.length, (index) => starts[index]! <= time)
+    }
     return length - 1 + (spacing > 0 ? Math.round((time - lastTime) / spacing) : 0)
   }
 
@@ -39,7 +45,7 @@ export class BarPositions {
 
   timeAt(index: number): number {
     const { length, time: times } = this.chart.bars
-    const coming = index >= length ? this.comingStarts()[index - length] : undefined
+    const coming = index >= length ? this.startsUntil((_, count) => count > index - length)[index - length] : undefined
     if (coming !== undefined) return coming
     const nearest = index < 0 ? 0 : Math.min(index, length - 1)
     return times[nearest]! + (index - nearest) * this.meanDistance()
@@ -50,21 +56,27 @@ export class BarPositions {
     return length > 1 ? (time.at(-1)! - time[0]!) / (length - 1) : 0
   }
 
-  /** When the bars of the next weeks start. None where nobody knows. */
-  private comingStarts(): readonly number[] {
-    return (this.knownStarts ??= findComingStarts(this.chart))
+  /** Returns those that are known when there are enough, or no more. */
+  private startsUntil(isEnough: (last: number, count: number) => boolean): readonly number[] {
+    const { comingStarts } = this
+    while (!isEnough(comingStarts.at(-1) ?? -Infinity, comingStarts.length)) {
+      const next = this.coming.next()
+      if (next.done) break
+      comingStarts.push(next.value)
+    }
+    return comingStarts
   }
 }
 
-function findComingStarts({ bars, timeframe = '', instrument }: PineBarSeries): number[] {
+/** Of the next weeks. None where nobody knows. */
+function* findComingStarts({ bars, timeframe = '', instrument }: PineBarSeries): Generator<number, void> {
   const own = parsePineTimeframe(timeframe)
-  if (!instrument || !own || !isIntraday(own)) return []
+  if (!instrument || !own || !isIntraday(own)) return
   const schedule = tradingScheduleOf(instrument)
   const lastTime = bars.time.at(-1)!
-  const firstDay = schedule.tradingDayOf(lastTime)
-  const starts: number[] = []
-  for (let day = firstDay; day <= firstDay + MOST_DAYS_AHEAD; day = schedule.nextTradingDay(day)) {
-    for (const start of barsOfDay(schedule, day, own.seconds / 60).starts) if (start > lastTime) starts.push(start)
+  let bar = barAt(schedule, lastTime, own.seconds / 60)
+  while (bar.startMs <= lastTime + MOST_MS_AHEAD) {
+    if (bar.startMs > lastTime) yield bar.startMs
+    bar = barAt(schedule, bar.endMs, own.seconds / 60)
   }
-  return starts
 }
