@@ -109,6 +109,9 @@ test('linked charts follow the user, also back to where the leader was, and keep
       { chartIndex, barsBack, lastTime: lastTimes[chartIndex]! },
     )
 
+  const minuteBars = await page.evaluateHandle(() => gridCharts[2]!.controller.getViewport())
+  const barCount = () => minuteBars.evaluate((view) => view.getAllCandles().length)
+  const countBefore = await barCount()
   await scroll(0, 100)
   const [ledTo] = await endTimesOf(page)
   await scroll(1, 200)
@@ -117,9 +120,6 @@ test('linked charts follow the user, also back to where the leader was, and keep
   expect((await endTimesOf(page)).slice(0, 2)).toEqual([ledTo, ledTo])
 
   // The chart of minutes has come to its oldest bar, and loads earlier ones while the user goes on. That moves nobody.
-  const minuteBars = await page.evaluateHandle(() => gridCharts[2]!.controller.getViewport())
-  const barCount = () => minuteBars.evaluate((view) => view.getAllCandles().length)
-  const countBefore = await barCount()
   await expect
     .poll(() =>
       scroll(0, 101)
