@@ -8,13 +8,16 @@ import { join, relative } from 'node:path'
 import { runOrExit, scriptOf } from './runTool.js'
 import { isWithin, listSources, namedPaths } from './sources.js'
 
-/** @typedef {{ name: string, offsetMs?: number, stepMs?: number, stalls?: boolean }} Way */
+/** @typedef {{ name: string, offsetMs?: (seed: number) => number, stepMs?: number, stalls?: boolean }} Way */
+
+const MIDNIGHT_ZONES = ['Asia/Shanghai', 'America/New_York', 'UTC']
+const DAY_MS = 86_400_000
 
 /** @type {Way[]} */
 const WAYS = [
   { name: 'in other orders' },
-  { name: 'on a Saturday', offsetMs: timeUntil((date) => date.setDate(date.getDate() + 6 - date.getDay())) },
-  { name: 'over midnight', offsetMs: timeUntil((date) => date.setHours(23, 59, 30, 0)) },
+  { name: 'on a Saturday', offsetMs: () => DAY_MS * (6 - new Date().getDay()) },
+  { name: 'over midnight', offsetMs: timeUntilMidnight },
   { name: 'with a clock that moves once a second', stepMs: 1000 },
   // Then frames, workers, code and answers come late, each at its own times. Windows can't stop a process.
   ...(process.platform === 'win32' ? [] : [{ name: 'with processes that stall', stalls: true }]),
@@ -78,7 +81,7 @@ async function runMany(
 }
 
 async function runOnce(
-  /** @type {Way} */ { name, offsetMs = 0, stepMs = 1, stalls = false },
+  /** @type {Way} */ { name, offsetMs, stepMs = 1, stalls = false },
   /** @type {string[]} */ files,
   /** @type {number} */ seed,
   /** @type {string[]} */ options,
@@ -87,7 +90,8 @@ async function runOnce(
   rmSync(outcome, { force: true })
   const order = ['--sequence.shuffle.files', `--sequence.seed=${seed}`]
   const args = ['run', ...order, '--reporter=json', `--outputFile=${outcome}`, ...options, ...files]
-  const env = { ...process.env, VITE_TESTS_OFFSET_MS: String(offsetMs), VITE_TESTS_STEP_MS: String(stepMs) }
+  const clock = { VITE_TESTS_OFFSET_MS: String(offsetMs?.(seed) ?? 0), VITE_TESTS_STEP_MS: String(stepMs) }
+  const env = { ...process.env, ...clock }
   const child = spawn(process.execPath, [scriptOf('vitest'), ...args], { stdio: 'ignore', env })
   const timer = stalls && setInterval(() => stallOne(child.pid ?? 0), STALL_EVERY_MS)
   const [status] = await once(child, 'exit')
@@ -136,6 +140,12 @@ function signal(/** @type {number} */ pid, /** @type {NodeJS.Signals} */ name) {
   }
 }
 
-function timeUntil(/** @type {(date: Date) => number} */ move) {
-  return move(new Date()) - Date.now()
+/** Each run meets it in another zone and at another moment, since journeys begin late and take minutes. */
+function timeUntilMidnight(/** @type {number} */ seed) {
+  const timeZone = MIDNIGHT_ZONES[seed % MIDNIGHT_ZONES.length]
+  const [hours = 0, minutes = 0, seconds = 0] = new Date()
+    .toLocaleTimeString('en-GB', { timeZone })
+    .split(':')
+    .map(Number)
+  return DAY_MS - 1000 * (60 * (60 * hours + minutes) + seconds + 20 * seed)
 }

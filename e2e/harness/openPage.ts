@@ -13,7 +13,7 @@ import { parseJson } from '#packages/core/records/parseJson.ts'
 import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { openBrowserSession } from './accounts.ts'
-import type { ServicesAddress } from './ServicesProcess.ts'
+import { TESTS_OFFSET_MS, type ServicesAddress } from './ServicesProcess.ts'
 
 /** Longer than a busy machine may hold up a page. */
 export const PAGE_TIMEOUT_MS = 120_000
@@ -99,6 +99,7 @@ export async function openPage(
     expect(unexpected, 'thrown, logged or reported in the page').toEqual([])
   })
   const page = await context.newPage()
+  if (TESTS_OFFSET_MS) await page.clock.setSystemTime(Date.now())
   await prepare?.(page)
   await page.goto(address)
   return page
