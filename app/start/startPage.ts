@@ -2,6 +2,7 @@
 import { beginWithFirstTexts, loadTexts, localeStore, startLocaleCatalogLoad, t } from '#app/i18n/i18n.ts'
 import { LOCALE_PREFERENCE_KEY } from '#app/i18n/localePreference.ts'
 import { keepKeyboardPlace } from '#app/kit/focus/keepKeyboardPlace.ts'
+import { keepDoubleClicks } from '#app/kit/interaction/keepDoubleClicks.ts'
 import { loadUiFont } from '#app/kit/theme/loadUiFont.ts'
 import { injectWebApiBridge } from '#app/platform/bridge/WebApiBridge.ts'
 import { isDetachedChartWindow } from '#app/platform/bridge/desktopBridge.ts'
@@ -71,6 +72,7 @@ const STARTS: (() => unknown)[] = [
   followLanguageOfOtherWindows,
   labelDocument,
   () => keepKeyboardPlace(focusActiveChart),
+  keepDoubleClicks,
 
   // The notices must hear the workspace's load, and the workspace must be there when the session enters it.
   startNotices,

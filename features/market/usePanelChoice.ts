@@ -14,13 +14,16 @@ export const PanelChoicesContext = createContext(pageChoices)
  */
 export function usePanelChoice<Value>(name: string, initial: Value): [Value, (value: Value) => void] {
   const choices = use(PanelChoicesContext)
-  const [value, setValue] = useState(() => (choices.has(name) ? (choices.get(name) as Value) : initial))
+  const read = () => (choices.has(name) ? (choices.get(name) as Value) : initial)
+  const [chosen, setChosen] = useState(() => ({ name, value: read() }))
+  // A screen may go on to another market, which has a choice of its own.
+  if (chosen.name !== name) setChosen({ name, value: read() })
   const choose = useCallback(
-    (next: Value) => {
-      choices.set(name, next)
-      setValue(next)
+    (value: Value) => {
+      choices.set(name, value)
+      setChosen({ name, value })
     },
     [choices, name],
   )
-  return [value, choose]
+  return [chosen.name === name ? chosen.value : read(), choose]
 }

@@ -70,6 +70,7 @@ export function PagedScriptList(props: PagedScriptListProps) {
       <Pager
         className="gallery-pager"
         page={page}
+        askedPage={askedPage}
         pageCount={totalPages}
         previousLabel={t('accountUi.community.common.prevPage')}
         nextLabel={t('accountUi.community.common.nextPage')}

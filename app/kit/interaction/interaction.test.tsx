@@ -1,7 +1,9 @@
+import { useState } from 'react'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { render, renderHook } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import { firstGrapheme } from './firstGrapheme.ts'
+import { keepDoubleClicks } from './keepDoubleClicks.ts'
 import { nextNavIndex } from './nextNavIndex.ts'
 import { useKeyboardNav, type KeyboardNavOptions } from './useKeyboardNav.ts'
 import { usePointerDrag } from './usePointerDrag.ts'
@@ -88,4 +90,33 @@ test.each([
   ['澈屿', '澈'],
 ])('the first character of "%s"', (text, first) => {
   expect(firstGrapheme(text)).toBe(first)
+})
+
+test('a double click takes one row out of a list, and presses a button that stays twice', async () => {
+  onTestFinished(keepDoubleClicks())
+  function Rows() {
+    const [names, setNames] = useState(['A', 'B', 'C'])
+    const [count, setCount] = useState(0)
+    return (
+      <>
+        {names.map((name) => (
+          <button
+            key={name}
+            type="button"
+            style={{ display: 'block' }}
+            onClick={() => setNames(names.filter((other) => other !== name))}
+          >
+            {name}
+          </button>
+        ))}
+        <button type="button" onClick={() => setCount(count + 1)}>
+          Next {count}
+        </button>
+      </>
+    )
+  }
+  const { container } = await render(<Rows />)
+  await page.getByRole('button', { name: 'Next' }).dblClick()
+  await page.getByRole('button', { name: 'A' }).dblClick()
+  expect([...container.querySelectorAll('button')].map(({ textContent }) => textContent)).toEqual(['B', 'C', 'Next 2'])
 })

@@ -148,8 +148,7 @@ function ObjectRow({ record }: { record: DrawingRecord }) {
           className="drawing-objects__danger"
           tooltip={t('configUi.common.delete')}
           aria-label={t('configUi.drawing.manager.deleteAria', { name })}
-          // The second click of a double click would fall on the next row, which has moved under the pointer.
-          onClick={({ detail }) => detail <= 1 && eventBus.emit('drawing:deleteById', { id })}
+          onClick={() => eventBus.emit('drawing:deleteById', { id })}
         />
         <RowButton
           icon={locked ? Lock : LockOpen}

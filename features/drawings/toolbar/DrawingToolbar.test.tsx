@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
+import { keepDoubleClicks } from '#app/kit/interaction/keepDoubleClicks.ts'
 import '#app/kit/theme/theme.testing.ts'
 import { keepToasts } from '#app/kit/toast/keepToasts.testing.ts'
 import { ToastHost } from '#app/kit/toast/ToastHost.tsx'
@@ -215,6 +216,7 @@ test('what a search hides is spared, and a double click deletes one drawing', as
   await page.getByLabelText('Search drawings').fill('high')
   await button('Delete').click()
   await page.getByLabelText('Search drawings').fill('')
+  onTestFinished(keepDoubleClicks())
   await button('Delete High c').dblClick()
   expect(deleted).toEqual([['a', 'c'], 'c'])
 })

@@ -45,8 +45,7 @@ export const IndicatorRow = memo(function IndicatorRow(props: IndicatorRowProps)
         tabIndex={tabIndex}
         data-testid={type === GUIDED_TYPE ? 'indicator-ma' : undefined}
         data-guide-target={type === GUIDED_TYPE && !isActive ? 'indicator-choice' : undefined}
-        // In a list of active ones, the next row has moved under the pointer of a double click.
-        onClick={({ detail }) => !(isActive && detail > 1) && toggleIndicator(type)}
+        onClick={() => toggleIndicator(type)}
         onMouseMove={hover}
         onMouseLeave={() => cardRef.current?.hover()}
       >

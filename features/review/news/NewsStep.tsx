@@ -152,8 +152,7 @@ function NewsRow({ event, status, reviewHits, isSelected }: NewsRowProps) {
           icon={<Icon icon={isPlanned ? Check : ClipboardPlus} size="sm" />}
           aria-label={`${planTip} · ${title}`}
           aria-pressed={isPlanned}
-          // Among the planned ones, the next row has moved under the pointer of a double click.
-          onClick={({ detail }) => !(isPlanned && detail > 1) && setNewsStatus(id, isPlanned ? 'pending' : 'planned')}
+          onClick={() => setNewsStatus(id, isPlanned ? 'pending' : 'planned')}
         />
       </Tooltip>
     </li>

@@ -34,7 +34,7 @@ export function useListLoad(load: (page: number) => Promise<LoadOutcome>, isShow
       answered,
       isMissing: hasMissed && !isAnswered,
       onRetry: hasFailed ? reload : undefined,
-      onPageChange: (next: number) => (next === page ? reload() : setAsked({ load, page: next })),
+      onPageChange: (next: number) => setAsked({ load, page: next }),
     },
   }
 }
