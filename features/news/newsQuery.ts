@@ -1,6 +1,6 @@
 import { newsApi } from '#market-data/reference/news/newsApi.ts'
 import type { NewsItem, NewsTopic } from '#market-data/reference/news/newsReaders.ts'
-import { traditionalName } from '#packages/core/instruments/traditionalName.ts'
+import { marketSearchTexts } from '#packages/core/instruments/simplifiedText.ts'
 import { holdsSearchText, toSearchText } from '#packages/core/records/toSearchText.ts'
 
 export const NEWS_CATEGORIES = ['all', 'cn', 'global', 'instrument'] as const
@@ -32,8 +32,9 @@ export function readNews(query: NewsQuery, limit: number, signal: AbortSignal): 
 /** Whether an item that arrives live belongs to the list. */
 export function matchesNewsQuery(item: NewsItem, { category, instrumentCode, topic, text }: NewsQuery): boolean {
   if (text) {
-    const names = item.topics.flatMap((own) => [own.name, traditionalName(own.name), own.englishName ?? '', own.code])
-    return [item.title, item.content, ...names].some((word) => holdsSearchText(word, toSearchText(text)))
+    const names = item.topics.flatMap((own) => [own.name, own.englishName ?? '', own.code])
+    const words = [item.title, item.content, ...names]
+    return marketSearchTexts(text).some((search) => words.some((word) => holdsSearchText(word, search)))
   }
   const code = topic?.code ?? (category === 'instrument' ? instrumentCode : undefined)
   if (code !== undefined) return item.topics.some((own) => own.code.toUpperCase() === code.toUpperCase())

@@ -5,12 +5,12 @@ import type { Turns } from '#local-services/http/turns.ts'
 import { isPublished, PUBLISHED_AT, tradingDaysBack, type Steps } from '#local-services/market/days/MarketDays.ts'
 import type { DragonListing } from '#local-services/market/dragon-tiger/DragonLists.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
-import { traditionalName } from '#packages/core/instruments/traditionalName.ts'
+import { marketSearchTexts } from '#packages/core/instruments/simplifiedText.ts'
 import { shortSeatName } from '#packages/core/markets/dragonSeats.ts'
 import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
-import { holdsSearchText, toSearchText } from '#packages/core/records/toSearchText.ts'
+import { holdsSearchText } from '#packages/core/records/toSearchText.ts'
 import {
   DRAGON_BOARDS,
   DRAGON_SUBJECT_TYPES,
@@ -44,15 +44,15 @@ export async function answerDragonBoard(request: DragonRequest, turns: Turns): P
   const limit = readWhole('limit', query['limit'], 1, MAX_DRAGON_ROWS) ?? DEFAULT_ROWS
   const day = readDay(query) ?? latestList(nowMs)
   if (kind === 'branch') {
-    const search = toSearchText(readText('search', query['search'] ?? '', MAX_DRAGON_SEARCH_LENGTH))
+    const searches = marketSearchTexts(readText('search', query['search'] ?? '', MAX_DRAGON_SEARCH_LENGTH))
     const days = listedDays(rangeOf(query, day), nowMs)
     const listings = await turns.run(listingsOf(market, days, nowMs))
     await turns.next()
     const ranking = branchRanking(listings).filter(({ subject: { displayName } }) =>
-      // Pages write the short name, and people in Taiwan or Hong Kong type it in traditional characters.
-      [displayName, shortSeatName(displayName)]
-        .flatMap((name) => [name, traditionalName(name)])
-        .some((name) => holdsSearchText(name, search)),
+      // Pages write the short name.
+      [displayName, shortSeatName(displayName)].some((name) =>
+        searches.some((search) => holdsSearchText(name, search)),
+      ),
     )
     return {
       data: { items: ranked(ranking.slice(0, limit)), summary: { branchCount: ranking.length } },

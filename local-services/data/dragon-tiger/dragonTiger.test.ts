@@ -67,6 +67,7 @@ test('in a holiday week, a branch is found by the name on the page, and opens wi
 test.each([
   ['寧波', '宁波'],
   ['蘇州 ', '苏州'],
+  ['廈門', '厦门'],
 ])('"%s" finds the branches in %s', async (typed, city) => {
   const { read } = await startDataService(beijing('09-24 20:00'))
   const search = encodeURIComponent(typed)

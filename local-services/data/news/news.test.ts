@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { beijing, market, startDataService } from '#local-services/data/dataService.testing.ts'
 import { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
-import { traditionalName } from '#packages/core/instruments/traditionalName.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { NEWS_DATASETS, type NewsItem } from '#packages/core/wire/news.ts'
@@ -52,13 +51,10 @@ test('no two items of a month are the same, and they can be searched', async () 
   expect(named.length).toBeGreaterThanOrEqual(own.length)
   const byEnglishName = await readNews(beijing('12-22 20:00'), `keyword=${encodeURIComponent(englishName!)}`)
   expect(byEnglishName.some(({ topics }) => topics[0]?.code === code)).toBe(true)
-  const { name } = all.flatMap(({ topics }) => topics).find((topic) => traditionalName(topic.name) !== topic.name)!
-  const byTraditionalName = await readNews(
-    beijing('12-22 20:00'),
-    `keyword=${encodeURIComponent(traditionalName(name))}`,
-  )
-  expect(byTraditionalName.some(({ topics }) => topics.some((topic) => topic.name === name))).toBe(true)
-  const banks = await readNews(beijing('12-22 20:00'), `keyword=${encodeURIComponent('银行')}&region=cn&limit=5`)
+  const cared = await readNews(beijing('12-22 20:00'), `keyword=${encodeURIComponent('養老托育')}`)
+  expect(cared.length, 'traditional characters find the same').toBeGreaterThan(0)
+  expect(cared.every((item) => JSON.stringify(item).includes('养老托育'))).toBe(true)
+  const banks = await readNews(beijing('12-22 20:00'), `keyword=${encodeURIComponent('銀行')}&region=cn&limit=5`)
   expect(banks.every((item) => JSON.stringify(item).includes('银行') && item.region === 'cn')).toBe(true)
 })
 

@@ -1,8 +1,8 @@
 import { readDay, type Dataset } from '#local-services/data/reference/Dataset.ts'
 import { readChoice, readText, readWhole } from '#local-services/http/readRequest.ts'
 import { invalid } from '#local-services/http/Refusal.ts'
-import { traditionalName } from '#packages/core/instruments/traditionalName.ts'
-import { holdsSearchText, toSearchText } from '#packages/core/records/toSearchText.ts'
+import { marketSearchTexts } from '#packages/core/instruments/simplifiedText.ts'
+import { holdsSearchText } from '#packages/core/records/toSearchText.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
 import { MAX_NEWS_ITEMS, MAX_NEWS_KEYWORD_LENGTH, type NewsItem } from '#packages/core/wire/news.ts'
 
@@ -16,27 +16,22 @@ export function newsOf(source: NewsItem['source']): Dataset {
     const limit = readWhole('limit', query['limit'], 1, MAX_NEWS_ITEMS) ?? DEFAULT_ITEMS
     const region = query['region'] && readChoice('region', query['region'], ['cn', 'global'])
     const code = upperText(query['ts_code'])
-    const keyword = toSearchText(readText('keyword', query['keyword'] ?? '', MAX_NEWS_KEYWORD_LENGTH))
+    const keywords = marketSearchTexts(readText('keyword', query['keyword'] ?? '', MAX_NEWS_KEYWORD_LENGTH))
     const last = Math.min(readDay(query, 'end_date') ?? Infinity, market.catalogueAt(nowMs).day)
     const first = readDay(query, 'start_date') ?? last - SEARCHED_DAYS.usual + 1
     if (last - first >= SEARCHED_DAYS.most)
       throw invalid(`start_date may lie ${SEARCHED_DAYS.most} days before end_date at most.`)
 
+    const textsOf = ({ title, content, topics }: NewsItem) => [
+      title,
+      content,
+      ...topics.flatMap(({ name, englishName = '', code: own }) => [name, englishName, own]),
+    ]
     const passes = (item: NewsItem) =>
       item.source === source &&
       (!region || item.region === region) &&
       (!code || item.topics.some((topic) => topic.code.toUpperCase() === code)) &&
-      (!keyword ||
-        [
-          item.title,
-          item.content,
-          ...item.topics.flatMap(({ name, englishName = '', code: own }) => [
-            name,
-            traditionalName(name),
-            englishName,
-            own,
-          ]),
-        ].some((text) => holdsSearchText(text, keyword)))
+      textsOf(item).some((text) => keywords.some((keyword) => holdsSearchText(text, keyword)))
     function* rows() {
       let count = 0
       for (let day = last; day >= first; day--) {

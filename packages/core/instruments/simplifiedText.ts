@@ -1,3 +1,4 @@
+import { toSearchText } from '#packages/core/records/toSearchText.ts'
 import { NAME_PAIRS } from './traditionalName.ts'
 
 /** Each simplified character before the one that people write in its place in Taiwan, beside those of `NAME_PAIRS`. */
@@ -40,6 +41,14 @@ const KANA = /[\p{Script=Hiragana}\p{Script=Katakana}]/u
  */
 export function simplifiedText(text: string): string {
   return text.replaceAll(/\p{Script=Han}/gu, (character) => SIMPLIFIED.get(character) ?? character)
+}
+
+/**
+ * What was typed into a search, in each form in which the market's own texts may hold it. Those have simplified characters,
+ * also for readers in Taiwan or Hong Kong.
+ */
+export function marketSearchTexts(typed: string): string[] {
+  return [...new Set([typed, simplifiedText(typed)].map(toSearchText))]
 }
 
 /** The same part of a text as it was written, for a `part` that was found in the text's simplified characters. */
