@@ -5,7 +5,6 @@ import { findTimeframe } from '#local-services/operations/agent/answerer/timefra
 import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
-import { styledLineCount } from '#packages/core/agent/actions/indicatorSettings.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
@@ -14,19 +13,26 @@ import { withIndicatorNames } from './spokenIndicators.ts'
 import {
   indicatorsNamedIn,
   isOneOfLines,
-  lacksPeriods,
   linesNamedIn,
+  linesOf,
   paramsIn,
-  periodsWithout,
+  periodsShown,
   shownAs,
+  shownIndicator,
   shownIndicatorsIn,
+  styleIn,
+  styleOfLines,
   unmistakable,
-  visibilityOfLines,
   withoutParameterNames,
 } from './indicatorsInRequest.ts'
 import { showTimeframe } from './chartRequests.ts'
+<<<<<<< HEAD
 import { indicatorStyle, withoutLooks } from './looks.ts'
 import { OTHERS } from './verbs.ts'
+=======
+import { withoutLooks } from './looks.ts'
+import { HIDES, OTHERS, TOGGLES, visibilityAskedIn } from './verbs.ts'
+>>>>>>> b65f4238d (Indicators' lines and grids of charts are read in one place each)
 import { lastIndicators, restyle, takeBack, tellWhichIndicator } from './lastChange.ts'
 
 export const ALL_INDICATORS = anyWordOf({
@@ -123,8 +129,7 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
   if (MARKS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
   const { indicators } = answering.reading.request
   const close = async (indicatorIds: readonly string[]) => {
-    const isShown = (id: string) => indicators?.active.some((entry) => entry.id === id || entry.instanceId === id)
-    for (const indicatorId of indicatorIds.filter(isShown)) {
+    for (const indicatorId of indicatorIds.filter((id) => shownIndicator(id, indicators))) {
       await answering.use('set_chart_indicator', { quote, op: 'close', indicatorId })
     }
   }
@@ -132,15 +137,13 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
   if (namesLines(text, named, indicators)) return hideIndicators(answering, { ...request, change: 'hide' })
   if (named.length > 0) {
     if (named.some((id) => isOneOfLines(text, id, indicators))) return tellWhichIndicator(answering)
-    if (named.length === 1 && lacksPeriods(text, named[0]!, indicators)) return
-    const fewer = named.length === 1 ? periodsWithout(text, named[0]!, indicators) : undefined
-    if (!fewer) return close(named.flatMap((id) => shownAs(id, indicators)))
-    await answering.use('set_chart_indicator', {
-      quote,
-      op: 'open',
-      indicatorId: named[0]!,
-      params: { periods: fewer },
-    })
+    for (const indicatorId of named) {
+      const lines = linesNamedIn(text, indicatorId, indicators)
+      const periods = periodsShown(indicatorId, indicators)?.filter((_, line) => !lines?.includes(line))
+      if (!lines) await close(shownAs(indicatorId, indicators))
+      else if (lines.length > 0)
+        await answering.use('set_chart_indicator', { quote, op: 'open', indicatorId, params: { periods } })
+    }
     return
   }
   const isForOthers = spared.indicators.length > 0 || holdsAny(before, INDICATORS)
@@ -165,7 +168,7 @@ export const changeIndicators: RequestHandler = async (answering, asked) => {
   const details = indicatorIds.map((indicatorId) => ({ indicatorId, set: detailsIn(text, indicatorId) }))
   if (details.length > 0 && details.every(({ set }) => set)) {
     for (const { indicatorId, set } of details) {
-      const op = isOnChart(indicatorId, indicators) ? 'configure' : 'open'
+      const op = shownIndicator(indicatorId, indicators) ? 'configure' : 'open'
       await answering.use('set_chart_indicator', { quote, op, indicatorId, ...set })
     }
     return
@@ -188,18 +191,17 @@ export const changeIndicators: RequestHandler = async (answering, asked) => {
   return changes.length > 0
 }
 
-function isOnChart(indicatorId: string, indicators: AgentIndicators | undefined): boolean {
-  return indicators?.active.some(({ id, instanceId }) => id === indicatorId || instanceId === indicatorId) === true
+/** Whether a request is about single lines of an indicator, by their names: "把KDJ的J线去掉". */
+function namesLines(
+  text: string,
+  [id, ...others]: readonly string[],
+  indicators: AgentIndicators | undefined,
+): boolean {
+  if (!id || others.length > 0 || !shownIndicator(id, indicators)) return false
+  return linesCalledIn(text, id).length > 0
 }
 
-/** Whether a request is about single lines of an indicator, by their names: "把KDJ的J线去掉". */
-function namesLines(text: string, indicatorIds: readonly string[], indicators: AgentIndicators | undefined): boolean {
-  return (
-    indicatorIds.length === 1 &&
-    isOnChart(indicatorIds[0]!, indicators) &&
-    linesCalledIn(text, indicatorIds[0]!).length > 0
-  )
-}
+const ONLY_THESE = /只|\b(?:only|just)\b|だけ|만(?=\s)/i
 
 /** "Hide" keeps the settings, and "show" brings them back. */
 export const hideIndicators: RequestHandler = async (answering, request) => {
@@ -220,25 +222,29 @@ export const hideIndicators: RequestHandler = async (answering, request) => {
   const others = isForAll ? all : spokenOf.length === 1 ? spokenOf : lastIndicators(answering)
   const shown = named.length > 0 ? shownIndicatorsIn(text, indicators) : others
   for (const indicatorId of shown) {
-    const entry = indicators?.active.find(({ id, instanceId }) => id === indicatorId || instanceId === indicatorId)
-    const isSeen = isToggled ? entry?.visible === false : visible
+    const isShown = shownIndicator(indicatorId, indicators)?.visible !== false
+    const isSeen = isToggled ? !isShown : visible
     // Of many, the next answer goes on where this one had no more room.
-    if (isForAll && isSeen === (entry?.visible !== false)) continue
+    if (isForAll && isSeen === isShown) continue
     const lines = linesNamedIn(text, indicatorId, indicators)
-    const seen = lines
-      ? {
-          style: { lineVisibility: visibilityOfLines(lines, isSeen, { text, indicatorId, indicators }) },
-          ...(isSeen && { visible: true }),
-        }
-      : { visible: isSeen }
     // An average that the chart lacks can be opened, and needs no hiding.
-    if (lines?.length !== 0)
-      await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, ...seen })
-    else if (isSeen) await openIndicator(answering, { ...request, indicatorId })
+    if (lines?.length === 0) {
+      if (isSeen) await openIndicator(answering, { ...request, indicatorId })
+      continue
+    }
+    // "Only the histogram" hides all other lines.
+    const lineVisibility =
+      lines && isSeen && ONLY_THESE.test(text)
+        ? linesOf(indicatorId, indicators).map((line) => lines.includes(line))
+        : lines && styleOfLines(lines, isSeen)
+    const seen = { style: lineVisibility && { lineVisibility }, visible: lines && !isSeen ? undefined : isSeen }
+    await answering.use(
+      'set_chart_indicator',
+      withoutUndefined({ quote, op: 'configure' as const, indicatorId, ...seen }),
+    )
   }
-  const missing = named.filter((id) => !indicators?.active.some((entry) => entry.id === id))
-  for (const indicatorId of change === 'hide' ? [] : missing)
-    await openIndicator(answering, { ...request, indicatorId })
+  const missing = change === 'hide' ? [] : named.filter((id) => !shownIndicator(id, indicators))
+  for (const indicatorId of missing) await openIndicator(answering, { ...request, indicatorId })
   return named.length + shown.length > 0
 }
 
@@ -246,31 +252,16 @@ async function openIndicator(
   answering: Answering,
   { text, quote, details, indicatorId }: Pick<ClauseRequest, 'text' | 'quote' | 'details'> & { indicatorId: string },
 ): Promise<void> {
-  const params = paramsIn(withoutLooks(text), indicatorId, answering.reading.request.indicators)
+  const { indicators } = answering.reading.request
+  const params = paramsIn(withoutLooks(text), indicatorId, indicators)
   const look = details.takeLook()
+  const opened = { id: indicatorId, instanceId: indicatorId, params: params ?? {}, panel: 'main' as const }
   const style =
-    Object.keys(look).length > 0 ? indicatorStyle(look, ...newLinesIn(text, indicatorId, params)) : undefined
+    Object.keys(look).length > 0 ? styleIn(text, look, indicatorId, { available: [], active: [opened] }) : undefined
   await answering.use(
     'set_chart_indicator',
     withoutUndefined({ quote, op: 'open' as const, indicatorId, params, style }),
   )
-}
-
-/** Of the averages, those that the text names: "add a red 60-day average" leaves the others as they are. */
-function newLinesIn(
-  text: string,
-  indicatorId: string,
-  params: Record<string, unknown> = {},
-): [lines: number[], { areAll: boolean }] {
-  const periods = params['periods']
-  const all = Array.isArray(periods) ? periods : Array.from({ length: Math.max(1, styledLineCount(indicatorId)) })
-  const numbers = (text.match(/\d+/g) ?? []).map(Number)
-  const named = Array.isArray(periods)
-    ? all.flatMap((period, line) => (numbers.includes(Number(period)) ? line : []))
-    : []
-  return named.length > 0 && named.length < all.length
-    ? [named, { areAll: false }]
-    : [[...all.keys()], { areAll: true }]
 }
 
 /** "先把指标藏起来" means all of them, and so does "副图先收起来" for a part of the chart. */
@@ -289,8 +280,8 @@ function placeIn(text: string): 'main' | 'sub' | undefined {
 function replacedIn(text: string, indicators: AgentIndicators | undefined): Replacement | undefined {
   if (!REPLACES.test(text) || /\d/.test(text)) return undefined
   const named = indicatorsNamedIn(text, indicators)
-  const isShown = (id: string) => indicators?.active.some((entry) => entry.id === id)
-  const [old, next] = [named.filter(isShown), named.filter((id) => !isShown(id))]
+  const old = named.filter((id) => shownIndicator(id, indicators))
+  const next = named.filter((id) => !old.includes(id))
   // "Switch the SMA to an EMA" beside an EMA: what is to go isn't there.
   const [first = '', last = ''] = text.split(BECOMES_ANOTHER, 2)
   const isIn = (part: string, ids: readonly string[]) =>

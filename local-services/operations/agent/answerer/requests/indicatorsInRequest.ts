@@ -3,12 +3,14 @@ import { withIndicatorCodes } from '#local-services/operations/agent/answerer/in
 import { indicatorsIn } from '#local-services/operations/agent/answerer/indicatorsInQuestion.ts'
 import { AVERAGE_DAYS, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { holdsWord } from '#local-services/operations/agent/answerer/words.ts'
+import type { IndicatorStyleChange } from '#packages/core/agent/actions/ChartOp.ts'
 import { styledLineCount } from '#packages/core/agent/actions/indicatorSettings.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { getIndicatorMeta, INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { linesCalledIn } from './indicatorDetails.ts'
-import { styleOfLines, withoutLooks } from './looks.ts'
+import { withoutLooks, type Look } from './looks.ts'
 
 /** Between "the 20-day average" and the "30 days" that take its place, or before all periods that there are to be. */
 const BECOMES =
@@ -96,46 +98,70 @@ function calledParamsIn(
   return isKnown ? Object.fromEntries(found) : undefined
 }
 
+/** The one on the chart that goes by this name, or is of this type. */
+export function shownIndicator(id: string, indicators: AgentIndicators | undefined) {
+  return indicators?.active.find((entry) => entry.instanceId === id || entry.id === id)
+}
+
+/** Of the averages that share an indicator. Undefined for any other. */
+export function periodsShown(id: string, indicators: AgentIndicators | undefined): unknown[] | undefined {
+  const periods = shownIndicator(id, indicators)?.params['periods']
+  return Array.isArray(periods) ? periods : undefined
+}
+
+/** The places of all lines that an indicator draws. */
+export function linesOf(id: string, indicators: AgentIndicators | undefined): number[] {
+  const { id: type = id, colors } = shownIndicator(id, indicators) ?? {}
+  const count = periodsShown(id, indicators)?.length ?? colors?.length ?? Math.max(1, styledLineCount(type))
+  return Array.from({ length: count }, (_, line) => line)
+}
+
 /**
  * The places of the lines that a text picks, averages by their periods: "hide the 20-day line", "the signal line". Undefined
- * when it means the indicator as a whole.
+ * when it means the indicator as a whole, and none for an average that the chart doesn't have.
  */
 export function linesNamedIn(
   clause: string,
-  indicatorId: string,
-  { active = [] }: Partial<AgentIndicators> = {},
+  id: string,
+  indicators: AgentIndicators | undefined,
 ): number[] | undefined {
-  const shown = active.find(({ id, instanceId }) => id === indicatorId || instanceId === indicatorId)
-  const periods = shown?.params['periods']
-  const called = linesCalledIn(clause, shown?.id ?? indicatorId)
+  const called = linesCalledIn(clause, shownIndicator(id, indicators)?.id ?? id)
   if (called.length > 0) return called
-  const named = (withoutLooks(clause).match(/\d+/g) ?? []).map(Number)
-  if (!Array.isArray(periods) || named.length === 0) return undefined
-  const lines = periods.flatMap((period, line) => (named.includes(period) ? line : []))
+  const periods = periodsShown(id, indicators)
+  const named = (withoutLooks(partAbout(clause, id)).match(/\d+/g) ?? []).map(Number)
+  if (!periods || named.length === 0) return undefined
+  const lines = periods.flatMap((period, line) => (named.includes(Number(period)) ? line : []))
   return lines.length === periods.length ? undefined : lines
 }
 
-/** Whether each line is to be seen. Null leaves one as it is, but "only the histogram" hides all others. */
-export function visibilityOfLines(
-  lines: readonly number[],
-  isSeen: boolean,
-  { text, indicatorId, indicators }: { text: string; indicatorId: string; indicators: AgentIndicators | undefined },
-): (boolean | null)[] {
-  if (!isSeen || !ONLY_THESE.test(text)) return styleOfLines(lines, isSeen)
-  const shown = indicators?.active.find(({ id, instanceId }) => id === indicatorId || instanceId === indicatorId)
-  const periods = shown?.params['periods']
-  const count = Array.isArray(periods) ? periods.length : styledLineCount(shown?.id ?? indicatorId)
-  return Array.from({ length: count }, (_, line) => lines.includes(line))
+/** How the lines that a text picks are to look. Undefined for an average that the chart doesn't have. */
+export function styleIn(
+  text: string,
+  { color, lineStyle, lineWidth }: Look,
+  id: string,
+  indicators: AgentIndicators | undefined,
+): IndicatorStyleChange | undefined {
+  const all = linesOf(id, indicators)
+  const lines = linesNamedIn(text, id, indicators) ?? all
+  if (lines.length === 0) return undefined
+  return withoutUndefined<IndicatorStyleChange>({
+    colors: color && styleOfLines(lines, color),
+    lineStyles: lineStyle && styleOfLines(lines, lineStyle),
+    ...(lines.length === all.length ? { lineWidth } : { lineWidths: lineWidth && styleOfLines(lines, lineWidth) }),
+  } as IndicatorStyleChange)
 }
-const ONLY_THESE = /只|\b(?:only|just)\b|だけ|만(?=\s)/i
+
+/** The value for those lines, and null for others, which stay as they are. */
+export function styleOfLines<Value>(lines: readonly number[], value: Value): (Value | null)[] {
+  return Array.from({ length: Math.max(...lines) + 1 }, (_, line) => (lines.includes(line) ? value : null))
+}
 
 /** "The red average", "短期均线": one of several lines that their periods don't tell. */
 const ONE_OF_LINES =
   /[红绿蓝黄橙紫][色的]?[那这]?[条根]|[那这][条根][红绿蓝黄橙紫]|[短中长長]期|[一几][条根]|重[复複]|\b(?:red|green|blue|yellow|orange|purple|white|short|long|duplicate|second|first|last|one of)\b|赤い|青い|緑の|短期|长期|長期|빨간|파란|초록|단기|장기/i
 
-export function isOneOfLines(text: string, id: string, { active = [] }: Partial<AgentIndicators> = {}): boolean {
-  const periods = active.find((entry) => entry.id === id)?.params['periods']
-  return Array.isArray(periods) && periods.length > 1 && !/\d/.test(text) && ONE_OF_LINES.test(text)
+export function isOneOfLines(text: string, id: string, indicators: AgentIndicators | undefined): boolean {
+  return (periodsShown(id, indicators)?.length ?? 0) > 1 && !/\d/.test(text) && ONE_OF_LINES.test(text)
 }
 
 /** Of "set RSI to 9, MACD to 5 35 5", the part that begins with the indicator's name and ends at another one's. */
@@ -148,25 +174,6 @@ function partAbout(text: string, id: string): string {
   const own = named.find(({ type }) => type === id)
   if (!own || named.every(({ type }) => type === id)) return text
   return coded.slice(own.index, named.find(({ type, index }) => index > own.index && type !== id)?.index)
-}
-
-/** What is left of several averages when the text takes some of them away. Undefined when it means all. */
-export function periodsWithout(
-  clause: string,
-  id: string,
-  { active = [] }: Partial<AgentIndicators> = {},
-): number[] | undefined {
-  const shown = active.find((entry) => entry.id === id)?.params['periods']
-  const named = (clause.match(/\d+/g) ?? []).map(Number)
-  const left = Array.isArray(shown) ? shown.filter((period) => !named.includes(period)) : []
-  return Array.isArray(shown) && left.length > 0 && left.length < shown.length ? left : undefined
-}
-
-/** Whether a text names only averages that the chart doesn't have, such as the one over 200 days. */
-export function lacksPeriods(clause: string, id: string, { active = [] }: Partial<AgentIndicators> = {}): boolean {
-  const shown = active.find((entry) => entry.id === id)?.params['periods']
-  const named = (clause.match(/\d+/g) ?? []).map(Number)
-  return Array.isArray(shown) && named.length > 0 && !named.some((period) => shown.includes(period))
 }
 
 /** "Remove the moving average" means all that the chart has. */

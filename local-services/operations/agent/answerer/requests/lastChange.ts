@@ -9,12 +9,11 @@ import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import type { ChartOp, ChartOpReceipt } from '#packages/core/agent/actions/ChartOp.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
-import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { ADD, GO, HIDES, SET } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType, linePricesIn, linesAt, namesStandingLine, tellWhichDrawing } from './drawingsInRequest.ts'
-import { indicatorsNamedIn, linesNamedIn, shownIndicatorsIn } from './indicatorsInRequest.ts'
-import { indicatorStyle, looksIn, withoutLooks } from './looks.ts'
+import { indicatorsNamedIn, shownIndicatorsIn, styleIn } from './indicatorsInRequest.ts'
+import { looksIn, withoutLooks } from './looks.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
 
 const EVERYTHING = /所有|全部|清空|\b(?:all|everything)\b|すべて|모두|모든|전부/i
@@ -274,21 +273,10 @@ export const restyle: RequestHandler = async (answering, { text, quote, details 
   // "把红色那条均线换成橙色", "5日线白色 10日线黄色"
   if (looksIn(text).filter(({ look: { color } }) => color).length > 1) return tellWhichIndicator(answering)
   for (const indicatorId of indicatorIds) {
-    const lines = linesNamedIn(text, indicatorId, indicators) ?? linesOf(indicatorId, indicators)
-    // An average that the chart doesn't have.
-    if (lines.length === 0) return tellWhichIndicator(answering)
-    const areAll = lines.length === linesOf(indicatorId, indicators).length
-    const style = indicatorStyle(look, lines, { areAll })
+    const style = styleIn(text, look, indicatorId, indicators)
+    if (!style) return tellWhichIndicator(answering)
     await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, style })
   }
-}
-
-/** The places of all lines that an indicator draws. */
-function linesOf(indicatorId: string, indicators: AgentIndicators | undefined): number[] {
-  const shown = indicators?.active.find(({ id, instanceId }) => instanceId === indicatorId || id === indicatorId)
-  const periods = shown?.params['periods']
-  const count = Array.isArray(periods) ? periods.length : (shown?.colors?.length ?? 1)
-  return Array.from({ length: count }, (_, line) => line)
 }
 
 /** The card of the change shows the name, so one that leaves no doubt is enough. */

@@ -2,8 +2,7 @@
 import { requestWithGrid } from '#local-services/operations/agent/actions/workspaceAfter.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { findTimeframe, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
-import { anyWordOf, findKey, holdsAny, toWords, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
-import type { Texts } from '#local-services/operations/api/languages.ts'
+import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { showTimeframe } from './chartRequests.ts'
@@ -13,57 +12,38 @@ import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 
 type Grid = (typeof CHART_GRIDS)[number]
-const GRIDS: Partial<Record<Grid, Partial<Texts>>> = {
-  '1x1': {
-    'zh-CN': '取消分屏|合并成一个|一个窗口|单屏|只留一张|只看一张图|一个图|一张图|单图|1张图|一个图表|取消分割',
-    en: 'unsplit|one pane|1x1|just one chart|one chart|single chart|1 chart|a single chart',
-    ja: '分割やめ|分割を解除|1枚|チャート一つだけ|チャートを1つ|1つのチャート|1画面',
-    ko: '분할 해제|한 화면|하나로 합|차트 한 개|화면 하나|차트 하나|차트 1개',
+/** How many charts there are to be: "three panes", "四宫格", "チャートを2つ", "차트 네 개". */
+const COUNTS = Object.entries({
+  '1x1': '[1单]|一(?!屏|[个個]?画面)|one|single|한|하나',
+  '1x2': '[2两二双]|two|둘|두',
+  '1x3': '[3三]|three|셋|세',
+  '2x2': '[4四]|four|넷|네',
+  '2x3': '[6六]|six|여섯',
+  '3x3': '[9九]|nine|아홉',
+}).map(([grid, count]) => {
+  const words = [
+    String.raw`(?<![\d.第*×x])(?:${count})(?:[个張张]?(?:图|屏|分屏|宫格|格|窗口|视窗|分割|画面)(?!线)|[ -](?:charts?|panes?|per screen)\b|枚|つの?チャート| ?(?:분할|화면|개로))`,
+    String.raw`(?:分成?|分[为為]|左右|上下|\b(?:in|into|grid of) |チャートを|차트 |화면 )(?:${count})(?!\d|[分小]|시간|분)`,
+  ]
+  return { grid: grid as Grid, words: RegExp(words.join('|'), 'gi') }
+})
+const GRIDS: readonly { grid: Grid; words: RegExp }[] = [
+  {
+    grid: '2x1',
+    words:
+      /上下(?:分屏|并排|[两2][张个屏]图?|に2つ|に並べ|に分割)|\bone on top,? (?:and )?one below\b|\b(?:below each|one above the) other\b|\bstack(?:ed)?(?: them| the charts)? vertically\b|위아래로/gi,
   },
-  '1x2': {
-    'zh-CN':
-      '双屏|分两屏|分成两|分成2|一分为二|两屏|左右分屏|左右两张|分屏|两图|两张图|两个图表|2张图|双图|两个图|2个图|左右两个图|分割画面|两张',
-    en: 'side by side|in half|split screen|split the screen|1x2|two panes|two charts|2 charts',
-    ja: '2分割|左右に|チャートを2つ|2つのチャート|2画面',
-    ko: '화면 분할|좌우로|차트 둘|화면 두 개|2분할|차트 두 개|차트 2개',
+  {
+    grid: '1x1',
+    words: /取消分[屏割]|合并成一个|只留一张|\bunsplit\b|分割(?:やめ|を解除)|チャート一つだけ|분할 해제|하나로 합/gi,
   },
-  '2x1': {
-    'zh-CN': '上下分屏|上下两张图|上下两张|上下两个图|上下两屏|上下并排',
-    en: 'one on top, one below|below each other|stacked vertically|stack them vertically|one above the other|one on top and one below',
-    ja: '上下に2つ|上下に並べ|上下に分割',
-    ko: '위아래로',
-  },
-  '1x3': {
-    'zh-CN': '三屏|三张图|三个图表|3张图|三个图|3个图',
-    en: 'three panes|1x3|three charts|3 charts',
-    ja: '3分割|チャートを3つ|3つのチャート',
-    ko: '차트 셋|3분할|차트 세 개|차트 3개',
-  },
-  '2x2': {
-    'zh-CN':
-      '四宫格|四图|四格|一分为四|分成四|分成4|田字格|四屏|四分屏|四张图|四个图表|4张图|四个图|4个图|四分割|四个视窗',
-    en: 'quad|in four|into four|four per screen|2x2|2 by 2|four panes|grid of four|four charts|4 charts',
-    ja: '4分割|4画面|チャートを4つ|4つのチャート',
-    ko: '네 개로|차트 넷|4분할|차트 네 개|차트 4개',
-  },
-  '2x3': {
-    'zh-CN': '六宫格|六屏|六张图|六个图表|6张图|六个图|6个图',
-    en: '2x3|six panes|grid of six|six charts|6 charts',
-    ja: '6分割|6画面|チャートを6つ|6つのチャート',
-    ko: '차트 여섯|6분할|차트 여섯 개|차트 6개',
-  },
-  '3x3': {
-    'zh-CN': '九宫格|九屏|九张图|九个图表|9张图|九个图|9个图',
-    en: '3x3|3 by 3|nine panes|grid of nine|nine charts|9 charts',
-    ja: '9分割|9画面|チャートを9つ|9つのチャート',
-    ko: '차트 아홉|9분할|차트 아홉 개|차트 9개',
-  },
-}
-const GRID_WORDS = toWords(GRIDS)
-const ANY_GRID = anyWordOf(...Object.values(GRIDS))
+  { grid: '2x2', words: /田字格|\bquad\b/gi },
+  ...COUNTS,
+  { grid: '1x2', words: /分屏|分割画面|\b(?:side by side|in half|split (?:the )?screen)\b|左右に|화면 분할|좌우로/gi },
+]
 
-/** "2行3列", "2*3". In Taiwan, a 列 is a row. */
-const SIZES = [/([一二两三1-3])\s*(?:[*×]|行)\s*([一二两三1-3])/, /([一二两三1-3])列([一二两三1-3])[欄栏]/]
+/** "2行3列", "2*3", "2 by 2". In Taiwan, a 列 is a row. */
+const SIZES = [/([一二两三1-3])\s*(?:[*×x]|by|行)\s*([一二两三1-3])/i, /([一二两三1-3])列([一二两三1-3])[欄栏]/]
 /** Nothing here enlarges a chart, links charts or moves them to a window. */
 const BEYOND =
   /放大|放到最大|最大化|全屏|全萤幕|铺满|[联连連][动動]|联动|同步|一起[变切]|跟[着著]|绑|弹|独立|单独|各[占放]|存[成一]|[保储儲]存|\b(?:maximi[sz]e|full ?screen|blow up|link|unlink|sync\w*|detach|pop|own window|save)\b|全画面|连动|連動|同期|최대화|전체 ?화면|연동|동기화/i
@@ -93,9 +73,10 @@ export const setLayout: RequestHandler = async (answering, request) => {
   const instrumentIds = [...new Set(listedInstrumentsIn(answering, text))]
   const grid = gridIn(text, reading.request, instrumentIds.length)
   if (SWAPS.test(text)) return false
-  const timeframes = timeframesIn(withoutWords(text, ANY_GRID))
+  const contentText = GRIDS.reduce((rest, { words }) => rest.replaceAll(words, ' '), text)
+  const timeframes = timeframesIn(contentText)
   if (timeframes.length > 1 && instrumentIds.length === 0) return spreadTimeframes(answering, request, timeframes)
-  const timeframe = onlyTimeframeIn(withoutWords(text, ANY_GRID))
+  const timeframe = onlyTimeframeIn(contentText)
   const hasContents = instrumentIds.length > 0 || timeframe !== undefined
   if (grid && (grid !== shown || !hasContents)) {
     await answering.use('set_workspace', { quote, change: { what: 'grid', grid } })
@@ -187,7 +168,7 @@ function gridIn(text: string, request: TurnRequest, instrumentCount: number): Gr
 function namedGridIn(text: string, request: TurnRequest): Grid | undefined {
   const larger = CHART_GRIDS.filter((grid) => chartCountOf(grid) > chartCountOf(gridOf(request)))
   if (ONE_MORE.test(text)) return larger[0]
-  const named = sizeIn(text) ?? findKey(text, GRID_WORDS)
+  const named = sizeIn(text) ?? GRIDS.find(({ words }) => holdsAny(text, words))?.grid
   if (named || !holdsAny(text, ADD) || chartsInRequest(text, request)?.chartIds.length !== 0) return named
   // "Add a third chart" beside two.
   return larger.find((grid) => chartsInRequest(text, requestWithGrid(request, grid))?.chartIds.length === 1)

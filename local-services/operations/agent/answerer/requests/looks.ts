@@ -1,8 +1,6 @@
 // How lines are to look: their color, width and stroke.
 import { numberOf } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { anyWordOf } from '#local-services/operations/agent/answerer/words.ts'
-import type { IndicatorStyleChange } from '#packages/core/agent/actions/ChartOp.ts'
-import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 
 export interface Look {
   color?: string
@@ -66,22 +64,4 @@ export function colorIn(text: string): string | undefined {
 
 export function withoutLooks(text: string): string {
   return looksIn(text).reduce((rest, { word }) => rest.replace(word, ' '), text)
-}
-
-/** The value for those lines, and null for others, which stay as they are. */
-export function styleOfLines<Value>(lines: readonly number[], value: Value): (Value | null)[] {
-  return Array.from({ length: Math.max(...lines) + 1 }, (_, line) => (lines.includes(line) ? value : null))
-}
-
-/** For some of an indicator's lines, or for all. */
-export function indicatorStyle(
-  { color, lineStyle, lineWidth }: Look,
-  lines: readonly number[],
-  { areAll }: { areAll: boolean },
-): IndicatorStyleChange {
-  return withoutUndefined<IndicatorStyleChange>({
-    colors: color && styleOfLines(lines, color),
-    lineStyles: lineStyle && styleOfLines(lines, lineStyle),
-    ...(areAll ? { lineWidth } : { lineWidths: lineWidth && styleOfLines(lines, lineWidth) }),
-  } as IndicatorStyleChange)
 }
