@@ -319,7 +319,7 @@ export function isUnwanted({ text, meant, guesses }: Clause): boolean {
 
 /** "The trend lines", but neither "an average" nor what is still to be drawn. "Lines" alone may be those of an indicator. */
 function namesDrawingsAlone(text: string, request: TurnRequest): boolean {
-  if (/要|^\s*(?:[两几][条根])?[线線]\s*$/.test(text)) return false
+  if (/要|^\s*(?:(?:[两几][条根])?[线線]|lines)\s*$/.test(text)) return false
   return findDrawingType(text) !== undefined && !namesIndicatorIn(text, request) && !hasChartVerb(text)
 }
 

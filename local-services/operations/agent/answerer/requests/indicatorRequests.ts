@@ -26,13 +26,8 @@ import {
   withoutParameterNames,
 } from './indicatorsInRequest.ts'
 import { showTimeframe } from './chartRequests.ts'
-<<<<<<< HEAD
-import { indicatorStyle, withoutLooks } from './looks.ts'
-import { OTHERS } from './verbs.ts'
-=======
 import { withoutLooks } from './looks.ts'
-import { HIDES, OTHERS, TOGGLES, visibilityAskedIn } from './verbs.ts'
->>>>>>> b65f4238d (Indicators' lines and grids of charts are read in one place each)
+import { OTHERS } from './verbs.ts'
 import { lastIndicators, restyle, takeBack, tellWhichIndicator } from './lastChange.ts'
 
 export const ALL_INDICATORS = anyWordOf({

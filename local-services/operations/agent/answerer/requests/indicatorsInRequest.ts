@@ -6,6 +6,7 @@ import { holdsWord } from '#local-services/operations/agent/answerer/words.ts'
 import type { IndicatorStyleChange } from '#packages/core/agent/actions/ChartOp.ts'
 import { styledLineCount } from '#packages/core/agent/actions/indicatorSettings.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
+import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import { getIndicatorMeta, INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
@@ -46,8 +47,8 @@ export function withoutParameterNames(text: string): string {
 export function paramsIn(
   clause: string,
   id: string,
-  { active = [] }: Partial<AgentIndicators> = {},
-): Record<string, unknown> | undefined {
+  indicators: AgentIndicators | undefined,
+): IndicatorParams | undefined {
   const text = partAbout(clause, id)
   const called = NAMED_PARAMETERS.filter(({ words }) => new RegExp(words, 'i').test(text))
   if (called.length > 0) return calledParamsIn(text, id, called)
@@ -58,34 +59,25 @@ export function paramsIn(
     : BECOMES_BEHIND.test(rest)
       ? ['', ...rest.split(OBJECT)].slice(-2)
       : rest.split(BECOMES, 2)
-  const [named, next] = [numbersIn(before), numbersIn(after)]
+  const asked = indicatorsIn(text)
+  // "Add MACD and RSI 21" sets the second one alone.
+  const ofOthers = asked.flatMap((one) => (one.id === id ? [] : numbersIn(one.written ?? '')))
+  const ownIn = (part: string) => numbersIn(part).filter((number) => !ofOthers.includes(number))
+  const [named, next] = [ownIn(before), ownIn(after)]
+  const isChange = next.length > 0
   if (OTHER_PARAMETER.test(text) || named.length + next.length === 0) return undefined
-  const { defaultParams = {} } = getIndicatorMeta(id) ?? {}
-  if (!('periods' in defaultParams)) {
-    const asked = indicatorsIn(text)
-    // "Add MACD and RSI 21" sets the second one alone.
-    const ofOthers = asked.flatMap((one) => (one.id === id ? [] : numbersIn(one.written ?? '')))
-    const numbers = (next.length > 0 ? next : named).filter((number) => !ofOthers.includes(number))
+  if (!('periods' in (getIndicatorMeta(id)?.defaultParams ?? {}))) {
     // "RSI 14改21" names the old one, too.
-    const own = next.length > 0 ? undefined : asked.find((one) => one.id === id && one.params)
-    return own?.params ?? (numbers.length > 0 ? indicatorsIn(`${id} ${numbers.join(' ')}`)[0]?.params : undefined)
+    const own = isChange ? undefined : asked.find((one) => one.id === id && one.params)
+    return own?.params ?? indicatorsIn(`${id} ${(isChange ? next : named).join(' ')}`)[0]?.params
   }
-  const others = indicatorsIn(text).flatMap((one) => (one.id === id ? [] : numbersIn(one.written ?? '')))
-  const [replaced, periods] = [named, next].map((numbers) => numbers.filter((number) => !others.includes(number)))
-  const shown = active.find((entry) => entry.id === id)?.params['periods']
-  const isChange = periods!.length > 0
-  const kept = Array.isArray(shown) && (!isChange || replaced!.length > 0) ? shown : []
-  const left = isChange ? kept.filter((period) => !replaced!.includes(period)) : kept
-  const all = [...new Set([...left, ...(isChange ? periods! : replaced!)])]
-  return all.length > 0 ? { periods: all.toSorted((a, b) => a - b) } : undefined
+  const shown = isChange && named.length === 0 ? [] : (periodsShown(id, indicators) ?? [])
+  const left = isChange ? shown.filter((period) => !named.includes(period)) : shown
+  return { periods: [...new Set([...left, ...(isChange ? next : named)])].toSorted((a, b) => a - b) }
 }
 
 /** "Supertrend multiplier 2", "MACD快线10慢线20", "ボリンジャーバンドを3σに". Undefined when the indicator has no such setting. */
-function calledParamsIn(
-  text: string,
-  id: string,
-  called: typeof NAMED_PARAMETERS,
-): Record<string, unknown> | undefined {
+function calledParamsIn(text: string, id: string, called: typeof NAMED_PARAMETERS): IndicatorParams | undefined {
   const { defaultParams = {} } = getIndicatorMeta(id) ?? {}
   const found = called.map(({ words, keys }) => {
     const number = String.raw`(\d+(?:\.\d+)?)`
@@ -104,7 +96,7 @@ export function shownIndicator(id: string, indicators: AgentIndicators | undefin
 }
 
 /** Of the averages that share an indicator. Undefined for any other. */
-export function periodsShown(id: string, indicators: AgentIndicators | undefined): unknown[] | undefined {
+export function periodsShown(id: string, indicators: AgentIndicators | undefined): number[] | undefined {
   const periods = shownIndicator(id, indicators)?.params['periods']
   return Array.isArray(periods) ? periods : undefined
 }
@@ -130,7 +122,7 @@ export function linesNamedIn(
   const periods = periodsShown(id, indicators)
   const named = (withoutLooks(partAbout(clause, id)).match(/\d+/g) ?? []).map(Number)
   if (!periods || named.length === 0) return undefined
-  const lines = periods.flatMap((period, line) => (named.includes(Number(period)) ? line : []))
+  const lines = periods.flatMap((period, line) => (named.includes(period) ? line : []))
   return lines.length === periods.length ? undefined : lines
 }
 
