@@ -29,7 +29,7 @@ const USUAL_NAMES: Record<string, string> = {
   'USD/CHF': '美元兑瑞郎|美元兑瑞士法郎|USD CHF|dollar franc',
   'USD/CAD': '美元兑加元|美元加元|USD CAD',
   'USD/CNH':
-    '美元兑人民币|美元兑离岸人民币|美元人民币|离岸人民币|人民币汇率|USD CNH|USD CNY|USD/CNY|USDCNY|dollar yuan|ドル人民元|달러위안',
+    '美元兑人民币|美元兑离岸人民币|美元人民币|离岸人民币|人民币兑美元|人民币汇率|USD CNH|USD CNY|USD/CNY|USDCNY|dollar yuan|ドル人民元|달러위안',
   'USD/SGD': '美元兑新元|美元兑新加坡元|USD SGD',
   'EUR/GBP': '欧元兑英镑|欧元英镑|EUR GBP|euro pound|ユーロポンド',
   'XAU/USD': '金价|国际金价|国际黄金|伦敦金|金価格|金の価格|金相場|금값|금가격|금 가격',
@@ -40,7 +40,7 @@ const USUAL_NAMES: Record<string, string> = {
   'RB9999.SHF': '螺纹|rebar',
   'I9999.DCE': '铁矿|iron ore',
   'BTC/USDT': 'BTC|大饼|比特幣|ビットコイン|비트코인',
-  'ETH/USDT': 'ETH|Ethereum|以太币|イーサリアム|이더리움',
+  'ETH/USDT': 'ETH|Ethereum|以太币|イーサリアム|イーサ|이더리움',
   'XRP/USDT': 'Ripple|リップル|리플',
   'DOGE/USDT': 'Doge|ドージコイン|도지코인',
   'SOL/USDT': 'ソラナ|솔라나',

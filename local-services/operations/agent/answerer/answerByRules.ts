@@ -5,17 +5,19 @@ import type { Reading } from '#local-services/operations/agent/tools/AgentTool.t
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { OWN_MARKET } from '#packages/core/markets/edition.ts'
+import type { Day } from '#packages/core/markets/zones/days.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { Answerer, Answering } from './Answering.ts'
 import { carryOutRequests, refuseChange } from './requests/carryOutRequests.ts'
-import { comparesTimes, dateWordsIn, withoutDates, withoutTimes } from './datesInQuestion.ts'
+import { comparesTimes, datesInQuestion, dateWordsIn, withoutDates, withoutTimes } from './datesInQuestion.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import { asksAmongThem, correctsRequest, goOn, type Asked } from './followUps.ts'
 import { ACCOUNTS_FIGURES, accountsTopic } from './accountsTopic.ts'
 import { namesTable, shareTablesTopic } from './datasetTopics.ts'
 import { watchedInstruments } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
 import { figuresNotTold } from './figureWords.ts'
+import { extremeBarTopic } from './extremeBarTopic.ts'
 import { helpTopic } from './helpTopic.ts'
 import { hoursTopic, profileTopic } from './instrumentFacts.ts'
 import { correctAlert } from './requests/lastChange.ts'
@@ -218,6 +220,8 @@ async function answerQuestion(
       part.topic = topicBesideComparison(part.text, catalogue)
     }
     if (part.topic === overviewTopic && namesInstrument(answering, part.text)) part.topic = course
+    if ([course, extremeBarTopic, undefined].includes(part.topic) && RANKED.test(part.text)) part.topic = overviewTopic
+    if (part.topic === hoursTopic && asksForPastClose(part.text, catalogue.day)) part.topic = quoteTopic
     // "Jingzhou Bank and Tinggu Software" are companies.
     if (
       part.topic === comparisonTopic &&
@@ -406,6 +410,17 @@ function textsIn(value: unknown): string[] {
   return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsIn) : []
 }
 
+/** "上个月涨幅前10" and "哪只涨得最多" ask for no single instrument. */
+const RANKED = /[涨跌]幅(?:榜|(?:排名)?前[\d一二三四五六七八九十])|哪[只档支家](?:股票?)?[涨跌]得?最/
+
+/** "上周五美股收盘" asks for a price, and "几点收盘" for a time. */
+function asksForPastClose(text: string, today: Day): boolean {
+  const days = datesInQuestion(text, today)
+  return days !== undefined && days.to < today && CLOSE.test(text) && !TIME_OF_CLOSE.test(text)
+}
+const CLOSE = /收盘(?!了)|\bclos(?:e|ing)\b|終値|종가/i
+const TIME_OF_CLOSE = /几点|什么时候|时间|\b(?:when|times?|hours?)\b|何時|몇 ?시/i
+
 /** These go through all stocks of a market. */
 const OF_ALL_STOCKS: readonly Topic[] = [overviewTopic, screenTopic, limitTopic]
 
@@ -520,7 +535,8 @@ function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { i
   const [clearest] = nearest.toSorted((one, other) => clarityOf(other) - clarityOf(one))
   const asksForFigure = asksForFigureAlone(question, catalogue)
   // "What's its turnover rate?" gives no condition to find stocks by.
-  const isSearched = ({ topic }: NearTopic) => topic === screenTopic && !holdsConditions(question)
+  const isSearched = ({ topic }: NearTopic) =>
+    topic === screenTopic && !STOCKS.test(question) && !holdsConditions(question)
   const [{ topic }] = (asksForFigure ? clearest!.filter((near) => !isSearched(near)) : clearest) as [NearTopic]
   const text = withIndicatorCodes(question)
   const isClear = isChosen || clarityOf(clearest!) >= SURE || asksForFigure

@@ -10,7 +10,7 @@ import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zon
 import { tellAnalyses } from './analysesTopic.ts'
 import type { Answering } from './Answering.ts'
 import type { DaySpan } from './datesInQuestion.ts'
-import { averagePeriodsIn } from './indicatorsInQuestion.ts'
+import { averagePeriodsIn, withTaiwaneseAverages } from './indicatorsInQuestion.ts'
 import { ASKS_CROSS, tellCross } from './instrumentTopics.ts'
 import { addReport } from './reportTopics.ts'
 import { readersZoneOf } from './QuestionDetails.ts'
@@ -113,8 +113,11 @@ export const averages: Topic = {
     ko: '가격이 이동평균선 위에 있나요?',
   },
   async answer(answering, instrumentId) {
-    const bars = takeBars(answering, instrumentId)
-    const periods = averagePeriodsIn(answering.question)
+    const { language } = answering.reading
+    const question = language === 'zh-TW' ? withTaiwaneseAverages(answering.question) : answering.question
+    const named = takeBars(answering, instrumentId)
+    const bars = question === answering.question ? named : { ...named, interval: undefined }
+    const periods = averagePeriodsIn(question)
     // "The 20-day average" is one of daily bars on any chart.
     const interval = bars.interval ?? (bars.days ? undefined : periods.find((one) => one.interval)?.interval)
     const asked = periods.map(({ period }) => period)

@@ -32,3 +32,11 @@ test('a name that fits nothing is asked back about as it was written', async () 
   const { targetClarifications = [] } = await ask('台積電現在多少錢')
   expect(targetClarifications.map(({ query }) => query)).toEqual(['台積電'])
 })
+
+test('in Taiwan, the line of a month or a year is an average of days', async () => {
+  const [month, year] = await Promise.all(
+    ['股價有站上月線嗎', '年線多少'].map(async (text) => (await ask(text, { responseLanguage: 'zh-TW' })).answer),
+  )
+  expect(month!.interpretation).toMatch(/ 根日K棒[^]*MA20/)
+  expect(year!.interpretation).toContain('240 根日K棒均線')
+})

@@ -158,7 +158,7 @@ const PERIODS: readonly { startOf: (today: Day, later?: number) => Day; words: [
     startOf: monthStart,
     words: [
       '上上个?月|the month before last|先々月|지지난달',
-      'last month|上个?月|先月|지난달',
+      'last month|(?<!站)上个?月(?!线)|先月|지난달',
       'this month|这个月|本月|今月|이번 달',
     ],
   },
@@ -193,7 +193,7 @@ const LAST_NIGHT = /昨晚|昨夜|\blast night\b|昨日の夜|어젯밤/i
 const RULES: SpanRule[] = [
   {
     words:
-      /历史上?(?=(?:[涨跌]幅|[涨跌]得|成交.)?最[高低多大]|新[高低]|[高低][点位])|上市以来|all[- ]time|\bat[hl]\b|史上(?=最)|역대/i,
+      /历史上?(?=(?:[涨跌]幅|[涨跌]得|成交.)?最[高低多大]|新[高低]|[高低][点位])|上市(?:以来|至今|到现在)|自从?上市|since (?:the |its )?(?:ipo|listing)\b|上場以来|상장 ?이후|all[- ]time|\bat[hl]\b|史上(?=最)|역대/i,
     read: (today) => ({ from: dayOfDate(FIRST_YEAR, 1, 1), to: today }),
   },
   ...DATES,
@@ -208,6 +208,7 @@ const RULES: SpanRule[] = [
   },
   ...[
     String.raw`${COUNT}\s*[个ヶケかカヵ]?(?<unit>天|日|${WEEK}|週|月|年)間?[之以]?前`,
+    `${COUNT} ?(?<unit>일|주|개월|달|년) ?전`,
     String.raw`\b(?:an? |${COUNT} ?)(?<unit>day|week|wk|month|mo|year|yr)s? ago\b`,
   ].map((words): SpanRule => {
     return {
@@ -233,7 +234,7 @@ const RULES: SpanRule[] = [
   ...WEEKDAY_RULES,
   {
     words:
-      /since (?:the (?:start|beginning) of the year|new year)|year to date|\bytd\b|since january|今年年?初?以来|年初至今|(?<![\d年])从?年初(?:到现在|以来|开始)|年初来/i,
+      /since (?:the (?:start|beginning) of the year|new year)|year to date|\bytd\b|since january|今年年?初?以来|年初至今|(?<![\d年])从?年初(?:到现在|以来|开始)|年初来|[比较]年初[高低涨跌]/i,
     read: (today) => ({ from: yearStart(today), to: today }),
   },
   ...PARTS_OF_YEARS,
@@ -630,7 +631,7 @@ function dateOfMonth(year: number, month: number, date: number): Day {
 
 /** So many of a unit such as "周" or "months" before the day. */
 function dayBefore(today: Day, count: number, unit = ''): Day {
-  if (/[天日]|day/i.test(unit)) return today - count
+  if (/[天日일]|day/i.test(unit)) return today - count
   if (/[周週주]|星期|礼拜|week|wk/i.test(unit)) return today - 7 * count
   const { year, month, day } = dateOfDay(today)
   return dayOfDate(year, month - count * (/[年년]|year|^y/i.test(unit) ? 12 : 1), day)

@@ -10,6 +10,7 @@ const ASKED = [
   /最[多大高低好差强強弱猛惨狠][^，。]{0,8}?(?:哪一?(?:天|日|周|週|个?月)|什么时候)/,
   /最[多大高低好差强弱猛惨狠]的?(?:一|那|是哪)一?(?:天|日|周|週|个月)/,
   /单[日周月]最[大高]|最大单[日周月]/,
+  /最[多大高低好差强弱猛惨狠]的(?:月份?|周|交易日)[？?\s]*$/,
   /\b(?:which|what) (?:day|week|month)\b.*\b(?:most|best|worst|highest|lowest|biggest|largest|strongest|weakest)\b/i,
   /\bwhen (?:was|did)\b.*\b(?:highest|lowest|high|low|peak|most)\b/i,
   /\b(?:best|worst|biggest|largest|strongest|weakest|busiest|most active)(?: (?:one|single))?[ -](?:day|week|month)\b/i,

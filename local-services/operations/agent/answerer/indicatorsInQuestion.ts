@@ -72,6 +72,19 @@ export function indicatorsIn(question: string): AskedIndicator[] {
   })
 }
 
+/** In Taiwan, the lines of a week, a month and a quarter are averages of days. */
+const TAIWANESE_AVERAGES: [RegExp, string][] = [
+  [/(?<!半)年线/g, '240日均线'],
+  [/季线/g, '60日均线'],
+  [/月线/g, '20日均线'],
+  [/周线/g, '5日均线'],
+]
+
+/** "站上月線" in a conversation in Taiwan's Chinese: "站上20日均线". */
+export function withTaiwaneseAverages(question: string): string {
+  return TAIWANESE_AVERAGES.reduce((text, [words, average]) => text.replaceAll(words, average), question)
+}
+
 /** Each period with the bars that it counts, if the question says it. */
 export function averagePeriodsIn(question: string): { period: number; interval?: BarInterval }[] {
   const named = NAMED_AVERAGES.filter(([words]) => words.test(question))

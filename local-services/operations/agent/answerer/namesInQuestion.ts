@@ -25,7 +25,7 @@ export const UNCLEAR: Texts = {
 /** Words that say nothing about what is asked. What is left of a question without them can be a name. */
 const FILLERS = anyWordOf({
   'zh-CN':
-    '下一次|下次|中长期|中短期|这票|这支|啥时候|啥|咋样|咋|一手|每手|先看一下|先看看|先看下|看下|再说说|说说|说一下|说下|讲下|聊下|讲讲|聊聊|跟|顺便|现金流|单日最大|前[二三四五六七八九]?十[大名]?|十大|[哪第每]一?个?[天周月年]|历史上|告诉我|一盎司|每盎司|一股|每股|一桶|什么时候|有什么|什么|哪些|几天|那么|那|还有|还|比|帮我|我想|我|想买点|想买|买点|买|卖掉|卖|能不能|可以|能|给我|请问|请|多少|有没有|是否|这家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解释|这个|那个|这张|这只|这根|股票|标的|图表|图|最近|最后|现在|今天|目前|怎么|样|的|呢|吗|了|和|K线',
+    '总共|一共|下一次|下次|中长期|中短期|这票|这支|啥时候|啥|咋样|咋|一手|每手|先看一下|先看看|先看下|看下|再说说|说说|说一下|说下|讲下|聊下|讲讲|聊聊|跟|顺便|现金流|单日最大|前[二三四五六七八九]?十[大名]?|十大|[哪第每]一?个?[天周月年]|历史上|告诉我|一盎司|每盎司|一股|每股|一桶|什么时候|有什么|什么|哪些|几天|那么|那|还有|还|比|帮我|我想|我|想买点|想买|买点|买|卖掉|卖|能不能|可以|能|给我|请问|请|多少|有没有|是否|这家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解释|这个|那个|这张|这只|这根|股票|标的|图表|图|最近|最后|现在|今天|目前|怎么|样|的|呢|吗|了|和|K线',
   'zh-TW': '这档|K棒',
   en: "one|over|during|per|ounce|barrel|how|how's|is|are|was|has|does|do|the|a|an|of|for|on|in|at|it|its|they|them|their|this|that|these|those|what|what's|about|and|now|today|please|next|tell|show|explain|me|been|there|any|new|latest|recent|where|much|last|mark|with|from|by|than|between|i|my|you|can|did|say|mean|just|going|right|so|far|whats|wheres|hows|up|down|or|chart|market|markets|index|benchmark|stocks|stock|coin|bar|bars|candle|want to|some|good",
   ja: 'ですか|ください|について|教えて|チャート|ローソク足|銘柄|この|その|今日|最近|いま|今|どう|どの|は|の|が|を|で|と|に|か|買|最後|現在',
@@ -150,7 +150,9 @@ export function namesInQuestion(text: string, catalogue: Catalogue, titles: read
     .replaceAll(/\s+/g, ' ')
     .trim()
   if (found.size === 0) {
-    const pairs = question.match(CURRENCY_PAIR)?.map((pair) => pair.replace(/ (?:to|in|vs) | /i, '/'))
+    const pairs = question
+      .match(CURRENCY_PAIR)
+      ?.map((pair) => pair.replace(/ (?:to|in|vs) | /i, '/').replace(/[是等于能兑换合可以]+[多少几]+/, '兑'))
     for (const name of pairs ?? question.match(WELL_KNOWN) ?? question.match(COMPANY) ?? []) take(name)
   }
   const isName = found.size === 0 && isNameAlone(rest, question, catalogue)
@@ -193,7 +195,18 @@ function findMeant(text: string, patterns: readonly RegExp[], catalogue: Catalog
 function isNameAlone(text: string, question: string, catalogue: Catalogue): boolean {
   // The number of "RSI(7)" is no name.
   if (!/\p{L}/u.test(text) || text.length > MAX_NAME_LENGTH || SHORT_NAME.test(text)) return false
-  if (matchName(catalogue, text).length > 0) return true
+  // "How far off the high?" is not about the offshore yuan.
+  const isPart = /^[a-z]{3,4}$/.test(text) ? wholeNamePattern(text) : undefined
+  if (
+    matchName(catalogue, text).some(
+      (one) =>
+        !isPart ||
+        spokenNamesOf(one)
+          .concat(one.displaySymbol)
+          .some((name) => isPart.test(name)),
+    )
+  )
+    return true
   if (!holdsAny(question, TOPIC_WORDS) || INDICATOR_META_MAP.has(text)) return false
   if (UNLISTED_CODE.test(text)) return true
   // An English sentence begins with a capital letter, and a Chinese one often with what it is about.

@@ -3,7 +3,7 @@ import { TF_MINUTES } from '#packages/core/markets/timeframes/timeframeAdapter.t
 import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
 import { holdsWord, toWords } from './words.ts'
 
-export const AVERAGE_DAYS = /(?<!\d)\d+\s*[日周週天]均?[线線]/g
+export const AVERAGE_DAYS = /(?<!\d)\d+\s*[日周週天](?:均?[线線]|(?=KD|MACD|RSI))/gi
 
 /** By the ids of the workspace. A longer word wins over one that it contains. */
 const TIMEFRAMES: Record<string, Texts> = {
@@ -57,15 +57,27 @@ const TIMEFRAMES: Record<string, Texts> = {
     ja: '4時間足|4時間',
     ko: '4시간봉|4시간',
   },
-  '1d': { 'zh-CN': '日线|日K|日图', 'zh-TW': '', en: '1d|d1|daily|day chart', ja: '日足|日線', ko: '일봉' },
+  '1d': {
+    'zh-CN': '日线|日K|日图|日KD|日KDJ|日MACD|日RSI',
+    'zh-TW': '',
+    en: '1d|d1|daily|day chart',
+    ja: '日足|日線',
+    ko: '일봉',
+  },
   '1w': {
-    'zh-CN': '周线|周K|周图',
+    'zh-CN': '周线|周K|周图|周KD|周KDJ|周MACD|周RSI',
     'zh-TW': '',
     en: '1w|w1|weekly|week chart',
     ja: '週足|週線',
     ko: '주봉',
   },
-  '1mo': { 'zh-CN': '月线|月K|月图', 'zh-TW': '', en: '1mo|monthly|month chart', ja: '月足', ko: '월봉' },
+  '1mo': {
+    'zh-CN': '月线|月K|月图|月KD|月KDJ|月MACD|月RSI',
+    'zh-TW': '',
+    en: '1mo|monthly|month chart',
+    ja: '月足',
+    ko: '월봉',
+  },
   '1q': { 'zh-CN': '季线|季K', 'zh-TW': '', en: 'quarterly', ja: '四半期足', ko: '분기봉' },
   '1y': { 'zh-CN': '年线图|年K', 'zh-TW': '', en: 'yearly|annual chart', ja: '年足', ko: '연봉' },
 }

@@ -28,7 +28,7 @@ const CURRENCY =
 const CODE = '(?:usd|eur|gbp|jpy|cny|cnh|rmb|hkd|aud|nzd|cad|krw|twd|sgd|chf|rub|thb|inr)'
 /** The catalogue lacks most pairs without the dollar, such as "港币兑人民币" and "gbp to jpy". */
 export const CURRENCY_PAIR = new RegExp(
-  `${CURRENCY}(?:兑换?|对|换|/)${CURRENCY}|\\b${CODE}(?: to | in | vs | ?/ ?| )${CODE}\\b`,
+  `${CURRENCY}(?:兑换?|对|换|/|(?:是|等于|能?[兑换合]|可以换)(?:多少|几))${CURRENCY}|\\b${CODE}(?: to | in | vs | ?/ ?| )${CODE}\\b`,
   'giu',
 )
 
