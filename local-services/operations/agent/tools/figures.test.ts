@@ -116,6 +116,15 @@ test('the volume ratio of a watched share is that of this morning, and a suspend
   expect(rows.map((row) => row.at(-1))).toEqual([expect.closeTo(today! / (usual * (61 / 240)), 1), null])
 })
 
+test('a watched coin that shows 0.00% has neither risen nor fallen', async () => {
+  const user = await agent.other()
+  const body = { symbol: 'BTC/USDT', stockName: 'Bitcoin', stockMarket: 'FX', stockType: 'crypto' }
+  await services.call(OPERATIONS_ROUTES.watchlist, { token: user.token, body })
+  const context = chartOf(services, 'BTC/USDT', { replayCutoffMs: Date.parse('2026-12-21T09:37:00Z') })
+  const { answer } = await user.answer(question({ question: 'Check my watchlist', context }))
+  expect(answer.interpretation).toContain('0 rose and 0 fell. The largest moves: Bitcoin 0.00%')
+})
+
 test('beside adjusted bars, the present price is in their terms, and no payout is a loss', async () => {
   const atMs = Date.parse('2026-05-08T15:00+08:00')
   const told = async (text: string, context: AgentChartContext, fields: Partial<TurnRequest> = {}) => {

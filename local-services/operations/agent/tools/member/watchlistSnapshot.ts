@@ -10,6 +10,7 @@ import { latestQuote } from '#local-services/operations/agent/tools/readQuotes.t
 import { sourceName } from '#local-services/operations/agent/wording/terms.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { readWatchlist } from '#local-services/operations/workspace/watchlistRoutes.ts'
+import { roundedPercentFor } from '#packages/core/numbers/decimals.ts'
 import { deriveQuoteChange } from '#packages/core/quotes/quoteChange.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { readWatchlistGroups } from './watchlistGroups.ts'
@@ -94,12 +95,14 @@ export const watchlistSnapshot = defineTool({
       reading,
     )
     const sources = [sourceOf(evidence, sourceName('quotes', language), reading.retrievedAt)]
+    // What shows as 0.00% has neither risen nor fallen, here as in the watchlist itself.
+    const signs = moves.map(({ changePercent }) => Math.sign(roundedPercentFor([])(changePercent ?? 0)))
     return {
       data: {
         moves,
         watched,
-        up: moves.filter(({ changePercent }) => (changePercent ?? 0) > 0).length,
-        down: moves.filter(({ changePercent }) => (changePercent ?? 0) < 0).length,
+        up: signs.filter((sign) => sign > 0).length,
+        down: signs.filter((sign) => sign < 0).length,
         isPartlyLookedInto: moves.length > watched.length,
         evidenceId: evidence.id,
       },
