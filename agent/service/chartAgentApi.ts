@@ -60,8 +60,8 @@ export const chartAgentApi = {
     writeTurn(`${turnPath(turnId)}/actions/execute`, body, signal),
   undoServerAction: (turnId: string, body: object, signal?: AbortSignal) =>
     writeTurn(`${turnPath(turnId)}/actions/undo`, body, signal),
-  feedback: (turnId: string, feedback: TurnFeedback, signal?: AbortSignal) =>
-    write<{ feedback?: TurnFeedback }>('POST', `${turnPath(turnId)}/feedback`, { body: feedback, signal }),
+  feedback: (turnId: string, feedback: TurnFeedback) =>
+    write<{ feedback?: TurnFeedback }>('POST', `${turnPath(turnId)}/feedback`, { body: feedback }),
 
   conversations: (cursor?: string, signal?: AbortSignal, filter: ConversationFilter = {}) =>
     read<Page<ConversationSummary>>(`/conversations${queryOf(firstOf(filter), cursor)}`, signal),

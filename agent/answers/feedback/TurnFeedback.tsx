@@ -28,7 +28,6 @@ const MAX_COMMENT = 500
 export function TurnFeedback({ turn }: { turn: Turn }) {
   const { t } = useI18n()
   const downRef = useRef<HTMLButtonElement>(null)
-  const requests = useRef<AbortController>(undefined)
   const keepFeedback = use(ActionRunnerContext)?.keepFeedback
   const [given, setGiven] = useStateOf(turn.feedback, turn.feedback)
   const [form, setForm] = useState<{ isReport: boolean }>()
@@ -39,18 +38,13 @@ export function TurnFeedback({ turn }: { turn: Turn }) {
     return !turn.feedback && isYoung && claimFeedbackInvite(turn.id)
   })
   const tellInvitation = useEffectEvent(() => isInvited && announceToAgent(t('agentCards.feedbackInvite.prompt')))
-  useEffect(() => {
-    tellInvitation()
-    return () => requests.current?.abort()
-  }, [])
+  useEffect(() => void tellInvitation(), [])
 
+  /** It goes on when the panel is closed meanwhile. */
   async function send(feedback: Feedback): Promise<void> {
-    requests.current?.abort()
-    const { signal } = (requests.current = new AbortController())
     setSending(true)
     try {
-      const { feedback: stored = feedback } = await chartAgentApi.feedback(turn.id, feedback, signal)
-      if (signal.aborted) return
+      const { feedback: stored = feedback } = await chartAgentApi.feedback(turn.id, feedback)
       setGiven(stored)
       keepFeedback?.(turn, stored)
       setForm(undefined)
@@ -58,11 +52,10 @@ export function TurnFeedback({ turn }: { turn: Turn }) {
       announceToAgent(thanks)
       notify.success(thanks)
     } catch {
-      if (signal.aborted) return
-      if (form) setError(t('chartAgent.feedback.failed'))
+      if (form && downRef.current) setError(t('chartAgent.feedback.failed'))
       else notify.warning(t('chartAgent.feedback.failed'))
     } finally {
-      if (!signal.aborted) setSending(false)
+      setSending(false)
     }
   }
   const openForm = (isReport: boolean) => {

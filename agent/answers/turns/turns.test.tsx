@@ -7,6 +7,7 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import { attachedEntryOf } from '#packages/core/agent/entryChecks.ts'
 import { sampleContext, sampleRequest } from '#packages/core/agent/samples.testing.ts'
+import type { TurnFeedback } from '#packages/core/agent/conversations.ts'
 import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
 import type { MarketDataEvidence, Turn } from '#packages/core/agent/Turn.ts'
 import { getErrorReporter } from '#services/reporting/reporterSlot.ts'
@@ -142,9 +143,7 @@ test('what was wrong with an answer is sent whole, and stands in the form when t
   await page.getByRole('textbox', { name: 'Comment' }).fill('No volume')
   await press('Save')
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
-  expect(send.mock.calls).toEqual([
-    ['turn-1', { rating: 'down', reasons: ['incomplete'], comment: 'No volume' }, expect.any(AbortSignal)],
-  ])
+  expect(send.mock.calls).toEqual([['turn-1', { rating: 'down', reasons: ['incomplete'], comment: 'No volume' }]])
   expect(marked()).toEqual(['Not helpful'])
   await press('Report')
   await expect.element(incomplete).toBeChecked()
@@ -156,6 +155,22 @@ test('what was wrong with an answer is sent whole, and stands in the form when t
   await press('Cancel')
   await press('Helpful')
   await expect.poll(marked).toEqual(['Helpful'])
+})
+
+test('a rating is kept, although the panel was closed before the service had it', async () => {
+  const { promise, resolve } = Promise.withResolvers<{ feedback: TurnFeedback }>()
+  const send = vi.spyOn(chartAgentApi, 'feedback').mockReturnValue(promise)
+  onTestFinished(() => send.mockRestore())
+  const keepFeedback = vi.fn()
+  const { unmount } = await render(
+    <ActionRunnerContext value={{ keepFeedback } as unknown as ActionRunning}>
+      <CompletedTurn turn={TURN} actions={actions} />
+    </ActionRunnerContext>,
+  )
+  await page.getByRole('button', { name: 'Helpful', exact: true }).click()
+  await unmount()
+  resolve({ feedback: { rating: 'up' } })
+  await expect.poll(() => keepFeedback.mock.calls).toEqual([[TURN, { rating: 'up' }]])
 })
 
 test('figures of the day say whether they came in time', async () => {
