@@ -158,8 +158,8 @@ test('what was wrong with an answer is sent whole, and stands in the form when t
 })
 
 test('a rating is kept, although the panel was closed before the service had it', async () => {
-  const { promise, resolve } = Promise.withResolvers<{ feedback: TurnFeedback }>()
-  const send = vi.spyOn(chartAgentApi, 'feedback').mockReturnValue(promise)
+  let answer: (reply: { feedback: TurnFeedback }) => void = () => {}
+  const send = vi.spyOn(chartAgentApi, 'feedback').mockReturnValue(new Promise((resolve) => (answer = resolve)))
   onTestFinished(() => send.mockRestore())
   const keepFeedback = vi.fn()
   const { unmount } = await render(
@@ -169,7 +169,7 @@ test('a rating is kept, although the panel was closed before the service had it'
   )
   await page.getByRole('button', { name: 'Helpful', exact: true }).click()
   await unmount()
-  resolve({ feedback: { rating: 'up' } })
+  answer({ feedback: { rating: 'up' } })
   await expect.poll(() => keepFeedback.mock.calls).toEqual([[TURN, { rating: 'up' }]])
 })
 
