@@ -32,8 +32,8 @@ import {
   type Change,
 } from './verbs.ts'
 import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
-import { findDrawingType, takeLabel } from './drawingsInRequest.ts'
-import { cutException, KEEPS, NOT_THIS } from './spared.ts'
+import { findDrawingType } from './drawingsInRequest.ts'
+import { cutException, KEEPS } from './spared.ts'
 import { withIndicatorNames } from './spokenIndicators.ts'
 import { INDICATORS, MARKS } from './indicatorRequests.ts'
 import { indicatorsNamedIn, ONLY_PERIODS, shownIndicatorsIn } from './indicatorsInRequest.ts'
@@ -41,14 +41,14 @@ import { namesNothing } from './instrumentsInRequest.ts'
 import { colorIn, withoutLooks } from './looks.ts'
 import { saysOnly } from './fillers.ts'
 import { ALERTS } from './manageAlerts.ts'
-import { RENAMES } from './memberRequests.ts'
-import { forbids, isOrder, requestIn, withoutPoliteness } from './requestIn.ts'
+import { WATCHLIST } from './memberRequests.ts'
+import { forbids, requestIn, withoutPoliteness } from './requestIn.ts'
 
 /** A point within a number or a short form such as "U.S." ends nothing. */
 const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul}|[^\s]\s+\d+[a-z]?)\.(?=\s))/u
 /** May stand between two things that are asked for. A comma within a number doesn't. */
 const JOINT =
-  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|(?<=\b(?:on|off)) (?=[a-z]+ (?:on|off)\b)|(?<=[a-z]) (?=i mean(?:t)? |not (?:[a-z]+ ){0,2}[a-z]+\W*$)|(?<=[a-z] )n(?= (?:add|remove|delete|hide|show|open|switch|explain|tell|set|draw)\b)|(?<!合)并(?![且列排])|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|(?<=不要(?:[a-z\d和跟]{2,12}|[\d日周週月年季分钟鐘小时時均布林]{1,6}[线線带]))(?=[要用换換])|(?<=不要[^，。]{1,12})也(?=不要[^了])|(?<=左边[^，。]{1,12})(?<![和跟])(?=右边)|(?<=右边[^，。]{1,12})(?<![和跟])(?=左边)|(?<=上面[^，。]{1,12})(?<![和跟])(?=下面)|(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)|(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})|(?=\s)(?<=(?:[切换換调調改开開看]|分[钟鐘]|小[时時]|[日周週月][线線])[^\s，。]{0,40})\s+(?=再?(?:加(?!粗)|[画删]|去掉))|그리고|(?<![라다자냐]고)(?<=[가-힣]고|하되)\s|(?<=지만)\s)/iu
+  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|(?<=\b(?:on|off)) (?=[a-z]+ (?:on|off)\b)|(?<=[a-z]) (?=i mean(?:t)? |not (?:[a-z]+ ){0,2}[a-z]+\W*$)|(?<=[a-z] )n(?= (?:add|remove|delete|hide|show|open|switch|explain|tell|set|draw)\b)|(?<!合)并(?![且列排])|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|(?<=不要(?:[a-z\d和跟]{2,12}|[\d日周週月年季分钟鐘小时時均布林]{1,6}[线線带]))(?=[要用换換])|(?<=不要[^，。]{1,12})也(?=不要[^了])|(?<=左边[^，。]{1,12})(?<![和跟])(?=右边)|(?<=右边[^，。]{1,12})(?<![和跟])(?=左边)|(?<=上面[^，。]{1,12})(?<![和跟])(?=下面)|(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)|(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})|(?<=[\p{L}\d])\s+(?=再?(?:加(?!粗)|[画删关切换]|去掉|打开|隐藏))|그리고|(?<![라다자냐]고)(?<!(?<!지) 말고)(?<=[가-힣]고|하되)\s|(?<=지만)\s)/iu
 
 /** "If it drops below 1900", "在1900、2000": this says nothing without what follows. */
 const CONDITION =
@@ -56,8 +56,6 @@ const CONDITION =
 /** Something has to happen first. The bounds keep a long text that repeats such words from taking seconds. */
 export const WAITS =
   /\b(?:if|when|once|as soon as|after|until)\b.{0,200}(?:\d|\b(?:above|below|over|under|cross\w*|close[sd]?|opens?|breaks?|falls?|rises?|drops?)\b)|(?:如果|要是|一旦|等|当|[到过過破上下])[^，。]{0,40}\d[^，。]{0,40}(?:就|再|(?<!小)[时時]|的话|的話)|(?:突破|跌破|站上|金叉|死叉|收[盘盤])[^，。]{0,40}(?:就|再|之?[后後])|たら|れば|(?:[으하가오르지넘되])면 /i
-/** "KDJ 말고 MACD로": what follows takes the place of what is named. */
-const CONTRASTS = /(?<!지)\s말고\s*$|(?:じゃ|では)なくて?\s*$/
 /** "No, the weekly one" takes the place of what was asked for just before. */
 export const CORRECTS =
   /^\W*(?:不[对是]|说?错了|no(?=\W*$|\s*[,，.!]|\s+(?:i|the|make|not|wait|sorry|it|that|to|go)\b)|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！])[\s,，、.。!！]*(?:是|应该是|i mean(?:t)?|make that)?\s*/iu
@@ -78,8 +76,6 @@ const BARE =
 const AVERAGES =
   /均[线線]|移[动動]平均[线線]?|이평선|이동평균선?|(?<!\d)\d+\s*[日天周週月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
 const LETTERS = /字|\b(?:font|text|letters)\b|글[자씨]/i
-const BEGINS_AT = /^[\s，]*(?:[从自]|from\b|since\b)/i
-const IS_CALLED = /^[\s，]*(?:就|名[字称]?)*(?:叫|[为為])|^\W*(?:called|named|call it)\b/i
 const KEEPS_AN_EYE = /^[^，。]{0,3}(?:盯|看[着著])|^\W*(?:please )?keep an eye on it\b/i
 const TAKES_OUT = /빼고\s*$/
 /** The verbs that put something on a list. "Open BTC" asks for its chart. */
@@ -126,7 +122,7 @@ const NOT_SHOWN =
   /(?:[别別]|不要|不用)再?显示了?|\b(?:do not|don['’]?t) (?:show|display)\b(?! me)|[をは]?表示しないで|(?:표시하|보여 ?주)지 ?(?:마세요|마|말고)/i
 const NOT_WATCHED = /^(.+?)[也都]?(?:[别別]|不要|不用)再?[放留]?在?自[选選]股?里?了?[\s。！]*$/
 const NOT_ALERTED =
-  /^[\s，]*(?:[让把])?(?:提醒|预警|警示)[都先也]*(?:[别別]|不要|不用)再?[响響吵叫]了?[\s。！]*$|^[\s，]*(?:先|以后|以後)?(?:[别別]|不要|不用)再?(?:提醒|通知)我?了?[\s。！]*$|^\W*(?:do not|don['’]?t) (?:alert|notify|ping|message) me(?: any ?more)?\W*$|^\W*もう通知しないで\W*$|^\W*(?:이제 )?(?:알리지|알려 ?주지) ?(?:마|말아)\S*\W*$/i
+  /^[\s，]*(?:[让把])?(?:提醒|预警|警示)?[都先也]*(?:[别別]|不要|不用)再?[响響吵叫]了?[\s。！]*$|^[\s，]*(?:先|以后|以後)?(?:[别別]|不要|不用)再?(?:提醒|通知)我?了?[\s。！]*$|^\W*(?:do not|don['’]?t) (?:alert|notify|ping|message) me(?: any ?more)?\W*$|^\W*もう通知しないで\W*$|^\W*(?:이제 )?(?:알리지|알려 ?주지) ?(?:마|말아)\S*\W*$/i
 /** "先别显示四个图" only waits with something. */
 const SURE_TO_HIDE = 0.9
 const HIDES_THINGS = /^(?:indicator|draw)\.hide$|^chart\.view$|^analysis\.show$/
@@ -207,7 +203,10 @@ export function* clausesOf(
         continue
       }
       const next = read(last ? part : joint + part)
-      if (last && !isCutBetween(last, next, request, catalogue)) clauses.splice(-1, 1, read(last.text + joint + part))
+      const whole = last && !isCutBetween(last, next, request, catalogue) && read(last.text + joint + part)
+      // "Find Disney and open it" would be a question as a whole.
+      const isLost = whole && asks(whole) && !asks(next) && hasChartVerb(part)
+      if (whole && !isLost) clauses.splice(-1, 1, whole)
       else clauses.push(next)
       joint = ''
       yield
@@ -377,82 +376,59 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   return namesDrawingsAlone(things, request) ? asks('draw.remove', 'remove', { things }) : undefined
 }
 
+/** Whether two parts ask for something of their own: each has a verb, and a thing for it. */
 function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogue: Catalogue): boolean {
-  if (kindAfter(one, other, request, catalogue)?.startsWith('watch')) return true
   // "去掉RSI，不对，是KDJ"
   if (CORRECTS.test(one.text) && !/\p{L}/u.test(one.text.replace(CORRECTS, ''))) return false
-  if (CORRECTS.test(other.text) || RETRACTS.test(other.text) || nameOtherCharts(one.text, other.text)) return true
-  if (isOrder(one.text) !== isOrder(other.text)) return true
-  // "Hide the lines, not the indicators"
-  if (NOT_THIS.test(other.text) && changesIn(one.text).length > 0 && !forbids(one.text)) return true
-  // "RSI off, KDJ on"
-  if ([one, other].every(({ text }) => SWITCHED.test(text))) return true
+  if (nameOtherCharts(one.text, other.text) || kindAfter(one, other, request, catalogue)?.startsWith('watch'))
+    return true
   if ((asks(one) && isAside(other)) || (asks(other) && (isAside(one) || LEAVES_ASIDE.test(one.text)))) return false
   // "BTC 빼고 ETH 넣어줘" asks for both, and "BTC 빼고 다 지워줘" makes an exception.
   if (TAKES_OUT.test(one.text)) return holdsAny(other.text, ADD)
-  if (CONTRASTS.test(one.text) || [one, other].some(({ things }) => things === '')) return false
+  if ([one, other].some(({ things }) => things === '')) return false
   // "I don't want to delete my alerts, just pause them"
   const [isSpared, isNextSpared] = [one, other].map(({ text }) => forbids(text) || KEEPS.test(text))
   if (isSpared !== isNextSpared && [one, other].every(speaksOfChange)) return true
-  if (COMPLAINS.test(one.text) || onlyComplains(other.text) || givesReason(one.text, other, request, catalogue))
-    return true
-  if (isDetail(other.text) || goesOn(one, other, request, catalogue)) return false
-  // "Daily and weekly side by side" asks for two charts.
-  const isLayout = other.guesses[0]!.kind === 'chart.layout' && takeTimeframe(other.text).timeframe !== undefined
-  if (isLayout && isTimeframeAlone(one.text)) return false
-  if (
-    namesColors(one.text, other.text) &&
-    one.guesses[0]!.kind !== 'settings' &&
-    !isBare(other.text.replace(/^\W*the /i, ''), catalogue)
-  )
-    return true
+  if (givesReason(one.text, other, request, catalogue)) return true
+  if (isDetail(one.text, other.text) || goesOn(one, other, request, catalogue)) return false
   const isCondition = CONDITION.test(one.text) && !hasChartVerb(one.text)
-  // "Clear all indicators and drawings except RSI"
-  if (isCondition || isBare(one.text, catalogue) || (!other.meant && isBare(other.things, catalogue))) return false
+  // "Make the trend line red and the horizontal one blue"
+  const next = namesColors(one.text, other.text) ? other.things.replace(/^\W*the /i, '') : other.things
+  if (isCondition || isBare(one.text, catalogue) || (!other.meant && isBare(next, catalogue))) return false
   const isSure = ({ text, guesses }: Clause) => {
     return guesses[0]!.probability >= SURE || forbids(text) || WAITS.test(text) || KEEPS.test(text)
   }
   return isSure(one) && isSure(other)
 }
 
-const SWITCHED = /\w (?:on|off)\W*$/i
-
 function speaksOfChange({ text }: Clause): boolean {
-  return changesIn(text).length > 0 || KEEPS.test(text) || holdsAny(text, ALERT)
+  return changesIn(text).length > 0 || KEEPS.test(text) || holdsAny(text, ALERT) || asksForTimeframe(text)
 }
 
-/** "加ma60，红色", "alert me below 1700, valid until March 20", "打开回放，从2月18日起": no more than a color, a price or a date. */
-function isDetail(text: string): boolean {
-  const { label, rest } = takeLabel(text)
-  if (label && !/[\p{L}\d]/u.test(rest)) return true
+/** "加ma60，红色", "alert me below 1700, only once", "打开回放，从2月18日起", "the alerts, delete": it has no thing of its own. */
+function isDetail(one: string, text: string): boolean {
+  if (BEGINS_DETAIL.test(text)) return true
+  if (hasChartVerb(text)) return !hasChartVerb(one) && namesNothing(text, ADD, REMOVE, GO, PAUSE, WATCHLIST)
+  if (holdsAny(text, ALERT) && !holdsAny(one, ALERT)) return false
   const plain = withoutLooks(withoutDates(text.replace(ENDS_ON, ' '))).replaceAll(PRICE, ' ')
-  return plain !== text && !hasChartVerb(text) && !holdsAny(text, ALERT) && namesNothing(plain, ABOVE, BELOW, REACHES)
+  return namesNothing(plain, ALERT, ABOVE, BELOW, REACHES)
 }
+const BEGINS_DETAIL = /^[\s，]*(?:(?:就|名[字称]?)*(?:叫|[为為])|标上|[从自](?=.*\d))|^\W*(?:called|named|call it)\b/i
 
 /** Whether the second part is about the same thing as the first: "Add BTC to my list and pin it", "blue for up, red for down". */
 function goesOn(one: Clause, other: Clause, request: TurnRequest, catalogue: Catalogue): boolean {
   const [kind, next] = [one, other].map(({ guesses }) => guesses[0]!.kind) as [ClauseKind, ClauseKind]
   // "I want to follow bitcoin, add it"
-  if (kind === 'watch.add' && (next === kind || namesNothing(other.text, ADD)))
-    return !namesInstrument(other.text, catalogue)
+  if (kind === 'watch.add' && next === kind) return !namesInstrument(other.text, catalogue)
   // "盯着点，破10块喊我" puts nothing on a list.
   if (KEEPS_AN_EYE.test(one.text) && next === 'alert.add') return true
-  // "Alert me at 2150, but only once"
-  if (kind === 'alert.add' && next.startsWith('alert') && namesNothing(other.text, ALERT)) return true
-  if (kind === 'watch.arrange' && IS_CALLED.test(other.text)) return true
-  // "打开回放，从2月18日起"
-  if (kind === 'replay' && BEGINS_AT.test(other.text)) return true
   // "Red for up, green for down" is one setting.
   if ([kind, next].includes('settings') && namesColors(one.text, other.text)) return true
   if (waitsForSeveral(`${one.text}，${other.text}`)) return true
-  const isOfOneKind = kind === next || (kind === 'watch.arrange' && next === 'watch.add' && !RENAMES.test(one.text))
-  if (!isOfOneKind) return false
-  if (GOES_ON.test(other.text)) return true
+  if (kind !== next) return false
   // "设置一下MACD，快线10慢线20"
-  const saysNoSetting = kind === 'indicator.change' && !/\d/.test(one.text) && colorIn(one.text) === undefined
-  return saysNoSetting
-    ? !namesIndicatorIn(other.text, request)
-    : ONE_CHOICE.has(kind) && !forbids(one.text + other.text)
+  const isSetting = kind === 'indicator.change' && !hasChartVerb(other.text) && !namesIndicatorIn(other.text, request)
+  return isSetting || GOES_ON.test(other.text) || (ONE_CHOICE.has(kind) && !forbids(one.text + other.text))
 }
 /** The last word counts: "A smaller timeframe, 30 minutes", "turn off Heikin Ashi and give me candles". */
 const ONE_CHOICE = new Set<ClauseKind>(['chart.type', 'chart.timeframe', 'undo'])
@@ -523,17 +499,22 @@ function asksForTimeframe(text: string): boolean {
   return FOR_CHART.test(rest) && saysOnly(rest, GO, CHART_WORDS)
 }
 
+/** "RSI off" */
+const SWITCHED = /\w (?:on|off)\W*$/i
+
 /** Whether a part has no verb of its own: "RSI", "the one at 2200", "周线". */
 function isBare(text: string, catalogue: Catalogue): boolean {
   return (
     isNameAlone(text.replace(/^\s*[把将]|(?:で|に|으?로)\s*$/g, ' ').replaceAll(NOUNS, ' '), catalogue) ||
-    (!ASIAN.test(text) && BARE.test(withSigns(text, catalogue)))
+    (!ASIAN.test(text) && !SWITCHED.test(text) && BARE.test(withSigns(text, catalogue)))
   )
 }
 
 /** Whether a text is nothing but the name of an instrument, an indicator or a timeframe, with or without numbers. */
 export function isNameAlone(text: string, catalogue: Catalogue): boolean {
-  const named = withSigns(takeTimeframe(text).rest, catalogue)
+  const { timeframe, rest } = takeTimeframe(text)
+  if (timeframe) return isNameAlone(rest, catalogue)
+  const named = withSigns(rest, catalogue)
   return !/\p{L}/u.test(named.replaceAll(AVERAGES, ' ').replaceAll(BETWEEN, ' '))
 }
 

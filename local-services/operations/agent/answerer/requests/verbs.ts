@@ -54,8 +54,8 @@ const VERBS = {
     ko: '전환|로 가',
   },
   set: {
-    'zh-CN': '改成|改为|设成|设为|设置为|调为|设定为',
-    en: 'set|change|adjust|make',
+    'zh-CN': '改成|改为|改到|移到|挪到|设成|设为|设置为|调为|设定为',
+    en: 'set|change|adjust|make|move it|move the|move my|move them',
     ja: '変え|変更|設定して',
     ko: '바꿔|바꾸|변경|설정해',
   },
