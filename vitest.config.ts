@@ -3,6 +3,7 @@ import { playwright } from '@vitest/browser-playwright'
 import { defaultExclude, defineConfig, type TestProjectInlineConfiguration } from 'vitest/config'
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
 import { BROWSER_START_TIMEOUT_MS, findBrowser } from './tools/browser.js'
+import { keepModules } from './tools/testing/keepModules.ts'
 import page, { buildSettings } from './vite.config.ts'
 
 const GLOBAL_EDITION_TESTS = '**/*.global.test.ts'
@@ -89,6 +90,7 @@ export default defineConfig({
           // Files share a browser but not a document: what one leaves on the page must not reach the next.
           isolate: true,
         }),
+        plugins: [...page.plugins!, keepModules()],
         optimizeDeps: { include: [...page.optimizeDeps!.include!, 'vitest-browser-react'] },
       },
       project({
