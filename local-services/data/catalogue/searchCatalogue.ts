@@ -23,8 +23,12 @@ interface SearchedTexts extends SearchedCode {
   /** Those without an exchange. */
   plainCodes: string[]
   names: string[]
-  /** The last two together: what a text may be a part of. */
+  /** The names in lower case, with the signs that the others lack. */
+  signedNames: string[]
+  /** `plainCodes` and `names`: what a text may be a part of. */
   parts: string[]
+  /** All codes and names in lines. A search looks at little else, since a text that is nowhere in them can't match. */
+  lines: string
 }
 
 /** The ways in which a text can match, best first. Whoever types TA means PTA's futures, and no name that begins so. */
@@ -40,6 +44,7 @@ const MATCHES: ((texts: SearchedTexts, text: string) => boolean)[] = [
 const searchedTexts = new WeakMap<Instrument, SearchedTexts>()
 const spellingsByInstrument = new WeakMap<Instrument, string[]>()
 const bySpelling = new WeakMap<Catalogue, ReadonlyMap<string, readonly Instrument[]>>()
+const byWholeText = new WeakMap<Catalogue, ReadonlyMap<string, readonly Instrument[]>>()
 const readingsByName = new Map<string, SearchedTexts>()
 
 /**
@@ -68,7 +73,7 @@ export function lookUpWritten(catalogue: Catalogue, written: string): readonly I
     if (listed.length > 0) return named.length > 0 ? named : listed
   }
   const canBeWhole = NAMES_WITHOUT_SIGNS.test(text)
-  const named = catalogue.instruments.filter((instrument) => {
+  const named = beginningWith(catalogue, text).filter((instrument) => {
     const texts = searchedTextsOf(instrument)
     const isWhole = canBeWhole && (texts.codes.includes(text) || texts.names.includes(text))
     return isWhole || isCodeWithName(texts, text)
@@ -84,8 +89,10 @@ export function searchCatalogue(catalogue: Catalogue, query: string): readonly I
   if (!query.trim()) return catalogue.instruments
   const text = lettersAndDigits(query)
   if (!text) return []
-  const rankBy = (textsOf: (instrument: Instrument) => SearchedTexts) =>
-    MATCHES.flatMap((matches) => catalogue.instruments.filter((instrument) => matches(textsOf(instrument), text)))
+  const rankBy = (textsOf: (instrument: Instrument) => SearchedTexts) => {
+    const holding = catalogue.instruments.filter((instrument) => textsOf(instrument).lines.includes(text))
+    return MATCHES.flatMap((matches) => holding.filter((instrument) => matches(textsOf(instrument), text)))
+  }
   const code = readWrittenCode(query, { isLookedUp: true })
   const inMarket = catalogue.instruments.filter(({ market }) => market === code.market)
   // Several exchanges trade the same coin: "okx:btc" means that of OKX.
@@ -94,7 +101,7 @@ export function searchCatalogue(catalogue: Catalogue, query: string): readonly I
     : []
   // "*ST" means the shares that bear this sign, and not all that are called ST.
   const typed = lowerText(query)
-  const bears = (instrument: Instrument) => spokenNamesOf(instrument).some((name) => name.toLowerCase().includes(typed))
+  const bears = (instrument: Instrument) => searchedTextsOf(instrument).signedNames.some((name) => name.includes(typed))
   const found = new Set([
     ...lookUp(catalogue, query),
     ...(typed === text ? [] : catalogue.instruments.filter(bears)),
@@ -105,7 +112,9 @@ export function searchCatalogue(catalogue: Catalogue, query: string): readonly I
     ...inMarket.filter((instrument) => isCodeOf(instrument, code, { isBeginning: true })),
   ])
   if (found.size > 0) return [...found]
-  return catalogue.instruments.filter((one) => isCodeWithName(searchedTextsOf(one), text, { isBeginning: true }))
+  return beginningWith(catalogue, text).filter((one) =>
+    isCodeWithName(searchedTextsOf(one), text, { isBeginning: true }),
+  )
 }
 
 /** Returns the filter as a test, with its texts brought to lower case once instead of for each instrument. */
@@ -130,21 +139,41 @@ function findExpired(catalogue: Catalogue, symbol: string): Instrument | undefin
   return index ? catalogue.find(index.instrumentId.replace(INDEX_CONTRACT_DIGITS, digits)) : undefined
 }
 
-/** The instruments that a spelling stands for, in the catalogue's order. A long text can name hundreds of them. */
+/** The instruments that a spelling stands for. */
 function spelledIn(catalogue: Catalogue): ReadonlyMap<string, readonly Instrument[]> {
   let known = bySpelling.get(catalogue)
-  if (!known) {
-    const found = new Map<string, Instrument[]>()
-    for (const instrument of catalogue.instruments) {
-      for (const spelling of new Set(spellingsOf(instrument))) {
-        const others = found.get(spelling)
-        if (others) others.push(instrument)
-        else found.set(spelling, [instrument])
-      }
-    }
-    bySpelling.set(catalogue, (known = found))
-  }
+  if (!known) bySpelling.set(catalogue, (known = groupByText(catalogue, spellingsOf)))
   return known
+}
+
+/** The instruments with whose code or name a text begins, in the catalogue's order. */
+function beginningWith(catalogue: Catalogue, text: string): Instrument[] {
+  let known = byWholeText.get(catalogue)
+  if (!known) {
+    const textsOf = (instrument: Instrument) => {
+      const { codes, names } = searchedTextsOf(instrument)
+      return [...codes, ...names]
+    }
+    byWholeText.set(catalogue, (known = groupByText(catalogue, textsOf)))
+  }
+  const found = new Set<Instrument>()
+  for (let length = 1; length <= text.length; length++) {
+    for (const instrument of known.get(text.slice(0, length)) ?? []) found.add(instrument)
+  }
+  return found.size > 0 ? catalogue.instruments.filter((instrument) => found.has(instrument)) : []
+}
+
+/** The instruments of each text, in the catalogue's order. A long text can name hundreds of them. */
+function groupByText(catalogue: Catalogue, textsOf: (instrument: Instrument) => string[]) {
+  const found = new Map<string, Instrument[]>()
+  for (const instrument of catalogue.instruments) {
+    for (const text of new Set(textsOf(instrument))) {
+      const others = found.get(text)
+      if (others) others.push(instrument)
+      else found.set(text, [instrument])
+    }
+  }
+  return found
 }
 
 /** Returns the instrument's spellings in lower case, the symbol first. */
@@ -188,10 +217,12 @@ function searchedTextsOf(instrument: Instrument): SearchedTexts {
     // A product's code stands for its main contract.
     const product = futures?.kind === 'main' ? [code.replace(/\d+$/, '')] : []
     const plainCodes = [...new Set([code, ...product, ...ownAliases])]
-    const names = spokenNamesOf(instrument).map(lettersAndDigits)
+    const signedNames = spokenNamesOf(instrument).map((name) => name.toLowerCase())
+    const names = signedNames.map(lettersAndDigits)
     const withExchange = [displaySymbol, market + code, exchange + code, ...aliases].map(lettersAndDigits)
     const codes = [...new Set([symbol, code, ...withExchange])]
-    texts = { code, symbol, codes, plainCodes, names, parts: [...plainCodes, ...names] }
+    const parts = [...plainCodes, ...names]
+    texts = { code, symbol, codes, plainCodes, names, signedNames, parts, lines: [...codes, ...parts].join('\n') }
     searchedTexts.set(instrument, texts)
   }
   return texts
@@ -205,7 +236,8 @@ function readingsOf({ names: { zh } }: Instrument): SearchedTexts {
       ? pinyin(zh.replaceAll(/\s/g, ''), { toneType: 'none', type: 'array', v: true })
       : []
     const texts = [syllables.join(''), syllables.map((syllable) => syllable[0]).join('')].map(lettersAndDigits)
-    readingsByName.set(zh, (readings = { code: '', symbol: '', codes: [], plainCodes: [], names: texts, parts: texts }))
+    const own = { names: texts, signedNames: texts, parts: texts, lines: texts.join('\n') }
+    readingsByName.set(zh, (readings = { code: '', symbol: '', codes: [], plainCodes: [], ...own }))
   }
   return readings
 }
