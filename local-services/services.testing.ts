@@ -1,9 +1,9 @@
-import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { mkdirSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { onTestFinished } from 'vitest'
 import { normalizeAccount } from '#packages/core/accounts/accountFields.ts'
+import { makeDataFolder } from '#tools/testing/makeDataFolder.ts'
 import { market as sharedMarket } from './data/dataService.testing.ts'
 import { reservePorts, type ReservedPorts } from './http/reservePorts.testing.ts'
 import { MarketClock } from './market/MarketClock.ts'
@@ -44,7 +44,7 @@ export class TestServices extends TestClient {
   }
 
   static async open(overrides: Partial<Settings> = {}, market = sharedMarket): Promise<TestServices> {
-    const dataFolder = mkdtempSync(join(tmpdir(), 'kestrune-'))
+    const dataFolder = makeDataFolder()
     const pageFolder = join(dataFolder, 'page')
     mkdirSync(pageFolder)
     const ports = await reservePorts()

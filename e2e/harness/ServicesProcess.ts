@@ -1,11 +1,11 @@
 import { execFileSync, spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { closeSync, mkdtempSync, openSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { closeSync, openSync, readFileSync, rmSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
 import { pathToFileURL } from 'node:url'
 import { reservePorts, type ReservedPorts } from '#local-services/http/reservePorts.testing.ts'
+import { makeDataFolder } from '#tools/testing/makeDataFolder.ts'
 import type { SmallDisk } from './SmallDisk.ts'
 
 const OUTPUT_POLL_MS = 20
@@ -23,7 +23,7 @@ export interface ServicesAddress {
 
 /** The built services as `npm start` runs them, on ports of their own and with a data folder of their own. */
 export class ServicesProcess {
-  private readonly folder = mkdtempSync(join(tmpdir(), 'kestrune-'))
+  private readonly folder = makeDataFolder()
   private ports: ReservedPorts | undefined
   private child: ChildProcess | undefined
   private offsetMs = 0
