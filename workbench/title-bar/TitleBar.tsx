@@ -68,7 +68,7 @@ function DragArea() {
 
 function GlobalActions({ actions, label }: HeaderProps & { label: string }) {
   return (
-    <div role="group" className="title-bar__actions" aria-label={label}>
+    <div role="group" className="title-bar__actions" data-shortcut-scope="chart" aria-label={label}>
       {useShownRows(actions).map((row) => (
         <RowControl key={row.id} row={row} />
       ))}
