@@ -44,7 +44,7 @@ const TYPED_DECIMALS = 4
 type Language = keyof typeof MAGNITUDE_WORDS
 
 /** As short as somebody would type it, with what is left of the unit: 500 hundred millions are "50B", and need none. */
-export function shortAmount(value: number, unit: string, language: Language): { text: string; unit: string } {
+function shortAmount(value: number, unit: string, language: Language): { text: string; unit: string } {
   const isLargeSum = unit === HUNDRED_MILLIONS
   const text = formatMagnitude(isLargeSum ? value * HUNDRED_MILLION : value, language, TYPED_DECIMALS)
   const short = text.replace(/\.(\d*?)0+(?=\D|$)/, (_, digits: string) => (digits ? `.${digits}` : ''))

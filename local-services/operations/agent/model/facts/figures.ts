@@ -31,6 +31,8 @@ const SCALES: [unit: RegExp, scale: number][] = [
 /** Whole names, since "Decline 12%" and "Margin 45%" begin like months. */
 const MONTH =
   '(?:Jan(?:uary)?|Feb(?:ruary)?|Mar(?:ch)?|Apr(?:il)?|May|June?|July?|Aug(?:ust)?|Sep(?:t(?:ember)?)?|Oct(?:ober)?|Nov(?:ember)?|Dec(?:ember)?)\\.?'
+/** Of the settings that share a unit, as in "5、10、20日". A model that repeats itself would else hold up everybody. */
+const LONGEST_LIST = 20
 /** Dates, times, spans of time, numbers of a list and digits that belong to a name say no measured value. */
 const YEAR = String.raw`(?:19|20)\d{2}`
 const NO_FIGURE = new RegExp(
@@ -46,9 +48,9 @@ const NO_FIGURE = new RegExp(
     String.raw`\b\d{1,2}\.\d{1,2}\.${YEAR}\b`,
     String.raw`(?<![\d./])(?:0?[1-9]|1[0-2])/(?:0?[1-9]|[12]\d|3[01])(?:/${YEAR})?(?![\d/]|\.\d|\s?%)`,
     // "50- and 200-day" are two of them.
-    String.raw`(?<![\d.,])(?:\d{1,3}-(?:,| and| or|, and) )*[\d,]+(?:\.\d+)?[- ]?(?:trading |calendar )?(?:day|week|month|year|quarter|hour|minute|bar|candle|session|period)s?\b`,
+    String.raw`(?<![\d.,])(?:\d{1,3}-(?:,| and| or|, and) ){0,${LONGEST_LIST}}[\d,]+(?:\.\d+)?[- ]?(?:trading |calendar )?(?:day|week|month|year|quarter|hour|minute|bar|candle|session|period)s?\b`,
     // The rest of a number with commas isn't a span of its own: "12,345주" are shares, and "日元" is money.
-    String.raw`(?<![\d.,])(?:\d+[/、])*\d+(?:\.\d+)?\s?[个個]?(?:交易日|日(?![元圆圓])|[天周週月季年根本일주봉]|小[时時]|[时時]間|分[钟鐘足]|개월|년|시간)`,
+    String.raw`(?<![\d.,])(?:\d+[/、]){0,${LONGEST_LIST}}\d+(?:\.\d+)?\s?[个個]?(?:交易日|日(?![元圆圓])|[天周週月季年根本일주봉]|小[时時]|[时時]間|分[钟鐘足]|개월|년|시간)`,
     String.raw`^\s*\d+[.)]\s`,
     String.raw`(?:S&P|CSI|SSE|FTSE|Nasdaq|Nikkei|沪深|滬深|中证|中證|日経|日經)\s?\d+`,
     // The settings of an indicator: a whole number, then perhaps others and factors, as in "BOLL(20,2.5)". The decimal in
