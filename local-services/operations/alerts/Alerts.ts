@@ -109,8 +109,7 @@ export class Alerts extends Owner {
       const stored: StoredHit = { event, version, deliveries, webhook }
       docs.put(HIT, triggerEventId, stored)
       docs.keepNewest(HIT, KEPT_HITS)
-      // A page that knows only the hit can mark its notice as read.
-      publishNotice(operations, owner, { ...event, createdAt: new Date(hit.atMs).toISOString() }, triggerEventId)
+      publishNotice(operations, owner, { ...event, createdAt: new Date(hit.atMs).toISOString() })
       operations.database.afterCommit(() => this.deliveries.send(owner, stored))
       return this.save({
         ...rule,

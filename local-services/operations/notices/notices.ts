@@ -19,13 +19,8 @@ const MAX_PAGE_SIZE = 100
  * Stores a notice and pushes it to the user's open pages. While the user has switched pushing off, only alerts are pushed.
  * Call it inside the transaction of what it reports.
  */
-export function publishNotice(
-  { documentsOf, events, now }: Operations,
-  owner: string,
-  fields: Fields,
-  id: string = randomUUID(),
-): void {
-  const payload = { createdAt: new Date(now()).toISOString(), ...fields, id }
+export function publishNotice({ documentsOf, events, now }: Operations, owner: string, fields: Fields): void {
+  const payload = { createdAt: new Date(now()).toISOString(), ...fields, id: randomUUID() }
   const docs = documentsOf(owner)
   const notice: AppNotification = { ...toPushedNotification(payload), read: false, readAt: null }
   docs.put(NOTICE, payload.id, notice)
@@ -50,8 +45,11 @@ export function addNoticeRoutes(api: Api, operations: Operations): void {
   api.signedIn('POST', `${root}/read-all`, ({ docs }) => {
     for (const notice of noticesOf(docs)) markNotice(operations, docs, notice, true)
   })
-  api.signedIn('POST', `${root}/:id/read`, ({ docs, params }) => {
-    const notice = docs.get<AppNotification>(NOTICE, params['id']!)?.body
+  // An alert's notice can be named by its hit, too, since a page may know only that.
+  api.signedIn('POST', `${root}/:id/read`, ({ docs, params: { id } }) => {
+    const notice =
+      docs.get<AppNotification>(NOTICE, id!)?.body ??
+      noticesOf(docs).find(({ metadata }) => metadata?.['triggerEventId'] === id)
     if (notice) markNotice(operations, docs, notice, true)
   })
   api.signedIn('DELETE', `${root}/read`, ({ docs }) => ({ count: removeReadNotices(docs) }))
