@@ -24,19 +24,14 @@ const LIGHT = anyWordOf({
   ja: 'ライト|明るい|明るく',
   ko: '라이트|밝은',
 })
-/** The last one counts: "change red up to green up". */
-const PRICE_COLORS = {
-  red_up:
-    /红涨绿跌|涨红跌绿|涨的?(?:用|为|為|是|变成|改成)红|red (?:for |is |= ?)?(?:up|ris(?:ing|es)|gains?|means up)|ris(?:ing|e) (?:candles?|bars?|prices?) (?:to |in )?red|(?:上涨|上涨|[阳陽][线線])[^绿跌]{0,6}红|(?:上昇|陽線|上がる)[をはの][^緑]{0,4}赤|(?:상승|양봉)(?:을|은)? 빨/gi,
-  green_up:
-    /(?:美股|国外)[^，。]{0,4}(?:红绿|红绿|颜色|配色|习惯|習慣)|(?:颜色|配色|涨跌)[^，。]*(?:美股|国外|欧美)|绿涨红跌|涨绿跌红|涨的?(?:用|为|為|是|变成|改成)绿|green (?:for |is |= ?)?(?:up|ris(?:ing|es)|gains?|means up)|ris(?:ing|e) (?:candles?|bars?|prices?) (?:to |in )?green|(?:上涨|上涨|[阳陽][线線])[^红跌]{0,6}绿|(?:上昇|陽線|上がる)[をはの][^赤]{0,4}緑|(?:상승|양봉)(?:을|은)? (?:초록|녹)/gi,
-} as const
+/** Where rising prices are green. */
+const ABROAD = /(?:美股|国外|欧美)[^，。]{0,4}(?:颜色|配色|习惯|一样)|(?:颜色|配色|涨跌)[^，。]*(?:美股|国外|欧美)/i
 /** "红绿颜色对调", "swap red and green" */
 const SWAPPED =
   /(?:红.?绿|绿.?红|涨跌)[^，。]{0,6}(?:[对互][调换]|交换|反过来|颠倒)|\b(?:swap|switch|reverse|flip)\b.*\b(?:red\b.*\bgreen|green\b.*\bred|(?:candle|price) colou?rs)\b|(?:赤.?緑|緑.?赤)[^、。]{0,6}(?:入れ替え|逆)|(?:빨.{1,6}(?:초록|녹)|(?:초록|녹).{1,6}빨)\S* ?(?:서로 )?(?:바꿔|반대)/i
-/** What rises and what falls, in a text that names the color behind each: "up candles blue and down candles orange". */
-const RISING = /上?涨|[阳陽][线線]|\b(?:up|ris(?:ing|es?))\b|上昇|上がる|상승|양봉/i
-const FALLING = /下?跌|[阴陰][线線]|\b(?:down|fall(?:ing|s)?)\b|下落|下がる|하락|음봉/i
+/** What rises, and what falls. */
+const DIRECTIONS =
+  /(?<up>上?涨|阳线|\b(?:up|ris(?:ing|es?)|gains?)\b|上昇|上がる|陽線|상승|오르|양봉)|下?跌|阴线|\b(?:down|fall(?:ing|s)?)\b|下落|下がる|陰線|하락|음봉/gi
 /** "Make the default colours of indicators brighter" is about no theme. */
 const NO_THEME =
   /指[标標]|画[线線]|[声音]|字[体體号]|[编編]辑器|\b(?:indicators?|sounds?|font|text|editor|candles?)\b|音|文字|글자|글씨|소리/i
@@ -74,7 +69,7 @@ const OTHERS: Texts = {
 
 /** The theme, the colors of rising and falling prices, and how new charts are drawn. Of others, it tells the place. */
 export const changeSettings: RequestHandler = async (answering, { text, quote, details }) => {
-  const priceColors = SWAPPED.test(text) ? swappedColors(answering) : (colorPairIn(text) ?? priceColorsIn(text))
+  const priceColors = priceColorsIn(answering, text)
   const wanted = text.replace(TOO_MUCH, ' ')
   const isDark = holdsAny(wanted, DARK)
   const namesBrightness = isDark !== holdsAny(wanted, LIGHT) && !NO_THEME.test(text)
@@ -98,36 +93,30 @@ function tellPlace(answering: Answering, text: string): void {
   answering.say(OTHERS, { tab: tab ? ` › ${TAB_NAMES[language][tab]}` : '' })
 }
 
-interface ColorPair {
-  up: string
-  down: string
-}
+type PriceColors = keyof typeof PRICE_COLOR_PRESETS | { up: string; down: string }
 
-function swappedColors({ reading }: Answering): keyof typeof PRICE_COLORS | ColorPair {
+/** "红涨绿跌", "green for up", "up candles blue and down candles orange". The last one counts: "change red up to green up". */
+function priceColorsIn({ reading }: Answering, text: string): PriceColors | undefined {
   const { up = EDITION_UP_COLOR, down = EDITION_DOWN_COLOR } = reading.request.clientSettings?.priceColors ?? {}
-  return asPreset({ up: down, down: up })
-}
-
-function asPreset({ up, down }: ColorPair): keyof typeof PRICE_COLORS | ColorPair {
-  const preset = (['red_up', 'green_up'] as const).find((name) => {
-    return PRICE_COLOR_PRESETS[name].up === up && PRICE_COLOR_PRESETS[name].down === down
+  if (SWAPPED.test(text)) return asPreset({ up: down, down: up })
+  if (ABROAD.test(text)) return 'green_up'
+  const spelt = text.replaceAll(/([红绿])色?/g, '$1色')
+  const named = [...spelt.matchAll(DIRECTIONS)]
+  const isBehindColor = colorIn(spelt.slice(0, named[0]?.index)) !== undefined
+  const colors = named.map(({ index, groups }, place) => {
+    const beside = isBehindColor
+      ? spelt.slice(named[place - 1]?.index, index)
+      : spelt.slice(index, named[place + 1]?.index)
+    return { [groups?.['up'] ? 'up' : 'down']: colorIn(beside) }
   })
-  return preset ?? { up, down }
+  return asPreset(Object.assign({}, ...colors))
 }
 
-function colorPairIn(text: string): ReturnType<typeof asPreset> | undefined {
-  const [rising, falling] = [text.search(RISING), text.search(FALLING)]
-  const first = Math.min(rising, falling)
-  if (first < 0 || colorIn(text.slice(0, first))) return undefined
-  const last = Math.max(rising, falling)
-  const [one, other] = [colorIn(text.slice(first, last)), colorIn(text.slice(last))]
-  if (!one || !other) return undefined
-  return asPreset(rising < falling ? { up: one, down: other } : { up: other, down: one })
-}
-
-function priceColorsIn(text: string): keyof typeof PRICE_COLORS | undefined {
-  const placeOf = (preset: keyof typeof PRICE_COLORS) => [...text.matchAll(PRICE_COLORS[preset])].at(-1)?.index ?? -1
-  const [red, green] = [placeOf('red_up'), placeOf('green_up')]
-  if (red === green) return undefined
-  return red > green ? 'red_up' : 'green_up'
+function asPreset({ up, down }: { up?: string; down?: string }): PriceColors | undefined {
+  if (!up && !down) return undefined
+  const preset = (['red_up', 'green_up'] as const).find((name) => {
+    const colors = PRICE_COLOR_PRESETS[name]
+    return (up ?? colors.up) === colors.up && (down ?? colors.down) === colors.down
+  })
+  return preset ?? (up && down ? { up, down } : undefined)
 }
