@@ -6,7 +6,7 @@ import { tellUnreadable } from '#local-services/operations/agent/answerer/instru
 import { tellTrendLine } from '#local-services/operations/agent/answerer/patternTopics.ts'
 import { takeBars, tellBars } from '#local-services/operations/agent/answerer/tellBars.ts'
 import { tellMove, tellPrices } from '#local-services/operations/agent/answerer/tellSummary.ts'
-import { anyWordOf, holdsAny, priceIn } from '#local-services/operations/agent/answerer/words.ts'
+import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { shapesOfLevels } from '#local-services/operations/agent/actions/shapesOfLevels.ts'
 import type { ShapeArguments } from '#local-services/operations/agent/tools/actions/chartTools.ts'
 import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
@@ -37,7 +37,7 @@ import { REST } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { lastLine, restyle, takeBack } from './lastChange.ts'
 import { withoutQuotations } from './requestIn.ts'
-import { shiftIn, withPricesInDigits } from './spokenPrices.ts'
+import { moveIn, shiftIn, withPricesInDigits } from './spokenPrices.ts'
 
 const LEVELS = anyWordOf({
   'zh-CN': '关键价位|关键位|支撑|阻力|压力位|压力|高低点|高点|低点',
@@ -59,6 +59,11 @@ const PRICES_OF_DAYS = {
 /** Of days that are over, these are the low and the high. */
 const SUPPORT = /支撑|\bsupport|支持線|サポート|지지/i
 const RESISTANCE = /阻力|压力|\bresistance|抵抗線|レジスタンス|저항/i
+/** Undefined when a text names both, or none. */
+function levelIn(text: string): 'support' | 'resistance' | undefined {
+  const [isSupport, isResistance] = [SUPPORT.test(text), RESISTANCE.test(text)]
+  return isSupport === isResistance ? undefined : isSupport ? 'support' : 'resistance'
+}
 /** One of the extremes in view. "The highs and lows" are levels. */
 const EXTREMES = {
   high: /最高|前高|(?<!高低)高点(?!低)|\b(?:highest|(?:last|latest|recent|previous|prior|swing) high|the high|the top)\b|高値|최고|고점|고가/i,
@@ -74,8 +79,6 @@ const CAN_DRAW: Texts = {
   ko: "추세선, 주요 가격대, 피보나치 되돌림, '2000에 선을 그려 줘'처럼 특정 가격의 수평선을 그릴 수 있습니다. 다른 도형은 왼쪽 드로잉 도구에 있습니다.",
 }
 
-/** Where a line is to go. */
-const DESTINATION = /(?:\b(?:to|at)|[到至在]) ?(\d[\d,.]*[k万만]?)|(\d[\d,.]*[k万만]?) ?(?:[にへ]|으?로|까지)/gi
 /** The page alone knows the older ones, and the notes that are pinned inside an indicator's panel. */
 const OTHER_MARKS: Texts = {
   'zh-CN': '这里只能清除这次对话在图上画的标注。其他标注，点图上的「Agent 标注」就能清除。',
@@ -121,50 +124,52 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
   if (type === 'fibRetracement' || type === 'trendLine') {
     // Between which two bars a price or a day lies, nobody can tell.
     if (namesDays || (prices.length > 0 && !FIB_LEVEL.test(text))) return tellWhatCanBeDrawn(answering)
-    if (type === 'fibRetracement' || sides.length === 2) return drawBetweenExtremes(answering, request, type)
-    return drawTrendLine(answering, request)
+    if (type === 'trendLine' && sides.length < 2) return drawTrendLine(answering, request)
+    const { high, low } = (await extremesInView(answering)) ?? {}
+    if (!high || !low) return
+    const points = [high, low].toSorted((one, other) => one.time.localeCompare(other.time))
+    await answering.use('draw_on_chart', { quote: request.quote, shapes: [{ type, points }] })
+    return
   }
   const ofDays = namesDays ? pricesOfDaysIn(answering, text) : []
   if (ofDays.length > 0) return markPrices(answering, request, ofDays)
-  if (type === 'rectangle' || (prices.length === 2 && ZONE.test(text))) return drawZone(answering, request, prices)
+  if (type === 'rectangle' && prices.length !== 2) return tellWhatCanBeDrawn(answering)
+  if (type === 'rectangle' || (prices.length === 2 && ZONE.test(text))) {
+    const points = prices.map((price) => ({ price }))
+    await answering.use('draw_on_chart', { quote: request.quote, shapes: [{ type: 'rectangle', points }] })
+    return
+  }
   if (prices.length > 0)
     return drawLines(answering, request, prices, isLabelled ? { text: answering.asWritten(label) } : {})
   if (PRESENT_PRICE.test(text)) return markPresentPrice(answering, request)
-  if (sides.length > 0) return markExtremes(answering, request, sides)
+  if (sides.length > 0) {
+    const extremes = await extremesInView(answering)
+    const found = sides.flatMap((side) => extremes?.[side].price ?? [])
+    return drawLines(answering, request, found)
+  }
   return holdsAny(text, LEVELS) ? markLevels(answering, request) : tellWhatCanBeDrawn(answering)
-}
-
-async function drawZone(answering: Answering, { quote }: ClauseRequest, prices: readonly number[]): Promise<void> {
-  if (prices.length !== 2) return tellWhatCanBeDrawn(answering)
-  const points = prices.map((price) => ({ price }))
-  await answering.use('draw_on_chart', { quote, shapes: [{ type: 'rectangle', points }] })
 }
 
 /** "Move the horizontal line to 2080", "make my trend lines red". Of several lines, the price tells which: "the one at 1950". */
 export const changeDrawing: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   if ((await restyle(answering, request)) !== false) return
-  const destination = [...text.matchAll(DESTINATION)].at(-1)?.slice(1).find(Boolean)
-  const shift = destination ? undefined : shiftIn(text)
+  const move = moveIn(text)
   const named = findDrawingType(text)
-  if (named === undefined || !(destination || shift)) return false
-  const [from] = linePricesIn(text.replace(destination ?? shift!.words, ' '))
-  const meant = named && named !== 'horizontalLine' ? [] : linesAt(answering, from)
+  if (named === undefined || !move) return false
+  const rest = text.replace(move.words, ' ')
+  const [from] = linePricesIn(rest)
   const last = lastLine(answering)
   if (last && !holdsAny(text, OWN) && (from === undefined || isNear(last.price, from))) {
-    const next = destination ? priceIn(destination)! : shift!.moved(last.price)
     await answering.use('erase_chart_drawings', { quote, ids: [last.id] })
-    return drawLines(answering, request, [next])
+    return drawLines(answering, request, [move.moved(last.price)])
   }
-  if (meant.length !== 1 || ONE_OF_THEM.test(text.replace(shift?.words ?? '', ' '))) return tellWhichDrawing(answering)
-  const price = destination ? priceIn(destination) : shift!.moved(meant[0]!.points[0]!.price)
+  const [line, ...others] = named && named !== 'horizontalLine' ? [] : linesAt(answering, from)
+  if (!line || others.length > 0 || ONE_OF_THEM.test(rest)) return tellWhichDrawing(answering)
+  const price = move.moved(line.points[0]!.price)
   const instrument = answering.instrument()
-  await answering.use('edit_member_drawings', {
-    quote,
-    op: 'update',
-    ids: [meant[0]!.id],
-    patch: { price: price && instrument ? quotedPrice(instrument, price) : price },
-  })
+  const patch = { price: instrument ? quotedPrice(instrument, price) : price }
+  await answering.use('edit_member_drawings', { quote, op: 'update', ids: [line.id], patch })
 }
 
 /** What stands around the drawings that a request means, and makes none of them out. */
@@ -217,20 +222,16 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
   const { drawingTypes: sparedTypes, areAgentsMarks } = spared
   // "Hide the others" beside something that is to stay, which may be any of them.
   if (REST.test(text) && sparedTypes.length === 0 && !areAgentsMarks) return tellWhichDrawing(answering)
-  const isMeant = (own: string) => {
-    return isDrawingOf(type, own) && !sparedTypes.some((sparedType) => isDrawingOf(sparedType, own))
-  }
   const { drawings: known = [], total = 0 } = userDrawings ?? {}
-  const drawings = known.filter((one) => isMeant(one.type))
+  const drawings = known.filter((one) => isDrawingOf(type, one.type))
   const editUsers = async () => {
     // Only those of the question's own chart are known.
     if (!userDrawings || (drawings.length > 1 && ONE.test(text))) return tellWhichDrawing(answering)
     if (type === '' && sparedTypes.length === 0) return total > 0 ? edit({ all: true }) : undefined
     if (total === known.length) return drawings.length > 0 ? edit({ ids: drawings.map(({ id }) => id) }) : undefined
     // Older drawings didn't travel with the question. The page finds those of a type.
-    const types = new Set(drawings.map((one) => one.type))
-    const isUnknown = types.size === 0 && type !== ''
-    for (const own of isUnknown ? typesNamed(type).filter(isMeant) : types) await edit({ type: own })
+    const types = drawings.length > 0 || type === '' ? drawings.map((one) => one.type) : typesNamed(type)
+    for (const own of new Set(types)) await edit({ type: own })
     return type === '' || typesNamed(type).length > 1 ? 'partly' : undefined
   }
   if (!areAgents && (type !== '' || holdsAny(text, OWN) || !isRemoval)) return editUsers()
@@ -264,8 +265,8 @@ function pricesOfDaysIn(answering: Answering, question: string): PriceOfDays[] {
   const chart = answering.instrument()
   // The report knows the levels of today alone.
   if (!chart || !answering.details.daysOf(chart)?.areOver) return []
-  const [isSupport, isResistance] = [SUPPORT.test(question), RESISTANCE.test(question)]
-  return isSupport === isResistance ? ['high', 'low'] : [isSupport ? 'low' : 'high']
+  const level = levelIn(question)
+  return level ? [level === 'support' ? 'low' : 'high'] : ['high', 'low']
 }
 
 /** "Mark yesterday's high". */
@@ -292,8 +293,7 @@ async function drawLines(
   prices: readonly number[],
   look: Partial<ShapeArguments> = {},
 ): Promise<void> {
-  const [isSupport, isResistance] = [SUPPORT.test(text), RESISTANCE.test(text)]
-  const tone = isSupport === isResistance ? undefined : isSupport ? ('support' as const) : ('resistance' as const)
+  const tone = levelIn(text)
   const dashed = details.takeLook(({ lineStyle }) => lineStyle === 'dashed').lineStyle && true
   const shapes = prices.map((price) => {
     return withoutUndefined({ type: 'horizontalLine' as const, points: [{ price }], tone, dashed, ...look })
@@ -303,42 +303,20 @@ async function drawLines(
   }
 }
 
-async function markExtremes(answering: Answering, request: ClauseRequest, sides: readonly Side[]): Promise<void> {
-  const extremes = await extremesInView(answering)
-  if (!extremes) return tellUnreadable(answering, answering.instrument())
-  await drawLines(
-    answering,
-    request,
-    sides.map((side) => extremes[side].price),
-  )
-}
-
-interface Extreme {
-  time: string
-  price: number
-}
-
 /** Of the bars that the chart shows. */
-async function extremesInView(answering: Answering): Promise<Record<Side, Extreme> | undefined> {
+async function extremesInView(
+  answering: Answering,
+): Promise<Record<Side, { time: string; price: number }> | undefined> {
   const { visibleFromMs: fromMs, visibleToMs: toMs } = answering.reading.request.context!
   const { bars } = await chartBars(answering, { fromMs, toMs })
-  if (bars.length < 2) return undefined
+  if (bars.length < 2) {
+    tellUnreadable(answering, answering.instrument())
+    return undefined
+  }
   const highest = bars.reduce((best, bar) => (bar.high > best.high ? bar : best))
   const lowest = bars.reduce((best, bar) => (bar.low < best.low ? bar : best))
   const timeOf = ({ startMs }: { startMs: number }) => new Date(startMs).toISOString()
   return { high: { time: timeOf(highest), price: highest.high }, low: { time: timeOf(lowest), price: lowest.low } }
-}
-
-/** From the earlier extreme to the later one. */
-async function drawBetweenExtremes(
-  answering: Answering,
-  { quote }: ClauseRequest,
-  type: 'trendLine' | 'fibRetracement',
-): Promise<void> {
-  const extremes = await extremesInView(answering)
-  if (!extremes) return tellUnreadable(answering, answering.instrument())
-  const points = [extremes.high, extremes.low].toSorted((one, other) => one.time.localeCompare(other.time))
-  await answering.use('draw_on_chart', { quote, shapes: [{ type, points }] })
 }
 
 /** "The uptrend line", "a line along the lows". */
@@ -360,8 +338,7 @@ const NEAREST = /最近的?(?=[支压阻])|\b(?:nearest|closest|next)\b|一番�
 /** The levels are told as well, unless the answer has some already: a line without its reason says little. */
 async function markLevels(answering: Answering, { text, quote }: ClauseRequest): Promise<void> {
   if (!answering.sections?.keyLevels.length) await levels.answer(answering, undefined)
-  const [isSupport, isResistance] = [SUPPORT.test(text), RESISTANCE.test(text)]
-  const side = isSupport === isResistance ? undefined : isSupport ? 'support' : 'resistance'
+  const side = levelIn(text)
   const ofSide = (answering.sections?.keyLevels ?? []).filter(({ kind }) => !side || kind === side)
   const meant = side && NEAREST.test(text) ? ofSide.slice(0, 1) : ofSide
   if (meant.length > 0) await answering.use('draw_on_chart', { quote, shapes: shapesOfLevels(meant) })

@@ -1,4 +1,5 @@
 // Prices as people say them: "一千八" is 1800, "十万五" 105000, "八毛" 0.8 and "17만 2천" 172000.
+import { priceIn } from '#local-services/operations/agent/answerer/words.ts'
 import {
   NUMERALS,
   reword,
@@ -55,4 +56,14 @@ export function shiftIn(text: string): { words: string; moved: (price: number) =
     return { words: found, moved: (price) => (percent ? price * (1 + by / 100) : price + by) }
   }
   return undefined
+}
+
+/** "Move it to 2080", "2080に". */
+const DESTINATION = /(?:\b(?:to|at)|[到至在]) ?(\d[\d,.]*[k万만]?)|(\d[\d,.]*[k万만]?) ?(?:[にへ]|으?로|까지)/gi
+
+/** Where a line is to go, or how far. */
+export function moveIn(text: string): ReturnType<typeof shiftIn> {
+  const words = [...text.matchAll(DESTINATION)].at(-1)?.slice(1).find(Boolean)
+  const price = words === undefined ? undefined : priceIn(words)
+  return words !== undefined && price !== undefined ? { words, moved: () => price } : shiftIn(text)
 }
