@@ -1,6 +1,5 @@
 // Requests for another instrument or timeframe on a chart, and for the chart's own analyses.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
 import { isMarketIndex, marketIndexIn } from '#local-services/operations/agent/answerer/namedMarkets.ts'
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import {
@@ -8,9 +7,8 @@ import {
   findTimeframe,
   takeTimeframe,
 } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
-import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { GO } from './verbs.ts'
-import { analysesIn, namesAnalysis, NO_SETTING, partsOfAnalysisIn } from './analysesInRequest.ts'
+import { analysesIn, NO_SETTING, partsOfAnalysisIn } from './analysesInRequest.ts'
 import { namesShownChart } from './chartsInRequest.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
@@ -124,8 +122,9 @@ export async function showTimeframe(answering: Answering, quote: string, timefra
   await answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe })
 }
 
-/** "前复权的周线", "更大级别的周线": these stand before a timeframe and name nobody. */
-const DESCRIBES_CHART = /复权|还原|级别|級別|[该該个個此本]股|更|完整|普通|一眼|[标標]准|标准|標準|默认|预设|正常/
+/** "前复权的周线", "open bigger 1h": these stand before a timeframe and name nobody. */
+const DESCRIBES_CHART =
+  /复权|还原|级别|[该个此本]股|更|完整|普通|一眼|标准|默认|预设|正常|\b(?:bigger|larger|longer|shorter|smaller|higher|lower|wider|full|normal|regular|standard|default|usual|adjusted|line|area|hollow|candle\w*|intraday|live|high|low|left|main|same|other|next|previous|both|all|every|log)\b/i
 
 /**
  * "Open Tesla's weekly chart", "打开茅台的周线": whose chart is asked for stands between the verb and the timeframe. One that is
@@ -136,23 +135,9 @@ function unlistedOwnerIn({ reading }: Answering, question: string): string | und
   const [, ...behindVerbs] = word ? question.slice(0, question.toLowerCase().indexOf(word)).split(GO) : []
   const owner = behindVerbs.at(-1)?.replace(/(?:的|['’]s)?\s*$/, '') ?? ''
   if (!/\p{L}{2}/u.test(owner) || DESCRIBES_CHART.test(owner)) return undefined
-  const written = owner.trim()
-  const isSmall = mayBeName(written)
-  const name = isSmall ? written.charAt(0).toUpperCase() + written.slice(1) : owner
   // It is a name if it would be one in a question.
-  const asked = /[a-z]/i.test(owner) ? `How is ${name} doing?` : `${owner}怎么样`
-  const [found] = namesInQuestion(asked, reading.markets.catalogue).names
-  return found && isSmall ? written : found
-}
-
-/** What else stands there alone in small letters: "open bigger 1h", "switch to intraday 5m". */
-const NO_OWNER =
-  /^(?:bigger|larger|longer|shorter|smaller|higher|lower|wider|finer|full|whole|normal|regular|standard|default|plain|usual|same|other|another|next|previous|first|second|third|left|main|adjusted|unadjusted|line|area|baseline|hollow|candles?|candlesticks?|heikin|renko|log|logarithmic|linear|clean|simple|big|small|large|long|short|high|low|intraday|live|current|real|time|timeframe|interval|period|view|scale|window|layout|both|all|each|every|them|these|those|everything|again|back|only|instead|also|maybe|our|your|his|her|their|one|two|three|four|six|nine|replay|grid|magnet)$/
-
-/** "Open tesla 1h": a single word in small letters is a name, too, unless it is known to be something else. */
-function mayBeName(word: string): boolean {
-  const isIndicator = INDICATOR_META_MAP.has(withIndicatorCodes(word).toUpperCase())
-  return /^[a-z]{3,}$/.test(word) && !NO_OWNER.test(word) && !isIndicator && !namesAnalysis(word)
+  const asked = /[a-z]/i.test(owner) ? `How is ${owner} doing?` : `${owner}怎么样`
+  return namesInQuestion(asked, reading.markets.catalogue).names[0]
 }
 
 export const showAnalysis: RequestHandler = async (answering, { text, quote, change }) => {

@@ -90,7 +90,8 @@ const BETWEEN = /[的和与跟及或]|一起|\b(?:the|and|or|both|too|as well|pl
 const ONLY = /只[留保剩]|だけ残して|만 남기/
 const OTHERS_UNWANTED = /^[\s，]*(?:其[他它余]的?|[别別]的|剩下的?)(?:全?都?)(?:不要|不用|不需要)了?[\s。！]*$/
 /** Beside the bars. */
-const UNWANTED_VIEW = /^\W*(?:不要|不需要|no|without)(?: the)? ?(网格|格[线線]|成交量|grid ?lines|grid|volume)\W*$/i
+const UNWANTED_VIEW =
+  /^\W*(?:不要|不需要|no|without)(?: the)? ?(网格|格[线線]|成交量|grid ?lines|grid|volume(?: bars)?)\W*$/i
 /** Something on the chart is not wanted, which asks for it to go. */
 const UNWANTED = RegExp(
   [

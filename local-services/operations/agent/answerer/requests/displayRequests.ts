@@ -17,6 +17,7 @@ import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
 import { changeSettings, isForNewCharts } from './settingsRequests.ts'
+import { choicesIn } from './verbs.ts'
 
 const anyWord = (words: string) => anyWordOf(sameText(words))
 type DisplaySwitch = (typeof DISPLAY_SWITCHES)[number]
@@ -112,6 +113,8 @@ const NO_ORDER_FLOW: Texts = {
   ko: '지수에는 오더플로우가 없습니다.',
 }
 
+/** "No grid" wants it to go as well. */
+const GOES = new Set<ClauseRequest['change']>(['hide', 'remove'])
 const LONGEST_BAR_MS = 366 * DAY_MS
 /** Between two bars, on days without trading. */
 const LONGEST_PAUSE_MS = 10 * DAY_MS
@@ -168,25 +171,15 @@ export const setChartType: RequestHandler = async (answering, request) => {
 export const changeView: RequestHandler = async (answering, request) => {
   const { quote } = request
   const text = request.text.replace(ZOOMS_TO_SPAN, (_, english?: string) => (english ? 'show the last' : '显示最近'))
-  const rows = viewsIn(text, answering.reading.request.chartDisplay?.scale)
-  // "看最近三个月" names nothing else that could be changed.
-  const isToDays = holdsAny(text, ZOOM) || rows.length === 0
-  const [moment, end] = isToDays ? momentsIn(answering, text) : []
-  const named = isToDays ? spanIn(answering, text) : undefined
-  const bar =
-    moment !== undefined && end === undefined
-      ? await barAt(answering, moment)
-      : named && (await loneBarIn(answering, named))
-  if (bar) {
-    request.details.take('days', 'time')
-    await answering.use('set_chart_view', { quote, op: 'scroll_to', from: bar })
-    return
-  }
+  const rows = viewsIn(text)
   const count = Number(LAST_BARS.exec(text)?.slice(1).find(Boolean) ?? 0)
-  const span = named ?? (count > 0 ? await lastBars(answering, count) : undefined) ?? zoomedSpan(answering, text)
-  if (span) {
+  // "看最近三个月" names nothing else that could be changed.
+  const ofDays = holdsAny(text, ZOOM) || rows.length === 0 ? await viewOfDays(answering, text) : undefined
+  const span = ofDays ? undefined : count > 0 ? await lastBars(answering, count) : zoomedSpan(answering, text)
+  const view = ofDays ?? (span && { op: 'zoom_range', ...span })
+  if (view) {
     request.details.take('days', 'otherDays', 'time')
-    await answering.use('set_chart_view', { quote, op: 'zoom_range', ...span })
+    await answering.use('set_chart_view', { quote, ...view })
     return
   }
   if (rows.length === 0 || BEYOND_VIEWS.test(quote)) return false
@@ -197,7 +190,7 @@ export const changeView: RequestHandler = async (answering, request) => {
     await answering.use('set_workspace', { quote, change: { what: 'chart_type', chartType } })
   }
   if (rows.some(({ change }) => change.what === 'scale')) await showNamedTimeframe(answering, request)
-  const hides = request.change === 'hide' || UPRIGHT.test(text)
+  const hides = GOES.has(request.change) || UPRIGHT.test(text)
   const period = Number(/\d+/.exec(text)?.[0] ?? 0)
   if (period > 0 && holdsAny(text, VOLUME_AVERAGE)) {
     await answering.use('set_workspace', { quote, change: { what: 'settings', settings: { volumeMaPeriod: period } } })
@@ -210,16 +203,16 @@ export const changeView: RequestHandler = async (answering, request) => {
 
 /** The days beside what else a chart is to show: "weekly for the last two years". */
 export async function showNamedDays(answering: Answering, { text, quote, details }: ClauseRequest): Promise<void> {
-  const span = spanIn(answering, text)
-  if (!span || (await loneBarIn(answering, span))) return
+  const view = await viewOfDays(answering, text)
+  if (view?.op !== 'zoom_range') return
   details.take('days')
-  await answering.use('set_chart_view', { quote, op: 'zoom_range', ...span })
+  await answering.use('set_chart_view', { quote, ...view })
 }
 
 export const openPanel: RequestHandler = async (answering, { text, quote, change }) => {
   const row = rowIn(text, PANELS)
   // Panels are closed by hand.
-  if (!row || change === 'hide') return false
+  if (!row || GOES.has(change)) return false
   await answering.use('set_workspace', { quote, change: row.change })
   if (answering.steps.at(-1)?.errorCode === 'no_order_flow') answering.say(NO_ORDER_FLOW)
 }
@@ -228,18 +221,14 @@ function rowIn(text: string, rows: readonly Row[]): Row | undefined {
   return rows.find(({ words }) => holdsAny(text, words))
 }
 
-/** "From percent to log" names the present scale as well as the one that takes its place. */
-function viewsIn(text: string, shownScale: string | undefined): Row[] {
-  let rest = text
-  const rows = VIEWS.filter(({ words }) => {
-    const before = rest
-    rest = rest.replaceAll(words, ' ')
-    return rest !== before
-  })
-  const scales = rows.filter(({ change }) => change.what === 'scale')
-  if (scales.length < 2) return rows
-  const next = scales.find(({ change }) => change.what === 'scale' && change.scale !== shownScale)!
-  return [{ words: next.words, change: next.change }, ...rows.filter((row) => !scales.includes(row))]
+/** "From percent to log" asks for the second scale alone. */
+function viewsIn(text: string): Row[] {
+  const { wanted, unwanted } = choicesIn(
+    text,
+    VIEWS.map((choice) => ({ choice, words: choice.words })),
+  )
+  const isScale = ({ change }: Row) => change.what === 'scale'
+  return [...wanted, ...unwanted.filter((row) => !isScale(row) || !wanted.some(isScale))]
 }
 
 interface TimeSpan {
@@ -279,17 +268,28 @@ export async function chartBars({ reading }: Answering, range: { fromMs: number;
   return { leading: read?.leading ?? [], bars: read?.bars ?? [] }
 }
 
-/** The start of the bar in which that moment lies, or of the last one before it. */
-async function barAt(answering: Answering, toMs: number): Promise<string | undefined> {
-  const isDaily = isDailyOrLonger(answering.reading.request.context!.interval)
-  const { bars } = await chartBars(answering, { fromMs: toMs - (isDaily ? LONGEST_BAR_MS : LONGEST_PAUSE_MS), toMs })
-  return bars.length > 0 ? new Date(bars.at(-1)!.startMs).toISOString() : undefined
-}
-
-/** "Last Friday" is a single bar on a daily chart, which would fill the whole view. The next ones would hardly do better. */
-async function loneBarIn(answering: Answering, { from, to }: TimeSpan): Promise<string | undefined> {
-  const { bars } = await chartBars(answering, { fromMs: Date.parse(from), toMs: Date.parse(to) - 1 })
-  return bars.length < MIN_BARS_IN_VIEW ? bars[0] && new Date(bars[0].startMs).toISOString() : undefined
+/**
+ * What the chart is to show of the days or the time that a text names. "Last Friday" is a single bar on a daily chart, which
+ * would fill the whole view, so the chart scrolls there.
+ */
+async function viewOfDays(
+  answering: Answering,
+  text: string,
+): Promise<{ op: 'scroll_to'; from: string } | ({ op: 'zoom_range' } & TimeSpan) | undefined> {
+  const scrollTo = ({ startMs }: { startMs: number }) => {
+    return { op: 'scroll_to' as const, from: new Date(startMs).toISOString() }
+  }
+  const [moment, end] = momentsIn(answering, text)
+  if (moment !== undefined && end === undefined) {
+    const isDaily = isDailyOrLonger(answering.reading.request.context!.interval)
+    const fromMs = moment - (isDaily ? LONGEST_BAR_MS : LONGEST_PAUSE_MS)
+    const last = (await chartBars(answering, { fromMs, toMs: moment })).bars.at(-1)
+    return last && scrollTo(last)
+  }
+  const span = spanIn(answering, text)
+  if (!span) return undefined
+  const { bars } = await chartBars(answering, { fromMs: Date.parse(span.from), toMs: Date.parse(span.to) - 1 })
+  return bars[0] && bars.length < MIN_BARS_IN_VIEW ? scrollTo(bars[0]) : { op: 'zoom_range', ...span }
 }
 
 /** As many as are asked for, up to now. */
