@@ -228,7 +228,8 @@ function viewsIn(text: string): Row[] {
     VIEWS.map((choice) => ({ choice, words: choice.words })),
   )
   const isScale = ({ change }: Row) => change.what === 'scale'
-  return [...wanted, ...unwanted.filter((row) => !isScale(row) || !wanted.some(isScale))]
+  const scale = wanted.findLast(isScale) ?? unwanted.find(isScale)
+  return [...wanted, ...unwanted].filter((row) => !isScale(row) || row === scale)
 }
 
 interface TimeSpan {
