@@ -36,6 +36,8 @@ test('a sign-in with WeChat tells what is written down of it', async () => {
     kept: async () => {
       await press('No, keep the new account')
       await question.waitFor({ state: 'detached' })
+      // The tour opens for a new account as soon as nothing else is open.
+      await page.locator('.first-minute').getByRole('button', { name: 'Not now' }).click()
       await openAccountDialog(page)
     },
     'asked again': () => dialog.getByRole('button', { name: 'Sign in to that account' }).click(),
