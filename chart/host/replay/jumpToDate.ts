@@ -2,6 +2,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
 import { loadBackTo, seriesKeyOf, UNREACHED_TEXTS } from '#chart/host/bars/loadBackTo.ts'
 import type { HostedChart } from '#chart/host/HostedChart.ts'
+import { focusWithoutRing } from '#chart/host/useChartStop.ts'
 import { BAR_SIZES } from '#market-data/bars/options.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import type { ChartSession } from '#state/workspace/sessions/ChartSession.ts'
@@ -30,7 +31,11 @@ export async function jumpToDate(chart: HostedChart, date: string): Promise<void
       return void notify.info(t(UNREACHED_TEXTS[reach]))
   }
   const index = barIndexOfDate(replayedSeriesOf(chart), date)
-  if (index !== undefined) useAppStore.getState().setReplayIndex(index)
+  if (index === undefined) return
+  // The field goes once a start is chosen. The control in its place would choose another at the next Space, which plays.
+  const isInField = document.activeElement?.closest('.replay-date-jump')
+  if (isInField && replaySituationOf(chart.chartIndex) === 'selecting') focusWithoutRing(chart.container.parentElement!)
+  useAppStore.getState().setReplayIndex(index)
 }
 
 /** A running replay has bars of its own. */

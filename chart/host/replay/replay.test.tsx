@@ -85,7 +85,7 @@ test.each([
   { name: 'before the chart’s bars', typed: 41 },
   { name: 'in the midst of which they begin', typed: 102 },
   { name: 'typed where only a button for it has room', typed: 41, widthPx: 360 },
-])('a date $name is loaded, and the replay begins with it', async ({ typed, widthPx }) => {
+])('a date $name is loaded, and the replay begins with it and hears the next key', async ({ typed, widthPx }) => {
   workspace().setTimeframe('6h')
   const bars = generateBars({ count: 300, intervalMs: 6 * HOUR_MS })
   const dateOf = (index: number) => new Date(bars[index]!.time).toISOString().slice(0, 10)
@@ -105,6 +105,7 @@ test.each([
   const firstOfDate = bars.findIndex((_, index) => dateOf(index) === dateOf(typed))
   await expect.poll(() => workspace().replayCursorTime).toBe(bars[firstOfDate]!.time)
   expect(workspace().replayIndex).toBe(firstOfDate)
+  await expect.poll(() => document.activeElement).toBe(container.parentElement)
 })
 
 test('a date before the series begins is refused with the reason, and the replay stays', async () => {
