@@ -304,7 +304,7 @@ export class Agent extends Owner {
   private async loadMeans(): Promise<Means> {
     const { AGENT_TOOLS: tools } = await import('./tools/agentTools.ts')
     const { answerByRules } = await import('./answerer/answerByRules.ts')
-    const { alertAtLevel, markKeyLevels, runPineDraft } = await import('./answerer/requests/answerButtons.ts')
+    const { alertAtLevel, markKeyLevels, runPineDraft } = await import('./answerer/answerButtons.ts')
     const direct = { mark_key_levels: markKeyLevels, pine_run: runPineDraft, card: alertAtLevel }
     const { answerer, model } = this.options
     if (answerer || !model) return { tools, direct, answererOf: () => answerer ?? answerByRules }

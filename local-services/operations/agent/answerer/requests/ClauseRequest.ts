@@ -36,6 +36,8 @@ export interface Spared {
   drawingTypes: readonly string[]
   areAgentsMarks: boolean
   hasAlert: (symbol: string, price: number) => boolean
+  /** It names an instrument or a price whose alerts are to stay. */
+  namesAlert: boolean
   /** It was said that something is to stay, whatever that is. */
   isAny: boolean
   /** Of "but keep the last one", nobody could tell what is left, and more would go than was asked. */
@@ -97,8 +99,8 @@ export class RequestDetails extends QuestionDetails {
       return isKnown ? [] : displaySymbol
     })
     const looks = this.looks.flatMap(({ word }) => (this.taken.has(word) ? [] : word))
-    // What is hidden stays so until somebody shows it again.
-    const end = HIDES.test(text) ? HIDDEN_UNTIL.exec(text)?.[0] : undefined
+    // Only alerts, replays and what is in view end by themselves.
+    const [end] = ENDS_BY_ITSELF.test(done) ? [] : (HIDES.test(text) && HIDDEN_FOR.exec(text)) || UNTIL.exec(text) || []
     const times = end ? [end.trim()] : this.timesLeft
     return [
       ...new Set([...this.undone, ...looks, ...times, ...named.filter((id) => !done.includes(id)), ...instruments]),
@@ -106,8 +108,11 @@ export class RequestDetails extends QuestionDetails {
   }
 }
 
-const HIDDEN_UNTIL =
-  /\b(?:until|till)\b[^,.]*|\bfor (?:an?|half an?|\d+|the next|the rest of the)(?: \w+)? ?(?:minutes?|hours?|days?|weeks?|day|week)\b|(?:直?到|等到)(?:今|明|[后後]|[下本]?[周週]|收[盘盤]|[开開][盘盤]|月底)[^，。]*|\d+个?(?:分[钟鐘]|小[时時]|天)|[^、。\sをはにも]+まで|\S+까지/i
+const ENDS_BY_ITSELF = /zoom_range|scroll_to|alertProposal|"replay"/
+const UNTIL =
+  /\b(?:until|till)\b[^,.]*|\bfor (?:today|tonight|now)(?: only)?\b|\b(?:today only|overnight|tonight)\b|(?:直?到|等到)(?:今|明|[后後]|[下本]?[周週]|收[盘盤]|[开開][盘盤]|月底)[^，。]*|[^、。\sをはにも]+まで|\S+까지/i
+const HIDDEN_FOR =
+  /\bfor (?:an?|half an?|\d+|the next|the rest of the)(?: \w+)? ?(?:minutes?|hours?|days?|weeks?|day|week)\b|\d+个?(?:分[钟鐘]|小[时時]|天)/i
 
 function isOnChart({ reading: { request } }: Answering, id: string): boolean {
   return [request.context, ...(request.layout?.panes ?? [])].some((chart) => chart?.instrumentId === id)

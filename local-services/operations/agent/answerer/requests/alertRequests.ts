@@ -45,13 +45,13 @@ const SIDES = ['support', 'resistance'] as const
 
 const PERCENT = /(\d+(?:\.\d+)?)\s*(?:[%％]|percent|个点)/i
 const RISES = anyWordOf({
-  'zh-CN': '涨幅|涨|升',
+  'zh-CN': '涨幅|上涨|涨|升',
   en: 'up|rises|rise|gains|gain|climbs|jumps',
   ja: '上がっ|上が|上昇',
   ko: '오르|상승',
 })
 const FALLS = anyWordOf({
-  'zh-CN': '跌幅|跌|降|回撤|回档',
+  'zh-CN': '跌幅|下跌|跌|降|回撤|回档',
   en: 'down|falls|fall|drops|drop|loses|dips',
   ja: '下がっ|下が|下落',
   ko: '내리|떨어|하락',
@@ -142,14 +142,15 @@ const setAlert: RequestHandler = async (answering, request) => {
   }
   const named = pricesIn(withoutCounts(withoutNames(answering, text)))
   const prices = named.length > 0 ? named : pricesJustDrawn(answering, text)
-  const side = SIDES.find((one) => holdsAny(text, AT_LEVEL[one]))
+  const sides = SIDES.filter((one) => holdsAny(text, AT_LEVEL[one]))
   if (prices.length > 0) return alertAtPrices(answering, request, prices)
   // "If it drops 5% or rises 5%"
   const percents = text.split(ANY_OF).map(percentIn)
   if (percents.every((percent) => percent !== undefined)) return alertAtPercents(answering, request, percents)
-  if (!side) return explainAlerts(answering)
+  if (sides.length === 0) return explainAlerts(answering)
   const [instrumentId] = await instrumentOf(answering, request)
-  if (instrumentId) await alertAtNearest(answering, { quote, instrumentId, side })
+  for (const side of instrumentId ? sides : [])
+    await alertAtNearest(answering, { quote, instrumentId: instrumentId!, side })
 }
 
 /** "Draw a line at 1950 and alert me there." */

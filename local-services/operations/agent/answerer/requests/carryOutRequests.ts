@@ -1,7 +1,7 @@
 // What a question asks to be done, in the order in which it asks for it.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { tellLeftOut } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
-import { EXCEPTS, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
+import { EXCEPTS, holdsAny, PRICE, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import { NO_ORDERS } from '#local-services/operations/agent/answerer/helpTopic.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
@@ -14,20 +14,7 @@ import { addAlert } from './alertRequests.ts'
 import { isAnalysisAlone, namesAnalysis, withoutAnalyses } from './analysesInRequest.ts'
 import { openChart, setTimeframe, showAnalysis } from './chartRequests.ts'
 import { chartsInRequest, nameOtherCharts, namesShownChart, namesUpperOrLower } from './chartsInRequest.ts'
-import {
-  ADD,
-  changeAskedBy,
-  changesIn,
-  GO,
-  hasChartVerb,
-  HIDES,
-  MARK,
-  OTHERS,
-  PAUSE,
-  REMOVE,
-  SET,
-  visibilityAskedIn,
-} from './verbs.ts'
+import { ADD, changeAskedBy, changesIn, GO, hasChartVerb, HIDES, MARK, OTHERS, PAUSE, REMOVE, SET } from './verbs.ts'
 import {
   clauseOf,
   clausesOf,
@@ -44,9 +31,9 @@ import {
   type Clause,
 } from './clauses.ts'
 import { RequestDetails, type ClauseRequest, type RequestHandler } from './ClauseRequest.ts'
-import { changeView, openPanel, setChartType, showNamedDays, VOLUME_AVERAGE } from './displayRequests.ts'
+import { changeView, openPanel, setChartType, showNamedDays } from './displayRequests.ts'
 import { addDrawings, changeDrawing, changeDrawings } from './drawingRequests.ts'
-import { findDrawingType, namesStandingLine } from './drawingsInRequest.ts'
+import { findDrawingType } from './drawingsInRequest.ts'
 import { changeToForbid, keeping, namesSome, sparedBy, thingsIn, wishIn, withoutSpared, type Wish } from './spared.ts'
 import {
   addIndicators,
@@ -61,16 +48,16 @@ import { withIndicatorNames } from './spokenIndicators.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
 import { correctAlert, detailOfLast } from './lastChange.ts'
-import { colorIn, withoutLooks } from './looks.ts'
+import { withoutLooks } from './looks.ts'
 import { saysOnly } from './fillers.ts'
 import { ADDS_CHART, fillNewChart, setLayout } from './layoutRequests.ts'
 import { withNameSigns } from './nameSigns.ts'
-import { ALERTS, manageAlerts } from './manageAlerts.ts'
+import { manageAlerts } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
-import { NOT_OF_SCRIPT_LIST, offerOf, pressedOfferIn, REQUEST_KINDS } from './requestKinds.ts'
+import { offerOf, pressedOfferIn, REQUEST_KINDS } from './requestKinds.ts'
 import { controlReplay } from './replayRequests.ts'
 import { forbids, isOrder, requestIn } from './requestIn.ts'
-import { scriptCommandOf } from './scriptCommand.ts'
+import { scriptCommandOf } from '#local-services/operations/agent/answerer/scriptCommand.ts'
 import { changeSettings } from './settingsRequests.ts'
 import { undo } from './undoRequests.ts'
 
@@ -89,13 +76,6 @@ const TEXTS = {
     en: '{reason}, so this change can\'t be made: "{request}".',
     ja: '{reason}、この変更はできません：「{request}」。',
     ko: "{reason} 이 변경은 할 수 없습니다: '{request}'.",
-  },
-  nothingChanged: {
-    'zh-CN': '没有改动，因为这里做不到：「{request}」。',
-    'zh-TW': '沒有變更，因為這裡做不到：「{request}」。',
-    en: 'Nothing has changed, since this isn\'t possible here: "{request}".',
-    ja: '変更はありません。ここではできない操作です：「{request}」。',
-    ko: "변경 사항이 없습니다. 여기서는 할 수 없는 작업입니다: '{request}'.",
   },
   noChart: {
     'zh-CN': '没有改动，因为这个提问没有附带图表：「{request}」。',
@@ -315,25 +295,19 @@ const LIKELY = 0.1
 const MAX_OFFERS = 2
 /** Nobody asks for so many things at once, and thousands would hold up everybody. */
 const MAX_CLAUSES = 100
-const TAKES_AWAY = /^\W*(?:delete|remove|erase|hide|get rid of)\b/i
-/** "Mute it" leaves the alerts as they are. */
-const SOUNDS = /静音|声音|\b(?:sounds?|mute|beep\w*)\b|消音|音を|소리|무음/i
-const SOUND_OF_ALERTS = /(?:提醒|预警|警示)的?声音|\balert sounds?\b|アラートの音|알림 ?소리/i
 const ALL_OF_THEM = /^[\s，]*(?:全?都|全部)|\b(?:both|all)\b|全部|両方|모두|둘 다/i
 /** What is left of a verb in Korean and Japanese. */
-const PLEASE = /줘|주세요|해|ください|くれ/g
+const PLEASE = /줘|주세요|해|ください|くれ|て/g
 
-/** To be seen or not. "Sync the crosshairs" is about several charts. */
-const PARTS_OF_CHART =
-  /^(?!.*(?:同步|[联连連]动|[联连連][动動]|\b(?:sync|link)|连动|連動|동기|같이)).*(?:十字[光游]?[标標线線]|\bcrosshairs?\b|十字カーソル|십자선|水印|\bwatermark\b|透かし|워터마크|^[^画线線]*价格[标標]签|\bprice labels?\b|\bohlc values\b|信息框|数据框)/i
 const PLEASE_SHOW = /\b(?:please|pls|plz)\b|お願い|부탁/i
 const SENTENCE_END = /[.。!！?？;；\n]\s*$/
 const REFERS_BACK = /\b(?:it|them|that|those|this)\b|[它这那]|それ|これ|그거|이거|그것/i
 /** "Switch to 1h, unless it's already there" */
 const UNLESS_DONE =
   /^\W*unless\b.*\b(?:already|there|so)\b|^[\s，]*除非.*已经|^[\s，]*(?:已经|如果已经)是.*就(?:算|不用)/i
-/** Needs no answer once a request is carried out. */
-const THANKS = /^\W*(?:thanks|thank you|thx|谢谢|謝謝|ありがとう|감사합니다|고마워)[^\p{L}]*$/iu
+/** Needs no answer beside a request. */
+const THANKS =
+  /^\W*(?:thanks|thank you|thx|hi|hello|hey|good (?:morning|afternoon|evening)|谢谢|[你您]好|早上好|ありがとう|すみません|こんにちは|감사합니다|고마워|안녕하세요)[^\p{L}]*$/iu
 /**
  * Goes through the question in its order: what it asks for is carried out, and `answer` tells about all that stands
  * between two requests. Each sees the workspace as the ones before have left it.
@@ -372,7 +346,7 @@ export async function carryOutRequests(
     things: signed.withNames(clause.things),
     spared: signed.withNames(clause.spared),
   }))
-  const all = withThingsForbidden(withoutCorrected(withoutSettled(found), catalogue), catalogue)
+  const all = withThingsForbidden(withoutCorrected(found, catalogue), catalogue)
   const clauses = all.filter(({ text }) => !isOrder(text))
   if (clauses.length < all.length) {
     answering.say(NO_ORDERS)
@@ -437,7 +411,7 @@ export async function carryOutRequests(
     const { kind } = clause.guesses[0]!
     // "Open Tesla, alert me under 200" is about no other chart when Tesla isn't listed.
     if (isChartUnknown && isAboutOpenedChart(kind) && listedInstrumentsIn(answering, clause.text).length === 0) {
-      tellOf(answering, TEXTS.nothingChanged, clause.text)
+      tellOf(answering, TEXTS.whichChart, clause.text)
       continue
     }
     const unclearBefore = answering.clarifications.length
@@ -465,13 +439,6 @@ function isAboutOpenedChart(kind: ClauseKind): boolean {
   const { about, onEachChart, takesAway } = REQUEST_KINDS[kind] ?? {}
   return kind !== 'chart.open' && about !== undefined && (about !== 'instrument' || Boolean(onEachChart && !takesAway))
 }
-
-/** "还是用15分钟，别改" tells of what there is. */
-function withoutSettled(clauses: readonly Clause[]): Clause[] {
-  return clauses.filter(({ text }, index) => !(AS_BEFORE.test(text) && LEAVES_SO.test(clauses[index + 1]?.text ?? '')))
-}
-const AS_BEFORE = /^[\s，]*(?:还是|就(?![把给給])|仍|保持)/
-const LEAVES_SO = /^[\s，]*(?:[别別]|不要|不用)再?(?:改|[换換]|[动動]|变|切|多[开開])/
 
 /** Whatever begins with a "no" takes the place of the request before: "Go to monthly, no, weekly". */
 function withoutCorrected(clauses: readonly Clause[], catalogue: Catalogue): Clause[] {
@@ -506,11 +473,12 @@ function withThingsForbidden(clauses: readonly Clause[], catalogue: Catalogue): 
   return clauses.map((clause, index) => {
     const before = clauses[index - 1]
     const goesOn = before && !before.meant && forbids(before.text) && !clause.meant && !forbids(clause.text)
-    const rest = clause.text.replaceAll(RegExp(REFERS_BACK, 'gi'), ' ').replace(THAT_IS_ALL, ' ')
-    const namesNone = saysOnly(withoutLooks(rest), ADD, REMOVE, GO, SET, MARK, PAUSE, WATCHLIST)
+    const text = clause.text.replace(THAT_IS_ALL, ' ')
+    const namesNone = saysOnly(withoutLooks(text), ADD, REMOVE, GO, SET, MARK, PAUSE, WATCHLIST, PRICE)
     if (!goesOn || changesIn(clause.text).length === 0 || !namesNone) return clause
     // "Don't add AAPL to my watchlist, just open it" is about no list any more.
-    const things = `${rest} ${withoutWords(thingsIn(before.text).join(' '), WATCHLIST)}`
+    const own = withoutWords(thingsIn(before.text).join(' '), WATCHLIST)
+    const things = `${own} ${text.replaceAll(RegExp(REFERS_BACK, 'gi'), ' ')}`
     const guesses = classifyClause(things, catalogue)
     return { ...clause, things, guesses, meant: changeAskedBy(guesses[0]!.kind, things) ?? 'change' }
   })
@@ -555,7 +523,7 @@ async function carryOut(
   const asked = clause.things.trim()
   const changeOf = (kind: ClauseKind) => clause.meant ?? changeAskedBy(kind, asked)
   const change = changeToForbid(likeliest, changeOf(likeliest))
-  if (spared !== '' && !change) return refuse(TEXTS.nothingChanged)
+  if (spared !== '' && !change) return refuseChange(answering, quote)
   const { indicators } = answering.reading.request
   const meant = [
     ...wishes.filter(({ from }) => change && from.includes(change)),
@@ -592,11 +560,8 @@ async function carryOut(
     }
     if (await handle(answering, handler, request, charts?.chartIds.length ? charts.chartIds : undefined)) return true
   }
-  refuseChange(answering, quote)
-  return true
+  return refuseChange(answering, quote)
 }
-
-const ON_CHART = /\bcharts?\b|图|チャート|차트/i
 
 /** A detail alone is about what the last change has made, and "delete the rest" about whatever is like that which stays. */
 function guessesBesides(
@@ -606,25 +571,8 @@ function guessesBesides(
 ): Clause['guesses'] {
   const kind = detailOfLast(answering, text)
   if (kind) return [{ kind, probability: 1 }]
-  const isOfChart =
-    holdsAny(text, VOLUME_AVERAGE) || (PARTS_OF_CHART.test(text) && visibilityAskedIn(text) !== undefined)
-  if (isOfChart && !guesses[0]!.kind.startsWith('alert')) return [{ kind: 'chart.view', probability: 1 }]
   if (/^(?:indicator\.add|chart\.compare)$/.test(guesses[0]!.kind) && ADDS_CHART.test(text))
     return [{ kind: 'chart.layout', probability: 1 }]
-  // With its prices, "Delete my line at 2000 and the one at 2100" looks like a request for lines.
-  if (guesses[0]!.kind === 'draw.add' && TAKES_AWAY.test(text)) {
-    return [{ kind: HIDES.test(text) ? 'draw.hide' : 'draw.remove', probability: 1 }]
-  }
-  // A script may have the name of an indicator: "Remove my RSI strategy".
-  if (guesses[0]!.kind.startsWith('indicator') && !NOT_OF_SCRIPT_LIST.test(text) && !ON_CHART.test(text))
-    return [{ kind: 'script', probability: 1 }]
-  // "一万四那条给我标红" draws no second line.
-  const isOfDrawings = /^draw\.(?:add|remove)$/.test(guesses[0]!.kind) && !holdsAny(text, REMOVE)
-  if (isOfDrawings && colorIn(text) && namesStandingLine(text)) return [{ kind: 'draw.change', probability: 1 }]
-  const isOfSounds =
-    SOUND_OF_ALERTS.test(text) ||
-    (SOUNDS.test(text) && !holdsAny(text, ALERTS) && listedInstrumentsIn(answering, text).length === 0)
-  if (guesses[0]!.kind === 'alert.pause' && isOfSounds) return [{ kind: 'settings', probability: 1 }]
   const isForOthers =
     holdsAny(things, REMOVE) &&
     !/\p{L}/u.test(withoutWords(things, REMOVE, OTHERS, ALL_INDICATORS).replaceAll(PLEASE, ' '))
@@ -684,7 +632,8 @@ async function handle(
   // "Remove all but RSI" when the chart has no other, and "delete my lines" when it has none.
   const isIdle = steps.length === stepsBefore || state === 'succeeded'
   if (isIdle) tellOf(answering, TEXTS.isSoAlready, request.quote)
-  else if (state === 'rejected') tellOf(answering, WHY_NOT[errorCode] ?? TEXTS.nothingChanged, request.quote)
+  else if (state === 'rejected' && WHY_NOT[errorCode]) tellOf(answering, WHY_NOT[errorCode], request.quote)
+  else if (state === 'rejected') refuseChange(answering, request.quote)
   return true
 }
 
@@ -736,11 +685,12 @@ function tellOf(answering: Answering, texts: Texts, request: string): true {
   return true
 }
 
-export function refuseChange(answering: Answering, request: string): void {
+export function refuseChange(answering: Answering, request: string): true {
   const { reading } = answering
   answering.startParagraph()
   const reason = whyByRules(reading)
   answering.say(TEXTS.cannotChange, { reason, request: asSaid(answering, request) })
+  return true
 }
 
 function asSaid({ quoteFor }: Answering, request: string): string {

@@ -41,14 +41,14 @@ import { namesNothing } from './instrumentsInRequest.ts'
 import { colorIn, withoutLooks } from './looks.ts'
 import { saysOnly } from './fillers.ts'
 import { ALERTS } from './manageAlerts.ts'
-import { WATCHLIST } from './memberRequests.ts'
+import { INTO_IT, RENAMES, WATCHLIST } from './memberRequests.ts'
 import { forbids, requestIn, withoutPoliteness } from './requestIn.ts'
 
 /** A point within a number or a short form such as "U.S." ends nothing. */
 const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul}|[^\s]\s+\d+[a-z]?)\.(?=\s))/u
 /** May stand between two things that are asked for. A comma within a number doesn't. */
 const JOINT =
-  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|(?<=\b(?:on|off)) (?=[a-z]+ (?:on|off)\b)|(?<=[a-z]) (?=i mean(?:t)? |not (?:[a-z]+ ){0,2}[a-z]+\W*$)|(?<=[a-z] )n(?= (?:add|remove|delete|hide|show|open|switch|explain|tell|set|draw)\b)|(?<!合)并(?![且列排])|然后|然後|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|(?<=不要(?:[a-z\d和跟]{2,12}|[\d日周週月年季分钟鐘小时時均布林]{1,6}[线線带]))(?=[要用换換])|(?<=不要[^，。]{1,12})也(?=不要[^了])|(?<=左边[^，。]{1,12})(?<![和跟])(?=右边)|(?<=右边[^，。]{1,12})(?<![和跟])(?=左边)|(?<=上面[^，。]{1,12})(?<![和跟])(?=下面)|(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)|(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})|(?<=[\p{L}\d])\s+(?=再?(?:加(?!粗)|[画删关切换]|去掉|打开|隐藏))|그리고|(?<![라다자냐]고)(?<!(?<!지) 말고)(?<=[가-힣]고|하되)\s|(?<=지만)\s)/iu
+  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|(?<=\b(?:on|off)) (?=[a-z]+ (?:on|off)\b)|(?<=[a-z]) (?=i mean(?:t)? |not (?:[a-z]+ ){0,2}[a-z]+\W*$)|(?<=[a-z] )n(?= (?:add|remove|delete|hide|show|open|switch|explain|tell|set|draw)\b)|(?<!合)并(?![且列排])|然后|然後|(?<=了)(?=重新[画标加])|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|(?<=不要(?:[a-z\d和跟]{2,12}|[\d日周週月年季分钟鐘小时時均布林]{1,6}[线線带]))(?=[要用换換])|(?<=不要[^，。]{1,12})也(?=不要[^了])|(?<=左边[^，。]{1,12})(?<![和跟])(?=右边)|(?<=右边[^，。]{1,12})(?<![和跟])(?=左边)|(?<=上面[^，。]{1,12})(?<![和跟])(?=下面)|(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)|(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})|(?<=[\p{L}\d])\s+(?=再?(?:加(?!粗)|[画删关切换]|去掉|打开|隐藏))|그리고|(?<![라다자냐]고)(?<!(?<!지) 말고)(?<=[가-힣]고|하되)\s|(?<=지만)\s)/iu
 
 /** "If it drops below 1900", "在1900、2000": this says nothing without what follows. */
 const CONDITION =
@@ -95,8 +95,8 @@ const UNWANTED_VIEW =
 /** Something on the chart is not wanted, which asks for it to go. */
 const UNWANTED = RegExp(
   [
-    String.raw`^[\s，]*(?:算了|还是|那|就)?我?(?:不想?|[别別])再?(?:要|用|看|需要)(?!了)(?:看|用)?(.+?)了?[\s。！]*$`,
-    String.raw`^\W*(?:I )?(?:really )?(?:do not|don['’]?t|no longer) (?:want|need|like)(?: to see)? (.+?)(?: any ?more)?\W*$`,
+    String.raw`^[\s，]*(?:算了|还是|那|就)?我?(?:不想?|[别別])再?(?:要|用|看到?|需要)(?!了)(?:看|用)?(.+?)了?[\s。！]*$`,
+    String.raw`^\W*(?:I )?(?:really )?(?:do not|don['’]?t|no longer|never) (?:want|need|like)(?: to see)? (.+?)(?: any ?more| again)?\W*$`,
     String.raw`^[\s，]*(?:算了)?(.+?)(?:都?(?:[别別]|不想?)(?:要|用|看)了|都不[要用看])[\s。！]*$`,
     String.raw`^\W*(?:no(?: more)?|without)(?: the)? (.+?)(?: please)?\W*$`,
     String.raw`^(.+?)[はがも也都]?(?:もう)?(?:[い要]らない|[い要]りません|不要|必要(?:ない|ありません))(?:です|から|ので|し)?[\s。]*$`,
@@ -285,13 +285,11 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
     return namesNothing(text.replaceAll(PRICE, ' '), ALERT, ABOVE, BELOW, REACHES) ? kind : undefined
   }
   // "把AAPL从自选里去掉，加上BTC"
-  if (
-    !/^watch\.(?:add|remove)$/.test(kind) ||
-    !namesInstrument(text, catalogue) ||
-    !isNameAlone(withoutWords(text, ADD, REMOVE), catalogue)
-  ) {
+  const names = withoutWords(text.replace(INTO_IT, ' '), ADD, REMOVE)
+  // A new group takes the instruments that are named with it.
+  const isNewGroup = kind === 'watch.arrange' && !RENAMES.test(before.text)
+  if (isNewGroup || !kind.startsWith('watch') || !namesInstrument(names, catalogue) || !isNameAlone(names, catalogue))
     return undefined
-  }
   return holdsAny(text, REMOVE) ? 'watch.remove' : LISTS.test(text) ? 'watch.add' : undefined
 }
 
@@ -335,7 +333,7 @@ function keepsOnlyPeriods(text: string, { indicators }: TurnRequest): boolean {
   return others.length === 0 && Array.isArray(shown)
 }
 const ONLY_CANDLES =
-  /[只就][留剩][下着]?(?:K线|蜡烛图?)[\s。！]*$|\b(?:leave|keep) (?:only|just) the (?:candles|bars)\W*$/i
+  /[只就][留剩][下着]?(?:K线|蜡烛图?)[\s。！]*$|(?:^|\b(?:leave|keep|want) )(?:only|just) the (?:candles|bars)(?: please)?\W*$|^ローソク足だけ|^캔들만 남/i
 
 /** "不要KDJ" wants it to go, while "不要删KDJ" and "I don't want to pause my alerts" don't want that to happen. */
 function unwantedThingIn(text: string): string {
@@ -369,7 +367,11 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   const isIndicator = isNameAlone(things.replace(/^\s*[那这][条个]/, ''), catalogue)
   if (isIndicator && shownIndicatorsIn(things, indicators).length > 0)
     return asks('indicator.remove', 'remove', { things })
-  if (holdsAny(things, ALERTS)) return asks('alert.remove', 'remove', { things })
+  // "No more alerts please" asks to be left alone, and not for all of them to be deleted.
+  if (holdsAny(things, ALERTS))
+    return saysOnly(things, ALERTS)
+      ? asks('alert.pause', 'pause', { things })
+      : asks('alert.remove', 'remove', { things })
   // "自选里的AAPL不要了", "原油别放自选了"
   const watched = NOT_WATCHED.exec(text)?.[1] ?? (/自选/.test(things) ? things : '')
   if (namesInstrument(watched, catalogue)) return asks('watch.remove', 'remove', { things: watched })
@@ -379,6 +381,7 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
 
 /** Whether two parts ask for something of their own: each has a verb, and a thing for it. */
 function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogue: Catalogue): boolean {
+  if (RETRACTS.test(other.text)) return true
   // "去掉RSI，不对，是KDJ"
   if (CORRECTS.test(one.text) && !/\p{L}/u.test(one.text.replace(CORRECTS, ''))) return false
   if (nameOtherCharts(one.text, other.text) || kindAfter(one, other, request, catalogue)?.startsWith('watch'))
@@ -414,7 +417,8 @@ function isDetail(one: string, text: string): boolean {
   const plain = withoutLooks(withoutDates(text.replace(ENDS_ON, ' '))).replaceAll(PRICE, ' ')
   return namesNothing(plain, ALERT, ABOVE, BELOW, REACHES)
 }
-const BEGINS_DETAIL = /^[\s，]*(?:(?:就|名[字称]?)*(?:叫|[为為])|标上|[从自](?=.*\d))|^\W*(?:called|named|call it)\b/i
+const BEGINS_DETAIL =
+  /^[\s，]*(?:(?:[别別]|不要|不用)再?(?:改|[换換]|[动動]|变|切)[\s。！]*$|(?:就|名[字称]?)*(?:叫|[为為])|标上|[从自](?=.*\d))|^\W*(?:called|named|call it)\b/i
 
 /** Whether the second part is about the same thing as the first: "Add BTC to my list and pin it", "blue for up, red for down". */
 function goesOn(one: Clause, other: Clause, request: TurnRequest, catalogue: Catalogue): boolean {

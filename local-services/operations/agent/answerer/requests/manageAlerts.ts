@@ -53,7 +53,7 @@ const WHICH: Texts = {
 }
 
 const FOR_A_TIME =
-  /小[时時]|分[钟鐘]|明[天早晚]|今[天晚]|[周週]末|半天|\b(?:until|till?|tonight|tomorrow|weekends?|for (?:an?|\d+|half)|hours?|minutes?)\b|明日|今夜|周末|週末|时间|時間|시간|내일|주말|밤/i
+  /小[时時]|分[钟鐘]|明[天早晚]|今[天晚]|[周週]末|半天|\b(?:until|till?|tonight|overnight|tomorrow|weekends?|for (?:an?|\d+|half)|hours?|minutes?)\b|明日|今夜|周末|週末|时间|時間|시간|내일|주말|밤/i
 
 /** "Cancel that last alert" */
 const JUST_SET = /刚|\b(?:last|just|latest)\b|さっき|今の|방금/i
@@ -123,10 +123,13 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   if (!isClear || (isMove && !shift && !NEW_PRICE.test(unnamed))) return tellWhich()
   const prices = pricesIn(unnamed)
   const toPrice = isMove && !shift ? prices.pop() : undefined
-  const found = await answering.use('list_alerts', {})
+  const { alerts = [] } = (await answering.use('list_alerts', {})) ?? {}
+  // "Delete all alerts except Apple's" when there is none on what was understood.
+  const isKept = alerts.some(({ symbol, condition }) => spared.hasAlert(symbol, priceOf(condition)))
+  if (spared.namesAlert && !isKept) return tellWhich()
   const symbolsOf = (ids: readonly string[]) => ids.map((id) => markets.catalogue.find(id)?.displaySymbol)
   const symbols = symbolsOf(instrumentIds)
-  const spokenOf = (found?.alerts ?? []).filter(({ symbol, condition }) => {
+  const spokenOf = alerts.filter(({ symbol, condition }) => {
     const price = priceOf(condition)
     const isAtPrice = prices.length === 0 || prices.includes(price)
     const isMeant = isAtPrice && (symbols.length === 0 || symbols.includes(symbol))

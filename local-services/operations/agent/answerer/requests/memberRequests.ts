@@ -86,7 +86,7 @@ const ONE_BY_ONE: Texts = {
   ko: '관심종목은 하나씩 삭제합니다.',
 }
 
-const INTO_IT = /\b(?:to|in|into) it\b|[进进]去|里面/iu
+export const INTO_IT = /\b(?:to|in|into) it\b|[进进]去|里面/iu
 
 export const watch: RequestHandler = async (answering, request) => {
   const { text, quote } = request

@@ -18,7 +18,7 @@ const NAMED_BEFORE = /を([^を、。]+?)に(?:改名|リネーム|変え|変更
 const JOINTS = /\s+(?:and|then)\s+|\s*[,，、]\s*/gu
 const SENTENCE_END = /[。.!！?？\n]|\s+with\b/u
 const IN_QUOTES = /^["“「『'‘]([^"”」』'’]+)/u
-const POLITE = /(?:\s+(?:please|for me|thanks|thank you))+\s*$|[吧呗哦啊]+\s*$/iu
+const POLITE = /[吧呗哦啊]*(?:[\s,，]+(?:please|for me|thanks|thank you|谢谢))*\s*$/iu
 const NEXT_REQUEST = /^(?:把|将|再|放|put|then)/i
 const FIRST_WORDS = 12
 /** A group may be called "Daily" or "均线", which mean something else without such a word behind them. */

@@ -71,8 +71,10 @@ const TALKS = joined(
  * alert may wait until it is time to buy.
  */
 const ORDERS = joined(
-  '^[\\s，]*(?:请|麻烦|帮我|给我|替我|现在|马上|直接|然后|顺便|再|下单|把[^，。]{1,12}|用[^，。]{1,8})*(?:买(?![卖点盘方家力量什哪谁啥单菜])|买点(?![是有在画标出和都]|$)|卖(?![买点盘方家压什哪谁啥]))(?!.*(?:信号|提醒|预警|规则|理由|什么|哪|怎|[吗呢]|回测|金额)).+',
+  '^[\\s，]*(?:请|麻烦|帮我|给我|替我|现在|马上|直接|然后|顺便|再|下单|把[^，。]{1,12}|用[^，。]{1,8})*(?:买(?![卖点盘方家力量什哪谁啥单菜]|一[卖到])|买点(?![是有在画标出和都]|$)|卖(?![买点盘方家压什哪谁啥]))(?!.*(?:信号|提醒|预警|规则|理由|什么|哪|怎|[吗呢]|回测|金额)).+',
   String.raw`^\W*(?:(?:please|pls|now|just|go|and|then|can you|could you)\s+)*(?:buy|sell|short)\b(?!\W*(?:signals?|points?|sides?|volumes?|orders?|pressure|zones?|alerts?|ratings?|interest|ratio|squeeze|or\b|stop)\b)(?!.*\b(?:alert|signals?|strategy)\b)\s+[^?]+$`,
+  '^[\\s，]*(?:帮我|请|马上|现在|全部|都)*(?:平仓|清仓|下单)吧?[\\s。！]*$',
+  String.raw`^\W*(?:please )?(?:place an? (?:\w+ )?order\b|close (?:out )?(?:all )?(?:of )?(?:my )?positions?\b)[^?]*$`,
   '(?:買|売)って(?:ください|くれ\\S*|ほしい)?[\\s。]*$|(?:成行|指値)で(?:買|売)',
   '(?:사|팔아|매수해|매도해) ?(?:줘|주세요)[\\s.]*$',
 )

@@ -109,6 +109,7 @@ export function sparedBy(answering: Answering, wishes: readonly Wish[], kind: Cl
     drawingTypes: drawings.filter((part) => !ofAgent.includes(part)).flatMap((part) => findDrawingType(part) ?? []),
     areAgentsMarks: ofAgent.length > 0,
     hasAlert: (symbol, price) => areAllAlerts || symbols.includes(symbol) || prices.includes(price),
+    namesAlert: symbols.length + prices.length > 0,
     isAny: wishes.length > 0,
     isUnclear: parts.some((part) => !isKnown(answering, part, kind) && !isOfOtherKind(part, kind)),
   }

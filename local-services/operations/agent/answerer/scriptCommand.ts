@@ -3,9 +3,9 @@ import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.
 import { fillText, sameText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { readScriptDeclarationTitle } from '#pine/reading/declarationTitle.ts'
 import { TEMPLATE_CODES } from '#pine/templates/templateCodes.ts'
-import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { requestIn } from './requestIn.ts'
-import { anyWordOf, ASKS_NOTHING, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import type { Answering } from './Answering.ts'
+import { requestIn } from './requests/requestIn.ts'
+import { anyWordOf, ASKS_NOTHING, holdsAny } from './words.ts'
 
 const WRITE = anyWordOf({
   'zh-CN':

@@ -3,7 +3,7 @@ import { shapesOfLevels } from '#local-services/operations/agent/actions/shapesO
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { isKnownEvidence } from '#packages/core/agent/evidence/analysisEvidence.ts'
 import { ladderLevelsOf } from '#packages/core/agent/ladderLevels.ts'
-import type { Answerer } from '#local-services/operations/agent/answerer/Answering.ts'
+import type { Answerer } from './Answering.ts'
 
 const NO_LEVELS: Texts = {
   'zh-CN': '这个回答没有关键价位。',
