@@ -31,7 +31,6 @@ test.each([
   ['관심종목에 은행 그룹 만들어 줘', { op: 'create', name: '은행' }],
   ['搞一个“妖股”分组', { op: 'create', name: '妖股' }],
   ['Make a group for REITs', { op: 'create', name: 'REITs' }],
-  ['Remove it from the Drinks group', { op: 'move', direction: 'out', items: [{ displaySymbol: 'BTC/USDT' }] }],
   ['Remove the Drinks group from my watchlist', { op: 'delete', groupId: 'grp-1' }],
   ['删除Drinks分组', { op: 'delete', groupId: 'grp-1' }],
   ['Create a group called Tech and put AAPL in it', { op: 'create', name: 'Tech', items: [{ displaySymbol: 'AAPL' }] }],
@@ -69,6 +68,8 @@ test.each([
   ['Which of my stocks are on the Dragon-Tiger list?', /^(?:None o|O)f your stocks/],
   ['When will my stocks pay dividends?', /^It is not clear which instrument/],
   ['Add AAPL to the Banks group', /no such group/],
+  // The chart's instrument is in no group, and the group stays.
+  ['Remove it from the Drinks group', /^Nothing has changed, since it isn't in your watchlist/],
   ['把AAPL加到银行组', /没有这个分组|no such group/],
   ['Add AAPL to the forex list', /no such group/],
   ['画了线的那只不看了，从自选里去掉', /It is not clear which instrument/],

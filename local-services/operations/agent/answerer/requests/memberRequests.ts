@@ -36,7 +36,7 @@ const NOT_THE_CHARTS =
   /\b(?:these|those|them|all|both|other|others|previous|last|first|second|third|top|compared|every\w*|whole|whatever|results?|holdings|duplicates|again)\b|[几一两二三四五六七八九十\d]\s*[只支档个個]|那|都|全|上一|第|另|其[他它余]|别的|別的|对比|[刚昨]|重[复複]|旧|持[仓倉]|搜|すべて|全部|他の|さっき|前の|다른|모두|전부|방금/i
 const ANOTHER = /那[只支档个個]|\b(?:the|that) one\b/i
 const OF_LISTS =
-  /自[选選]|关注|收藏|列表|观察|名单|清单|星|池|取关|追踪|盯|[组組]|\b(?:un-?)?(?:watch\w*|lists?|fav\w*|follow\w*|star\w*|heart|track\w*|groups?)\b|リスト|ウォッチ|お気に入り|グループ|관심|목록|즐겨찾기|그룹/i
+  /自[选選]|关注|收藏|列表|观察|名单|清单|星|池|取关|追踪|盯|[组組]|\b(?:un-?)?(?:watch\w*|lists?|fav\w*|follow\w*|star\w*|heart|track\w*|groups?)\b|リスト|ウォッチ|お気に入り|グループ|관심|목록|즐겨찾기|별표|그룹/i
 /** "Add it to the trades" */
 const OF_OTHER_LISTS =
   /[持平][仓倉]|持股|交易|[计計][划画]|[笔筆][记記]|\b(?:trades|holdings|portfolio|journal|plan|notes)\b/i
@@ -89,35 +89,40 @@ const ONE_BY_ONE: Texts = {
 export const INTO_IT = /\b(?:to|in|into) it\b|[进进]去|里面/iu
 
 export const watch: RequestHandler = async (answering, request) => {
-  const { text, quote } = request
+  const { text } = request
   if (UNWATCHES.test(text)) return unwatch(answering, request)
   request.details.passOver(WATCH_FIRST)
   if (OF_OTHER_LISTS.test(text) && !holdsAny(text, WATCHLIST)) return false
   // "Rename my Tech group to Chips and add AAPL to it"
   const spokenOf = INTO_IT.test(text) ? groupNamedIn(request.before, answering.reading) : undefined
   const named = groupMeantIn(answering, text) ?? (spokenOf && { ...spokenOf, rest: text.replace(INTO_IT, ' ') })
-  if (!named && namesGroup(answering, text)) return answering.say(NO_GROUP)
-  const about = named?.rest ?? text
-  const instrumentIds = await watchedInstrumentsIn(answering, { ...request, text: about })
-  if (instrumentIds.length === 0) return
-  if (named) await moveToGroup(answering, { quote, groupId: named.group.id, instrumentIds, direction: 'in' })
-  else await answering.use('change_watchlist', { quote, op: 'add', instrumentIds })
+  return changeList(answering, { ...request, named, op: 'add' })
 }
 
 export const unwatch: RequestHandler = async (answering, request) => {
-  const { text, quote } = request
+  const { text } = request
   // "把它从图上移走" is about no list.
   if (!OF_LISTS.test(text) && listedInstrumentsIn(answering, text).length === 0) return false
   if (WHOLE_LIST.test(text)) {
     return watchedInstruments(answering.reading).length > 0 ? answering.say(ONE_BY_ONE) : undefined
   }
-  const named = groupMeantIn(answering, text)
+  return changeList(answering, { ...request, named: groupMeantIn(answering, text), op: 'remove' })
+}
+
+/** Puts instruments on the list or into a group of it, or takes them out. "Delete Drinks" is about the group itself. */
+async function changeList(
+  answering: Answering,
+  { named, op, ...request }: ClauseRequest & { named: ReturnType<typeof groupNamedIn>; op: 'add' | 'remove' },
+): Promise<void> {
+  const { text, quote } = request
   if (!named && namesGroup(answering, text)) return answering.say(NO_GROUP)
-  if (named && isAboutGroup(named.rest)) return deleteGroup(answering, { quote, groupId: named.group.id })
+  const group = named && { groupId: named.group.id }
+  if (group && op === 'remove' && isAboutGroup(named.rest)) {
+    await answering.use('manage_watchlist_group', { quote, op: 'delete', ...group })
+    return
+  }
   const instrumentIds = await watchedInstrumentsIn(answering, { ...request, text: named?.rest ?? text })
-  if (instrumentIds.length === 0) return
-  if (named) await moveToGroup(answering, { quote, groupId: named.group.id, instrumentIds, direction: 'out' })
-  else await answering.use('change_watchlist', { quote, op: 'remove', instrumentIds })
+  if (instrumentIds.length > 0) await answering.use('change_watchlist', { quote, op, instrumentIds, ...group })
 }
 
 /**
@@ -186,14 +191,13 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
   const named = groupNamedIn(text, answering.reading)
   const position = TO_TOP.test(text) ? 'first' : TO_END.test(text) ? 'last' : undefined
   if (!named && !position) return false
-  if (named && [REMOVE, TAKES_OFF].some((words) => holdsAny(named.rest, words)) && isAboutGroup(named.rest)) {
-    return deleteGroup(answering, { quote, groupId: named.group.id })
+  if (named) {
+    const isRemoval = [REMOVE, TAKES_OFF].some((words) => holdsAny(named.rest, words))
+    return changeList(answering, { ...request, named, op: isRemoval ? 'remove' : 'add' })
   }
-  const about = (named?.rest ?? text).replace(TO_TOP, ' ').replace(TO_END, ' ')
+  const about = text.replace(TO_TOP, ' ').replace(TO_END, ' ')
   const instrumentIds = await watchedInstrumentsIn(answering, { ...request, text: about })
-  if (instrumentIds.length === 0) return undefined
-  if (named) await moveToGroup(answering, { quote, groupId: named.group.id, instrumentIds, direction: 'in' })
-  else if (position) await answering.use('reorder_watchlist', { quote, instrumentIds, position })
+  if (instrumentIds.length > 0) await answering.use('reorder_watchlist', { quote, instrumentIds, position: position! })
   return undefined
 }
 
@@ -220,19 +224,4 @@ function namesGroup({ reading }: Answering, text: string): boolean {
 
 function isAboutGroup(rest: string): boolean {
   return !OUT_OF_GROUP.test(rest) && namesNothing(rest, WATCHLIST, REMOVE, TAKES_OFF)
-}
-
-async function deleteGroup(answering: Answering, group: { quote: string; groupId: string }): Promise<undefined> {
-  await answering.use('manage_watchlist_group', { op: 'delete', ...group })
-}
-
-interface Move {
-  quote: string
-  groupId: string
-  instrumentIds: string[]
-  direction: 'in' | 'out'
-}
-
-async function moveToGroup(answering: Answering, move: Move): Promise<void> {
-  await answering.use('manage_watchlist_group', { op: 'move', ...move })
 }
