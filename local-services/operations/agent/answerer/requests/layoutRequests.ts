@@ -63,7 +63,7 @@ const SWAPS = /\bswap\b|[互对][换換调調]|交[换換]|入れ替え|자리.*
 export const setLayout: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   const { reading } = answering
-  if (BEYOND.test(text)) return false
+  if (BEYOND.test(text) || SWAPS.test(text)) return false
   const shown = gridOf(reading.request)
   const left = holdsAny(text, REMOVE) && gridWithout(text, reading.request)
   if (left) {
@@ -71,69 +71,70 @@ export const setLayout: RequestHandler = async (answering, request) => {
     return
   }
   const instrumentIds = [...new Set(listedInstrumentsIn(answering, text))]
-  const grid = gridIn(text, reading.request, instrumentIds.length)
-  if (SWAPS.test(text)) return false
-  const contentText = GRIDS.reduce((rest, { words }) => rest.replaceAll(words, ' '), text)
-  const timeframes = timeframesIn(contentText)
-  if (timeframes.length > 1 && instrumentIds.length === 0) return spreadTimeframes(answering, request, timeframes)
-  const timeframe = onlyTimeframeIn(contentText)
-  const hasContents = instrumentIds.length > 0 || timeframe !== undefined
+  const timeframes = timeframesIn(GRIDS.reduce((rest, { words }) => rest.replaceAll(words, ' '), text))
+  // "Daily and weekly side by side": the instrument in each of them. Charts of others keep what they show.
+  const isSpread = timeframes.length > 1 && instrumentIds.length === 0
+  const { context, layout } = reading.request
+  if (isSpread && layout?.panes.some(({ instrumentId }) => instrumentId !== context?.instrumentId)) return false
+  const grid = gridIn(text, reading.request, isSpread ? timeframes.length : instrumentIds.length)
+  const hasContents = instrumentIds.length + timeframes.length > 0
   if (grid && (grid !== shown || !hasContents)) {
     await answering.use('set_workspace', { quote, change: { what: 'grid', grid } })
   }
   if (!hasContents) return grid !== undefined
   const named = chartsInRequest(text, reading.request)?.chartIds ?? []
-  if (!grid && named.length === 0) return false
-  const contents =
-    instrumentIds.length <= 1 && named.length > 0
-      ? named.map((chartId) => ({ chartId, instrumentId: instrumentIds[0] }))
-      : [...chartsFor(instrumentIds, reading.request), ...chartsOf(instrumentIds, reading.request)]
+  if (!grid && named.length === 0 && !isSpread) return false
+  const contents = contentsOf(reading.request, { text, named, instrumentIds, timeframes }).map((content) => {
+    const { instrumentId, timeframe = timeframeFor(answering, text, instrumentId) } = content
+    return { ...content, timeframe }
+  })
   // The other charts follow the active one's timeframe. One that is to keep the present timeframe has its turn afterwards.
-  const { chartId: ownId, interval: present } = reading.request.context ?? {}
-  const placeOf = ({ chartId, instrumentId }: (typeof contents)[number]) => {
-    if (chartId === ownId) return 1
-    return timeframeFor(answering, text, instrumentId) === present ? 2 : 0
+  const placeOf = ({ chartId, timeframe }: Content) => {
+    return chartId === context?.chartId ? 1 : timeframe === context?.interval ? 2 : 0
   }
-  const inOrder = contents.toSorted((one, other) => placeOf(one) - placeOf(other))
-  // Without an instrument, a timeframe is for the chart that is added, or for the one that the user looks at.
-  const added = reading.request.layout?.panes.find(({ instrumentId }) => instrumentId === '')
-  const only = { chartId: ONE_MORE.test(text) ? added?.chartId : undefined, instrumentId: undefined }
-  for (const content of inOrder.length > 0 ? inOrder : [only]) {
-    answering.turnTo(content.chartId)
-    if (content.instrumentId) {
-      await answering.use('switch_chart_symbol', { quote, instrumentId: content.instrumentId })
+  for (const { chartId, instrumentId, timeframe } of contents.toSorted((a, b) => placeOf(a) - placeOf(b))) {
+    answering.turnTo(chartId)
+    if (instrumentId && instrumentId !== reading.request.context?.instrumentId) {
+      await answering.use('switch_chart_symbol', { quote, instrumentId })
     } else await fillNewChart(answering, request)
-    const own = timeframe ?? timeframeFor(answering, text, reading.request.context?.instrumentId)
-    if (own && own !== reading.request.context?.interval) {
-      await answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe: own })
-    }
+    if (timeframe) await showTimeframe(answering, quote, timeframe)
   }
   answering.turnTo()
 }
 
-/** "Daily and weekly side by side": the instrument in each of them. Charts of others keep what they show. */
-async function spreadTimeframes(
-  answering: Answering,
-  request: ClauseRequest,
-  timeframes: readonly string[],
-): Promise<boolean> {
-  const { reading } = answering
-  const { context, layout } = reading.request
-  if (layout?.panes.some(({ instrumentId }) => instrumentId !== context?.instrumentId)) return false
-  const grid = gridIn(request.text, reading.request, timeframes.length)
-  if (grid && grid !== gridOf(reading.request)) {
-    await answering.use('set_workspace', { quote: request.quote, change: { what: 'grid', grid } })
+interface Content {
+  /** Without it, the chart that the user looks at is meant. */
+  chartId: string | undefined
+  instrumentId?: string | undefined
+  timeframe?: string | undefined
+}
+
+/** What the charts are to show. */
+function contentsOf(
+  { context, layout }: TurnRequest,
+  asked: { text: string; named: readonly string[]; instrumentIds: readonly string[]; timeframes: readonly string[] },
+): Content[] {
+  const { text, named, instrumentIds, timeframes } = asked
+  const panes = layout?.panes ?? []
+  const [instrumentId] = instrumentIds
+  const timeframe = timeframes.length === 1 ? timeframes[0] : undefined
+  if (named.length > 0 && instrumentIds.length <= 1)
+    return named.map((chartId) => ({ chartId, instrumentId, timeframe }))
+  if (timeframes.length > 1 && !instrumentId)
+    return panes.map(({ chartId }, index) => ({ chartId, timeframe: timeframes[index] }))
+  const added = panes.find((pane) => pane.instrumentId === '')
+  if (!instrumentId) return [{ chartId: ONE_MORE.test(text) ? added?.chartId : undefined, timeframe }]
+  // Those that no chart shows yet get one each, in their order: new charts first, and the user's own last.
+  const missing = instrumentIds.filter((id) => !panes.some((pane) => pane.instrumentId === id))
+  const rankOf = (pane: (typeof panes)[number]) => {
+    return pane.instrumentId === '' ? 0 : pane.chartId === context?.chartId ? 2 : 1
   }
-  const panes = (reading.request.layout?.panes ?? []).map(({ chartId }, index) => ({ chartId, own: timeframes[index] }))
-  // The other charts follow the active one's timeframe until they have their own.
-  const isOwn = ({ chartId }: (typeof panes)[number]) => chartId === context?.chartId
-  for (const { chartId, own } of [...panes.filter((pane) => !isOwn(pane)), ...panes.filter(isOwn)]) {
-    answering.turnTo(chartId)
-    await fillNewChart(answering, request)
-    if (own) await showTimeframe(answering, request.quote, own)
-  }
-  answering.turnTo()
-  return true
+  const others = panes.filter((pane) => !instrumentIds.includes(pane.instrumentId))
+  const free = new Set(others.toSorted((a, b) => rankOf(a) - rankOf(b)).slice(0, missing.length))
+  return panes.flatMap((pane) => {
+    if (!free.has(pane) && others.includes(pane)) return []
+    return { chartId: pane.chartId, instrumentId: free.has(pane) ? missing.shift() : pane.instrumentId, timeframe }
+  })
 }
 
 /** In their order. */
@@ -188,38 +189,11 @@ function gridWithout(text: string, request: TurnRequest): Grid | undefined {
   return isLast && rows === 1 ? CHART_GRIDS.find((grid) => grid === `1x${cols - 1}`) : undefined
 }
 
-/** Those that no chart shows yet get one each, in their order: new charts first, and the user's own last. */
-function chartsFor(instrumentIds: readonly string[], { context, layout }: TurnRequest) {
-  const panes = layout?.panes ?? []
-  const missing = instrumentIds.filter((id) => !panes.some(({ instrumentId }) => instrumentId === id))
-  const rankOf = ({ chartId, instrumentId }: (typeof panes)[number]) =>
-    instrumentId === '' ? 0 : chartId === context?.chartId ? 2 : 1
-  const free = panes
-    .filter(({ instrumentId }) => !instrumentIds.includes(instrumentId))
-    .toSorted((a, b) => rankOf(a) - rankOf(b))
-    .slice(0, missing.length)
-  return panes
-    .filter((pane) => free.includes(pane))
-    .map(({ chartId }, index) => ({ chartId, instrumentId: missing[index] }))
-}
-
-/** The charts that show some of them already. Only their timeframe may be new. */
-function chartsOf(instrumentIds: readonly string[], { layout }: TurnRequest) {
-  const panes = layout?.panes.filter(({ instrumentId }) => instrumentIds.includes(instrumentId)) ?? []
-  return panes.map(({ chartId }) => ({ chartId, instrumentId: undefined }))
-}
-
-/** Of several, nobody could tell which chart gets which. */
-function onlyTimeframeIn(text: string): string | undefined {
-  const { timeframe, rest } = takeTimeframe(text)
-  return takeTimeframe(rest).timeframe ? undefined : timeframe
-}
-
 /** "BTC 1h, ETH 4h": the timeframe that stands beside an instrument. */
 function timeframeFor(answering: Answering, text: string, instrumentId: string | undefined): string | undefined {
   const parts = text.split(/[,，、:：]|\band\b|和/i)
   const own = parts.find((part) => instrumentId && listedInstrumentsIn(answering, part).join() === instrumentId)
-  return own && onlyTimeframeIn(own)
+  return own && takeTimeframe(own).timeframe
 }
 
 /** A single chart travels without its layout. */

@@ -429,7 +429,7 @@ test.each([
   { text: '加一个图看5分钟', changes: ['1x2', '1: open 600519.SH', '1: 5m'] },
   {
     text: '5分钟、15分钟、日线分三个图',
-    changes: ['1x3', '1: open 600519.SH', '1: 15m', '2: open 600519.SH', '2: 1d', '5m'],
+    changes: ['1x3', '1: open 600519.SH', '1: 15m', '5m', '2: open 600519.SH', '2: 1d'],
   },
 ])('beside a single chart, "$text" fills the one that it adds', async ({ text, changes }) => {
   expect(changesOf(await ask(text, { layout: undefined }))).toEqual(changes)
