@@ -117,6 +117,14 @@ export function findChartTimeframe(text: string): { timeframe: string; word: str
   return findTimeframe(text) ?? (word ? custom : undefined)
 }
 
+/** All that a text names, in their order. */
+export function timeframesIn(text: string): string[] {
+  const { timeframe, word = '' } = findChartTimeframe(text) ?? {}
+  const start = text.toLowerCase().indexOf(word)
+  if (!timeframe || start < 0) return []
+  return [...timeframesIn(text.slice(0, start)), timeframe, ...timeframesIn(text.slice(start + word.length))]
+}
+
 /** The longest word, and of two as long the first one: "4小时图" is no "小时图". */
 function wordIn(text: string): (typeof TIMEFRAME_WORDS)[number] | undefined {
   const [longest, ...others] = TIMEFRAME_WORDS.filter(({ word }) => holdsWord(text, word))

@@ -3,9 +3,9 @@ import type { Answering } from '#local-services/operations/agent/answerer/Answer
 import { isMarketIndex, marketIndexIn } from '#local-services/operations/agent/answerer/namedMarkets.ts'
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import {
-  findChartTimeframe,
   findTimeframe,
   takeTimeframe,
+  timeframesIn,
 } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { GO } from './verbs.ts'
 import { analysesIn, NO_SETTING, partsOfAnalysisIn } from './analysesInRequest.ts'
@@ -81,7 +81,8 @@ export const setTimeframe: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   const { context } = answering.reading.request
   const timeframe =
-    lastTimeframeIn(text.replace(INSTEAD_OF, ' ')) ??
+    // "From the daily to the weekly chart", "日线换成周线": the last one is where to go.
+    timeframesIn(text.replace(INSTEAD_OF, ' ')).at(-1) ??
     SPANS.find(({ words }) => words.test(text))?.timeframe ??
     neighbourIn(text, context?.interval)
   if (!timeframe) return false
@@ -100,14 +101,6 @@ function neighbourIn(text: string, interval = ''): string | undefined {
   const [isLonger, isShorter] = [LONGER.test(text), SHORTER.test(text)]
   const index = STEPS.indexOf(interval)
   return isLonger === isShorter || index < 0 ? undefined : STEPS[index + (isLonger ? 1 : -1)]
-}
-
-/** "From the daily to the weekly chart", "日线换成周线": the last one is where to go. */
-function lastTimeframeIn(text: string): string | undefined {
-  const found = findChartTimeframe(text)
-  if (!found) return undefined
-  const start = text.toLowerCase().lastIndexOf(found.word)
-  return lastTimeframeIn(text.slice(start + found.word.length)) ?? found.timeframe
 }
 
 /** The timeframe beside what else a chart is to show: "hollow candles on the hourly". */

@@ -8,11 +8,12 @@ import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
-import { detailsIn, linesCalledIn } from './indicatorDetails.ts'
 import { withIndicatorNames } from './spokenIndicators.ts'
 import {
+  detailsIn,
   indicatorsNamedIn,
   isOneOfLines,
+  linesCalledIn,
   linesNamedIn,
   linesOf,
   paramsIn,

@@ -1,16 +1,24 @@
 // Which indicators a request names, and to which settings.
 import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
 import { indicatorsIn } from '#local-services/operations/agent/answerer/indicatorsInQuestion.ts'
-import { AVERAGE_DAYS, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import {
+  AVERAGE_DAYS,
+  takeTimeframe,
+  timeframesIn,
+} from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { holdsWord } from '#local-services/operations/agent/answerer/words.ts'
 import type { IndicatorStyleChange } from '#packages/core/agent/actions/ChartOp.ts'
 import { styledLineCount } from '#packages/core/agent/actions/indicatorSettings.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
-import { getIndicatorMeta, INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
+import {
+  getIndicatorMeta,
+  INDICATOR_META_MAP,
+  INDICATOR_OUTPUT_LINE_NAMES,
+} from '#packages/core/indicators/indicatorMeta.ts'
+import type { PriceSourceName } from '#packages/core/indicators/priceSources.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
-import { linesCalledIn } from './indicatorDetails.ts'
 import { withoutLooks, type Look } from './looks.ts'
 
 /** Between "the 20-day average" and the "30 days" that take its place, or before all periods that there are to be. */
@@ -154,6 +162,56 @@ const ONE_OF_LINES =
 
 export function isOneOfLines(text: string, id: string, indicators: AgentIndicators | undefined): boolean {
   return (periodsShown(id, indicators)?.length ?? 0) > 1 && !/\d/.test(text) && ONE_OF_LINES.test(text)
+}
+
+const LINES: readonly { words: RegExp; names: readonly string[] }[] = [
+  { words: /\bDIF\b|快[线線]|\bmacd line\b/i, names: ['DIF'] },
+  { words: /\bDEA\b|慢[线線]|信号[线線]|\bsignal(?: line)?\b|シグナル|시그널/i, names: ['DEA', '信号线'] },
+  { words: /柱|\bhistogram\b|ヒストグラム|히스토그램/i, names: ['柱状'] },
+  { words: /中[轨線线]|\bmid(?:dle)? (?:band|line)\b|真ん中|중심선/i, names: ['中轨', '中线'] },
+  { words: /上下?轨|\bupper (?:band|line)\b/i, names: ['上轨'] },
+  { words: /上?下轨|\blower (?:band|line)\b/i, names: ['下轨'] },
+  // "K线" are the candles.
+  { words: /\bK line\b/i, names: ['K'] },
+  { words: /(?<![a-z])D[线線]|\bD line\b/i, names: ['D'] },
+  { words: /(?<![a-z])J(?![a-z])/i, names: ['J'] },
+]
+
+/** The places of the lines that a text calls by their names: "the signal line of the MACD", "BOLL的中轨". */
+export function linesCalledIn(text: string, type: string): number[] {
+  const named = LINES.filter(({ words }) => words.test(text)).flatMap(({ names }) => names)
+  const known = INDICATOR_OUTPUT_LINE_NAMES.get(type) ?? []
+  return known.flatMap((name, line) => (named.includes(name) && line < styledLineCount(type) ? line : []))
+}
+
+const READS = /[算源]|\bsource\b|\bcalculat\w*|\bcompute\w*|计算|計算|계산|기준/i
+const SOURCES: readonly { source: PriceSourceName; words: RegExp }[] = [
+  { source: 'ohlc4', words: /\bohlc4\b/i },
+  { source: 'hlc3', words: /\bhlc3\b/i },
+  { source: 'hl2', words: /\bhl2\b/i },
+  { source: 'high', words: /最高价|\bhighs?\b|高値|고가/i },
+  { source: 'low', words: /最低价|\blows?\b|安値|저가/i },
+  { source: 'open', words: /[开開][盘盤]价|\bopens?\b|始値|시가/i },
+  { source: 'close', words: /收[盘盤]价|\bcloses?\b|終値|종가/i },
+]
+const ONLY = /只[在出显]|\bonly\b|だけ|에서만/i
+const SEEN = /显示|出现|出現|\b(?:show\w*|display\w*|visible)\b|表示|보이|표시/i
+const DEFAULTS = /默[认認]|预[设設]|\bdefaults?\b(?! colou?rs?)|初期値|기본값/i
+const COLORS = /颜色|配色|\bcolou?rs?\b|色/i
+
+/** "Calculate the average from the highs", "均线只在日线上显示", "恢复MACD默认参数". Undefined when a text asks for none of it. */
+export function detailsIn(
+  text: string,
+  type: string,
+): { source?: string; visibleTimeframes?: string[]; params?: Record<string, unknown> } | undefined {
+  const meta = getIndicatorMeta(type)
+  const source = READS.test(text) ? SOURCES.find(({ words }) => words.test(text))?.source : undefined
+  if (source) return meta?.supportsSource === false ? undefined : { source }
+  if (ONLY.test(text) && SEEN.test(text)) {
+    const visibleTimeframes = timeframesIn(text)
+    if (visibleTimeframes.length > 0) return { visibleTimeframes }
+  }
+  return meta && DEFAULTS.test(text) && !COLORS.test(text) ? { params: { ...meta.defaultParams } } : undefined
 }
 
 /** Of "set RSI to 9, MACD to 5 35 5", the part that begins with the indicator's name and ends at another one's. */

@@ -1,7 +1,7 @@
 // Requests for more or fewer charts, and for what each of them is to show.
 import { requestWithGrid } from '#local-services/operations/agent/actions/workspaceAfter.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { findTimeframe, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { takeTimeframe, timeframesIn } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
@@ -135,14 +135,6 @@ function contentsOf(
     if (!free.has(pane) && others.includes(pane)) return []
     return { chartId: pane.chartId, instrumentId: free.has(pane) ? missing.shift() : pane.instrumentId, timeframe }
   })
-}
-
-/** In their order. */
-function timeframesIn(text: string): string[] {
-  const { timeframe, word = '' } = findTimeframe(text) ?? {}
-  const start = text.toLowerCase().indexOf(word)
-  if (!timeframe || start < 0) return []
-  return [...timeframesIn(text.slice(0, start)), timeframe, ...timeframesIn(text.slice(start + word.length))]
 }
 
 /**
