@@ -8,7 +8,10 @@ import { join, relative } from 'node:path'
 import { runOrExit, scriptOf } from './runTool.js'
 import { isWithin, listSources, namedPaths } from './sources.js'
 
-/** @typedef {{ name: string, offsetMs?: (seed: number) => number, stepMs?: number, stalls?: boolean }} Way */
+/**
+ * @typedef {{ name: string, offsetMs?: (seed: number) => number, stepMs?: number, stalls?: boolean, journeySettings?: Record<string, string> }} Way
+ * Only journeys know the `journeySettings`, so a way that has some is for them alone.
+ */
 
 const MIDNIGHT_ZONES = ['Asia/Shanghai', 'America/New_York', 'UTC']
 const DAY_MS = 86_400_000
@@ -19,6 +22,8 @@ const WAYS = [
   { name: 'on a Saturday', offsetMs: () => DAY_MS * (6 - new Date().getDay()) },
   { name: 'over midnight', offsetMs: timeUntilMidnight },
   { name: 'with a clock that moves once a second', stepMs: 1000 },
+  { name: 'with late answers', journeySettings: { KESTRUNE_ANSWER_DELAY_MS: '400' } },
+  { name: 'with a slow user', journeySettings: { KESTRUNE_USER_DELAY_MS: '250' } },
   // Then frames, workers, code and answers come late, each at its own times. Windows can't stop a process.
   ...(process.platform === 'win32' ? [] : [{ name: 'with processes that stall', stalls: true }]),
 ]
@@ -52,10 +57,10 @@ const pageTests = tests.filter((file) => file.endsWith('.tsx'))
 const nodeTests = tests.filter((file) => !journeys.includes(file) && !pageTests.includes(file))
 
 if (journeys.length > 0) runOrExit('tools/build.js')
-for (const way of WAYS) {
+for (const way of WAYS.filter(({ journeySettings }) => !journeySettings || journeys.length > 0)) {
   console.log(`${runs} runs ${way.name}`)
-  await runMany(way, nodeTests, NODE_RUNS_AT_ONCE, ['--maxWorkers=1'])
-  await runMany(way, [...pageTests, ...journeys], 1, [])
+  if (!way.journeySettings) await runMany(way, nodeTests, NODE_RUNS_AT_ONCE, ['--maxWorkers=1'])
+  await runMany(way, way.journeySettings ? journeys : [...pageTests, ...journeys], 1, [])
 }
 process.exitCode = failures.size > 0 ? 1 : 0
 
@@ -81,7 +86,7 @@ async function runMany(
 }
 
 async function runOnce(
-  /** @type {Way} */ { name, offsetMs, stepMs = 1, stalls = false },
+  /** @type {Way} */ { name, offsetMs, stepMs = 1, stalls = false, journeySettings },
   /** @type {string[]} */ files,
   /** @type {number} */ seed,
   /** @type {string[]} */ options,
@@ -91,7 +96,7 @@ async function runOnce(
   const order = ['--sequence.shuffle.files', `--sequence.seed=${seed}`]
   const args = ['run', ...order, '--reporter=json', `--outputFile=${outcome}`, ...options, ...files]
   const clock = { VITE_TESTS_OFFSET_MS: String(offsetMs?.(seed) ?? 0), VITE_TESTS_STEP_MS: String(stepMs) }
-  const env = { ...process.env, ...clock }
+  const env = { ...process.env, ...clock, ...journeySettings }
   const child = spawn(process.execPath, [scriptOf('vitest'), ...args], { stdio: 'ignore', env })
   const timer = stalls && setInterval(() => stallOne(child.pid ?? 0), STALL_EVERY_MS)
   const [status] = await once(child, 'exit')

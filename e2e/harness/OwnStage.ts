@@ -5,7 +5,7 @@ import type { Fault } from '#local-services/data/faults/Fault.ts'
 import type { TestAccount } from '#local-services/operations/client.testing.ts'
 import { BROWSER_START_TIMEOUT_MS, findBrowser } from '#tools/browser.js'
 import { operationsClient, registerAccount } from './accounts.ts'
-import { openPage, type PageOptions } from './openPage.ts'
+import { openPage, USER_DELAY, type PageOptions } from './openPage.ts'
 import { browserArgumentsFor, ServicesProcess, type ServicesAddress } from './ServicesProcess.ts'
 import type { SmallDisk } from './SmallDisk.ts'
 
@@ -55,6 +55,7 @@ export class OwnStage {
       executablePath: findBrowser(),
       args: [...browserArgumentsFor(address), ...browserArguments],
       timeout: BROWSER_START_TIMEOUT_MS,
+      ...USER_DELAY,
     })
     onTestFinished(() => browser.close())
     const stage = new OwnStage(services, address, browser)

@@ -36,6 +36,9 @@ export interface PageOptions extends BrowserContextOptions {
   expectedErrors?: RegExp
 }
 
+/** `npm run flaky` lets the user act late, when more has come to the page. */
+export const USER_DELAY = { slowMo: Number(process.env['KESTRUNE_USER_DELAY_MS'] ?? 0) }
+
 /** A browser, and the services that its pages reach. */
 interface Venue {
   browser: Browser | Promise<Browser>
@@ -135,6 +138,6 @@ function keepConsoleErrors(): void {
 
 function sharedVenue(): Venue {
   const stage = inject('stage')
-  sharedBrowser ??= chromium.connect(stage.browserEndpoint)
+  sharedBrowser ??= chromium.connect(stage.browserEndpoint, USER_DELAY)
   return { browser: sharedBrowser, services: stage }
 }
