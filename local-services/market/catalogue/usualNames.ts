@@ -32,11 +32,10 @@ const USUAL_NAMES: Record<string, string> = {
     '美元兑人民币|美元兑离岸人民币|美元人民币|离岸人民币|人民币兑美元|人民币汇率|USD CNH|USD CNY|USD/CNY|USDCNY|dollar yuan|ドル人民元|달러위안',
   'USD/SGD': '美元兑新元|美元兑新加坡元|USD SGD',
   'EUR/GBP': '欧元兑英镑|欧元英镑|EUR GBP|euro pound|ユーロポンド',
-  'XAU/USD': '金价|国际金价|国际黄金|伦敦金|金価格|金の価格|金相場|금값|금가격|금 가격',
-  'XAG/USD': '银价|国际银价|伦敦银',
-  'WTI/USD': '油价|国际油价|WTI原油|원유|유가|국제유가',
+  'XAU/USD': '国际黄金|伦敦金',
+  'XAG/USD': '伦敦银',
+  'WTI/USD': 'WTI原油|원유',
   'XBR/USD': '布伦特|布伦特原油|布油|Brent|Brent crude',
-  'CU9999.SHF': '铜价',
   'RB9999.SHF': '螺纹|rebar',
   'I9999.DCE': '铁矿|iron ore',
   'BTC/USDT': 'BTC|大饼|比特幣|ビットコイン|비트코인',
@@ -47,7 +46,23 @@ const USUAL_NAMES: Record<string, string> = {
   'LTC/USDT': 'ライトコイン|라이트코인',
 }
 
+/** What people call the price of a good. Unlike a name, it also tells what they ask for. */
+const USUAL_PRICES: Record<string, string> = {
+  'XAU/USD': '金价|国际金价|金価格|金の価格|金相場|금값|금가격|금 가격',
+  'XAG/USD': '银价|国际银价',
+  'WTI/USD': '油价|国际油价|유가|국제유가',
+  'CU9999.SHF': '铜价',
+}
+
 export function usualNamesOf(symbol: string): string[] {
-  const names = USUAL_NAMES[symbol]?.split('|') ?? []
+  return [...inBothScripts(USUAL_NAMES[symbol]), ...usualPricesOf(symbol)]
+}
+
+export function usualPricesOf(symbol: string): string[] {
+  return inBothScripts(USUAL_PRICES[symbol])
+}
+
+function inBothScripts(list: string | undefined): string[] {
+  const names = list?.split('|') ?? []
   return [...new Set(names.flatMap((name) => [name, traditionalName(name)]))]
 }

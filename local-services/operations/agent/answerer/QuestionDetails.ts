@@ -124,8 +124,8 @@ export class QuestionDetails {
     if (extreme) this.left.set('extreme', extreme.written)
     const { time, holiday } = timesIn(text)
     if (time !== undefined) this.left.set('time', time)
-    if (holiday !== undefined) this.left.set('holiday', holiday)
     const dates = dateWordsIn(text)
+    if (holiday !== undefined && !dates?.includes(holiday)) this.left.set('holiday', holiday)
     this.dateText = dates === undefined ? question : text
     if (dates === undefined) return
     this.left.set('days', dates)

@@ -222,6 +222,7 @@ async function answerQuestion(
     if (part.topic === overviewTopic && namesInstrument(answering, part.text)) part.topic = course
     if ([course, extremeBarTopic, undefined].includes(part.topic) && RANKED.test(part.text)) part.topic = overviewTopic
     if (part.topic === hoursTopic && asksForPastClose(part.text, catalogue.day)) part.topic = quoteTopic
+    if ((part.topic === hoursTopic || part.topic === greetingTopic) && saysOnlyDays(part.text)) part.topic = course
     // "Jingzhou Bank and Tinggu Software" are companies.
     if (
       part.topic === comparisonTopic &&
@@ -411,12 +412,18 @@ function textsIn(value: unknown): string[] {
 }
 
 /** "上个月涨幅前10" and "哪只涨得最多" ask for no single instrument. */
-const RANKED = /[涨跌]幅(?:榜|(?:排名)?前[\d一二三四五六七八九十])|哪[只档支家](?:股票?)?[涨跌]得?最/
+const RANKED =
+  /[涨跌]幅(?:榜|(?:排名)?前[\d一二三四五六七八九十])(?!.*(?:日子|交易日|的一?[天日周月]))|哪[只档支家](?:股票?)?[涨跌]得?最/
 
 /** "上周五美股收盘" asks for a price, and "几点收盘" for a time. */
 function asksForPastClose(text: string, today: Day): boolean {
   const days = datesInQuestion(text, today)
   return days !== undefined && days.to < today && CLOSE.test(text) && !TIME_OF_CLOSE.test(text)
+}
+/** "上个交易日", "春节以来" */
+function saysOnlyDays(text: string): boolean {
+  const rest = withoutDates(text)
+  return rest !== text && !/[\p{L}\d]/u.test(rest)
 }
 const CLOSE = /收盘(?!了)|\bclos(?:e|ing)\b|終値|종가/i
 const TIME_OF_CLOSE = /几点|什么时候|时间|\b(?:when|times?|hours?)\b|何時|몇 ?시/i

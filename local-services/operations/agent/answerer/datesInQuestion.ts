@@ -174,7 +174,7 @@ const PERIODS: readonly { startOf: (today: Day, later?: number) => Day; words: [
     startOf: dayStart,
     words: [
       String.raw`\bday before yesterday\b|前[天日](?!比)|一昨日|그저께|그제`,
-      String.raw`\byesterdays?\b|昨[天日]|어제`,
+      String.raw`\byesterdays?\b|昨[天日]|어제|上一?个交易日|\bprevious trading day\b|前営業日|직전 거래일`,
       String.raw`\btodays?\b|今[天日]|오늘`,
     ],
   },
@@ -189,6 +189,45 @@ const DAYS_AHEAD = 364
 /** Mainland traders call the last session in New York so. */
 const LAST_NIGHT = /昨晚|昨夜|\blast night\b|昨日の夜|어젯밤/i
 
+/** With their month and day. */
+const FIXED_HOLIDAYS: [RegExp, month: number, day: number][] = [
+  [/元旦|\bnew year['’]?s?(?: day)?\b|正月|신정|새해/i, 1, 1],
+  [/五一|劳动节|\b(?:labou?r|may) day\b/i, 5, 1],
+  [/国庆|\bnational day\b/i, 10, 1],
+  [/独立日|\bindependence day\b/i, 7, 4],
+  [/圣诞|\bchristmas\b|クリスマス|크리스마스|성탄/i, 12, 25],
+]
+
+/** With their dates of the years that the calendars of the exchanges know. */
+const MOVING_HOLIDAYS: [RegExp, dates: readonly string[]][] = [
+  [/春[节節]|农历新年|\b(?:spring festival|(?:chinese|lunar) new year)\b|旧正月|설날|구정/i, SPRING_FESTIVALS],
+  [/清明/, ['2025-04-04', '2026-04-05', '2027-04-05']],
+  [/端午|\bdragon boat\b/i, ['2025-05-31', '2026-06-19', '2027-06-09']],
+  [/中秋|\bmid-autumn\b|추석/i, ['2025-10-06', '2026-09-25', '2027-09-15']],
+  [/耶稣受难日|\bgood friday\b/i, ['2025-04-18', '2026-04-03', '2027-03-26']],
+  [/\beaster monday\b/i, ['2025-04-21', '2026-04-06', '2027-03-29']],
+  [/复活节|\beaster\b/i, ['2025-04-20', '2026-04-05', '2027-03-28']],
+  [/感恩节|\bthanksgiving\b|感謝祭|추수감사절/i, ['2025-11-27', '2026-11-26', '2027-11-25']],
+]
+
+/** "春节以来", "since Christmas" */
+const SINCE_HOLIDAYS = [
+  ...MOVING_HOLIDAYS.map(([words, dates]) => ({
+    words,
+    lastBefore: (today: Day) => Math.max(...dates.map(dayOfDateKey).filter((day) => day <= today)),
+  })),
+  ...FIXED_HOLIDAYS.map(([words, month, day]) => ({
+    words,
+    lastBefore: (today: Day) => latestDate(today, month, day),
+  })),
+].map(({ words: { source }, lastBefore }): SpanRule => {
+  const behind = '节?(?:以来|[之以]?后|到现在|至今|以降| ?이후)'
+  return {
+    words: new RegExp(String.raw`\b(?:since|after) (?:${source})|(?:${source})${behind}`, 'i'),
+    read: (today) => ({ from: lastBefore(today), to: today }),
+  }
+})
+
 /** From special words to general ones: "last year" is not the year so far. */
 const RULES: SpanRule[] = [
   {
@@ -196,6 +235,7 @@ const RULES: SpanRule[] = [
       /历史上?(?=(?:[涨跌]幅|[涨跌]得|成交.)?最[高低多大]|新[高低]|[高低][点位])|上市(?:以来|至今|到现在)|自从?上市|since (?:the |its )?(?:ipo|listing)\b|上場以来|상장 ?이후|all[- ]time|\bat[hl]\b|史上(?=最)|역대/i,
     read: (today) => ({ from: dayOfDate(FIRST_YEAR, 1, 1), to: today }),
   },
+  ...SINCE_HOLIDAYS,
   ...DATES,
   {
     words: /(?<![\d月])(?<chinese>\d{1,2}) ?号(?!线)|\bon the (?<english>\d{1,2})(?:st|nd|rd|th)\b/i,
@@ -221,10 +261,13 @@ const RULES: SpanRule[] = [
     read: (today) => ({ from: dayBefore(today, 1, 'year') + 1, to: today }),
   },
   {
-    words: /(?<![比较与和跟])去年同期|\b(?:this|same) time last year\b|(?:去年|昨年)の今頃|작년 이맘때/i,
+    words:
+      /(?<![比较与和跟])去年(?:同期|的?今[天日])|\b(?:this|same) (?:time|day) last year\b|(?:去年|昨年)の今頃|작년 이맘때/i,
     read: (today) => oneDay(dayBefore(today, 1, 'year')),
   },
   ...LENGTHS,
+  { words: /半年[之以]?前|half a year ago/i, read: (today) => oneDay(dayBefore(today, 6, 'month')) },
+  { words: /半个?月[之以]?前/i, read: (today) => oneDay(today - HALF_MONTH) },
   { words: /(?<![上下])半个?月|half a month/i, read: (today) => ({ from: today - HALF_MONTH + 1, to: today }) },
   // Not "半年报", which is a report.
   {
@@ -240,7 +283,7 @@ const RULES: SpanRule[] = [
   ...PARTS_OF_YEARS,
   {
     words: new RegExp(
-      String.raw`\b(?:in|on|of|during|for|since) (?<english>20\d\d)\b(?!-)|(?<other>20\d\d) ?[年년]${EDGE}`,
+      String.raw`\b(?:in|on|of|during|for|since) (?<english>20\d\d)\b(?!-)|(?<other>20\d\d) ?(?:[年년]${EDGE}|(?=[和与跟、到至~-] ?20\d\d ?年))`,
       'i',
     ),
     read(_, { groups: { english, other } = {} }) {
@@ -302,9 +345,9 @@ const HOLIDAYS =
   /圣诞节?|国庆节?|春节|春節|元旦|感恩节|耶稣受难日|复活节|清明节?|端午节?|中秋节?|劳动节|双十一|双11|\b(?:christmas|good friday|easter(?: monday)?|thanksgiving(?: day)?|independence day|new year's(?: day| eve)?)\b|クリスマス|感謝祭|크리스마스|추수감사절|추석/i
 /** "1月最后一天", "3月2日以来" and "前年比" name no instrument. */
 const EDGE_DAYS =
-  /(?<=[月年周季])的?(?:最后|第)一个?(?:交易)?[天日]|(?<=[月年周季日天号底初末])(?:以来|至今|开始)|前年(?:同期)?比/
+  /(?<=[月年周季])的?(?:最后|第)一个?(?:交易)?[天日]|(?<=[月年周季日天号底初末节])(?:以来|至今|开始)|前年(?:同期)?比/
 const ALL_WORDS = new RegExp(
-  [EDGE_DAYS, TIMES, HOLIDAYS, LAST_DAYS, FEW_DAYS, ...RULES.map(({ words }) => words)]
+  [EDGE_DAYS, TIMES, LAST_DAYS, FEW_DAYS, ...RULES.map(({ words }) => words), HOLIDAYS]
     // A name may stand in one place of a pattern only.
     .map(({ source }) => source.replaceAll(/\?<\w+>/g, '?:'))
     .join('|'),
@@ -448,33 +491,14 @@ function readDate(question: string, { start, end, rule, match }: NamedDate, toda
   if (span.to < today && (isAfter || AFTER_AFTER.test(behindEdge))) {
     return { from: (isStart ? span.from : span.to) + 1, to: today }
   }
-  const lasts = SINCE.test(match[0]) || SINCE_BEFORE.test(beforeEdge) || SINCE_AFTER.test(behindEdge)
+  // "比半年前高多少" is about the time since then.
+  const isCompared = match[0].endsWith('前') && /[比较]\s*$/.test(beforeEdge)
+  const lasts = SINCE.test(match[0]) || SINCE_BEFORE.test(beforeEdge) || SINCE_AFTER.test(behindEdge) || isCompared
   // "去年年底到现在" counts from the last close of the year.
   const from = isEnd ? span.to + (lasts ? 1 : 0) : span.from
   const to = isStart ? span.from : span.to
   return { from, to: lasts ? today : to, isStart }
 }
-
-/** With their month and day. */
-const FIXED_HOLIDAYS: [RegExp, month: number, day: number][] = [
-  [/元旦|\bnew year['’]?s?(?: day)?\b|正月|신정|새해/i, 1, 1],
-  [/五一|劳动节|\b(?:labou?r|may) day\b/i, 5, 1],
-  [/国庆|\bnational day\b/i, 10, 1],
-  [/独立日|\bindependence day\b/i, 7, 4],
-  [/圣诞|\bchristmas\b|クリスマス|크리스마스|성탄/i, 12, 25],
-]
-
-/** With their dates of the years that the calendars of the exchanges know. */
-const MOVING_HOLIDAYS: [RegExp, dates: readonly string[]][] = [
-  [/春[节節]|农历新年|\b(?:spring festival|(?:chinese|lunar) new year)\b|旧正月|설날|구정/i, SPRING_FESTIVALS],
-  [/清明/, ['2025-04-04', '2026-04-05', '2027-04-05']],
-  [/端午|\bdragon boat\b/i, ['2025-05-31', '2026-06-19', '2027-06-09']],
-  [/中秋|\bmid-autumn\b|추석/i, ['2025-10-06', '2026-09-25', '2027-09-15']],
-  [/耶稣受难日|\bgood friday\b/i, ['2025-04-18', '2026-04-03', '2027-03-26']],
-  [/\beaster monday\b/i, ['2025-04-21', '2026-04-06', '2027-03-29']],
-  [/复活节|\beaster\b/i, ['2025-04-20', '2026-04-05', '2027-03-28']],
-  [/感恩节|\bthanksgiving\b|感謝祭|추수감사절/i, ['2025-11-27', '2026-11-26', '2027-11-25']],
-]
 
 /** What is still to come, which no price tells of yet. A date without a year is the next one, and so is a weekday. */
 const AHEAD = (

@@ -181,8 +181,9 @@ function aboutQuestion(found: readonly HelpText[], question: string): readonly H
   const asked = [...wordsIn(withoutWords(question, ANY_QUESTION))].filter(
     (word) => !/^\p{Script=Hiragana}+$/u.test(word),
   )
-  const about = found.filter(({ title, text }) => {
-    const lead = wordsIn(`${title} ${text.split(SENTENCE_END, 1)[0]!}`)
+  const about = found.filter(({ kind, title, text }) => {
+    // A figure is explained by means of others.
+    const lead = wordsIn(kind === 'term' ? title : `${title} ${text.split(SENTENCE_END, 1)[0]!}`)
     const whole = wordsIn(`${title} ${text}`)
     return asked.some((word) => lead.has(word)) || asked.every((word) => whole.has(word))
   })

@@ -25,11 +25,11 @@ export const UNCLEAR: Texts = {
 /** Words that say nothing about what is asked. What is left of a question without them can be a name. */
 const FILLERS = anyWordOf({
   'zh-CN':
-    '总共|一共|下一次|下次|中长期|中短期|这票|这支|啥时候|啥|咋样|咋|一手|每手|先看一下|先看看|先看下|看下|再说说|说说|说一下|说下|讲下|聊下|讲讲|聊聊|跟|顺便|现金流|单日最大|前[二三四五六七八九]?十[大名]?|十大|[哪第每]一?个?[天周月年]|历史上|告诉我|一盎司|每盎司|一股|每股|一桶|什么时候|有什么|什么|哪些|几天|那么|那|还有|还|比|帮我|我想|我|想买点|想买|买点|买|卖掉|卖|能不能|可以|能|给我|请问|请|多少|有没有|是否|这家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解释|这个|那个|这张|这只|这根|股票|标的|图表|图|最近|最后|现在|今天|目前|怎么|样|的|呢|吗|了|和|K线',
+    '下一次|下次|中长期|中短期|这票|这支|啥时候|啥|咋样|咋|一手|每手|先看一下|先看看|先看下|看下|再说说|说说|说一下|说下|讲下|聊下|讲讲|聊聊|跟|顺便|现金流|单日最大|前[二三四五六七八九]?十[大名]?|十大|[哪第每]一?个?[天周月年]|历史上|告诉我|一盎司|每盎司|一股|每股|一桶|什么时候|有什么|什么|哪些|几天|那么|那|还有|还|比|帮我|我想|我|想买点|想买|买点|买|卖掉|卖|能不能|可以|能|给我|请问|请|多少|有没有|是否|这家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解释|这个|那个|这张|这只|这根|股票|标的|图表|图|最近|最后|现在|今天|目前|怎么|样|的|呢|吗|了|和|K线',
   'zh-TW': '这档|K棒',
   en: "one|over|during|per|ounce|barrel|how|how's|is|are|was|has|does|do|the|a|an|of|for|on|in|at|it|its|they|them|their|this|that|these|those|what|what's|about|and|now|today|please|next|tell|show|explain|me|been|there|any|new|latest|recent|where|much|last|mark|with|from|by|than|between|i|my|you|can|did|say|mean|just|going|right|so|far|whats|wheres|hows|up|down|or|chart|market|markets|index|benchmark|stocks|stock|coin|bar|bars|candle|want to|some|good",
-  ja: 'ですか|ください|について|教えて|チャート|ローソク足|銘柄|この|その|今日|最近|いま|今|どう|どの|は|の|が|を|で|と|に|か|買|最後|現在',
-  ko: '어떤가요|어때요|어때|알려줘|알려주세요|차트|종목|지금|오늘|최근|이|그|은|는|가|의|을|를|에|대해',
+  ja: 'いくら|いくつ|ですか|ください|について|教えて|チャート|ローソク足|銘柄|この|その|今日|最近|いま|今|どう|どの|は|の|が|を|で|と|に|か|買|最後|現在',
+  ko: '얼마예요|얼마인가요|얼마|어떤가요|어때요|어때|알려줘|알려주세요|차트|종목|지금|오늘|최근|이|그|은|는|가|의|을|를|에|대해',
 })
 
 /** Says nothing beside an instrument, and is what "How's the market?" asks about. */
@@ -63,7 +63,7 @@ const LATIN_NAME = /^(?:[A-Z][a-z]+(?: [A-Z][a-z]+)*|[A-Z]{4,5})$/
 const CHINESE_NAME = /^\p{Script=Han}{3,5}(?<![里中些面率量额线位向度势性])$/u
 /** Two characters are a word of any kind, unless what follows asks how an instrument does. */
 const SHORT_CHINESE_NAME =
-  /^\s*(?!情况|整体|总体|技术|后市|当前|最新|实时|即时|目标|目標|历史|早盘|午后|午後|尾盘|前景|我们|你们)(\p{Script=Han}{2})(?:股票|现在|現在|最近|目前)*\s*(?:怎么样|如何|怎样|走势|行情|股价|现价|价格|收盘价|多少钱|[涨跌]了|能买|还能)/u
+  /^\s*(?!情况|整体|总体|总共|一共|[下上这]份|归母|扣非|单季|累计|预计|核心|主营|年度|季度|中期|历年|近年|本期|平均|行业|同行|技术|后市|当前|最新|实时|即时|目标|目標|历史|早盘|午后|午後|尾盘|前景|我们|你们)(\p{Script=Han}{2})(?:股票|现在|現在|最近|目前)*\s*(?:怎么样|如何|怎样|走势|行情|股价|现价|价格|收盘价|多少钱|[涨跌]了|能买|还能|(?:半?年|中|季|财)报|净利|营收|市盈率)/u
 
 /** What a comparison can be with beside an instrument. */
 const GENERAL = anyWordOf({
@@ -184,6 +184,9 @@ function findMeant(text: string, patterns: readonly RegExp[], catalogue: Catalog
     // "比特币低于" begins with a name, and compares nothing.
     const isOther = NO_NAMES.test(name) || [GENERAL, TOPIC_WORDS, BEYOND_FIGURES].some((words) => holdsAny(name, words))
     if (isOther || INDICATOR_META_MAP.has(name) || startsNameAfter('比', name, catalogue)) continue
+    // "和瀚辰银行和砚禾汽车对比" compares with both.
+    const parts = name.split(/[和跟与及、]/)
+    if (parts.length > 1 && parts.some((part) => matchName(catalogue, part).length > 0)) continue
     // A Latin symbol that is listed has become a "#", so this is no "USD".
     if (LATIN.test(name) && !LATIN_NAME.test(name)) continue
     const isUnlisted = !NO_NAME_END.test(name) && name.replaceAll(FILLERS, '').trim().length >= 2

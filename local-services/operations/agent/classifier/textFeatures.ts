@@ -1,6 +1,7 @@
 import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { spokenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
+import { usualPricesOf } from '#local-services/market/catalogue/usualNames.ts'
 import { readableQuestion, simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { MEANINGS } from './meanings.ts'
 
@@ -102,6 +103,8 @@ function namesByStart(catalogue: Catalogue): ReadonlyMap<string, readonly string
   let byStart = knownNames.get(catalogue)
   if (!byStart) {
     const names = new Set(catalogue.instruments.flatMap(spokenNamesOf).map((name) => name.toLowerCase()))
+    for (const { displaySymbol } of catalogue.instruments)
+      for (const price of usualPricesOf(displaySymbol)) names.delete(price)
     knownNames.set(catalogue, (byStart = groupByStart(names, START_LENGTH)))
   }
   return byStart
