@@ -93,6 +93,17 @@ test.each([
     run: ALL,
   },
   {
+    where: 'in a list that scrolls inside what belongs to the charts',
+    content: (
+      <div data-shortcut-scope="chart">
+        <div style={SCROLLING}>
+          <div style={{ height: 50 }} tabIndex={0} data-testid="focus" />
+        </div>
+      </div>
+    ),
+    run: ALL.filter((id) => id !== 'WATCHLIST_NEXT'),
+  },
+  {
     where: 'in the studio’s text',
     content: (
       <div data-shortcut-scope="editor">

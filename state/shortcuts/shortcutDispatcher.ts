@@ -34,7 +34,10 @@ const SHIFT_FOR_SIGN = /Shift\+(?=[^\p{L}\p{N}]$)/u
 
 /** The script studio puts this attribute around itself. */
 const EDITOR = '[data-shortcut-scope="editor"]'
-/** The chart's toolbars and the watchlist put it around themselves: the keys stay the chart's there, although they scroll. */
+/**
+ * What belongs to the charts has it, such as their toolbars and the watchlist. An element that scrolls and has it itself
+ * leaves the arrow keys and Page Down to the chart all the same.
+ */
 const CHART = '[data-shortcut-scope="chart"]'
 /** One that is closing stays on the page for a moment, without taking keys. */
 const MODAL = '[aria-modal="true"]:not([inert])'
@@ -139,7 +142,7 @@ function dispatchWheelShortcut(event: WheelEvent): void {
   const action = binding && actionOf(binding)
   const { ctrlKey, metaKey, altKey, shiftKey, target } = event
   if (!action || !mayRun(action, binding, event)) return
-  if (!ctrlKey && !metaKey && !altKey && scrollsAlong(binding, target)) return
+  if (!ctrlKey && !metaKey && !altKey && regionAlong(binding, target)) return
   event.preventDefault()
   // The chart under the pointer would zoom as well.
   event.stopPropagation()
@@ -190,7 +193,7 @@ function mayRun(
   if (isInside(EDITOR) && scope !== 'global') return isFunctionKey
   if (binding === 'Space') return !isInside(PRESSED_BY_SPACE)
   if (!NAVIGATION_KEY.test(binding)) return true
-  return !isInside(STEERED_BY_ARROWS) && (isInside(CHART) || !scrollsAlong(binding, target))
+  return !isInside(STEERED_BY_ARROWS) && (regionAlong(binding, target)?.matches(CHART) ?? true)
 }
 
 /** With Option held, a Mac writes another character than the key's. */
@@ -201,6 +204,6 @@ function writesText(binding: string, event: KeyboardEvent | WheelEvent): boolean
 }
 
 /** At its end, a region still keeps the key: whoever reads on to the last line doesn't want another instrument there. */
-function scrollsAlong(binding: string, target: EventTarget | null): boolean {
-  return scrollRegionAround(target, SIDEWAYS.test(binding) ? 'x' : 'y') !== undefined
+function regionAlong(binding: string, target: EventTarget | null): HTMLElement | undefined {
+  return scrollRegionAround(target, SIDEWAYS.test(binding) ? 'x' : 'y')
 }

@@ -76,7 +76,7 @@ export function DrawingToolbar() {
       data-collapsed={isCollapsed}
     >
       {!isCollapsed && (
-        <div className="drawing-toolbar__buttons">
+        <div className="drawing-toolbar__buttons" data-shortcut-scope="chart">
           {TOOLBAR_GROUPS.map((group) =>
             group.id === 'cursor' ? (
               <CursorButton key={group.id} group={group} />

@@ -186,7 +186,7 @@ export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: W
   }
 
   return (
-    <div ref={scrollRef} className="watchlist-list">
+    <div ref={scrollRef} className="watchlist-list" data-shortcut-scope="chart">
       <div role="list" aria-label={t('rightPanel.watchlist.title')} style={{ height: list.getTotalSize() }}>
         {virtualItems.map(({ index, start, size }) => {
           const [item, style] = [flatItems[index]!, { top: start, height: size }]
