@@ -517,7 +517,8 @@ async function carryOut(
   if (probability < SURE) return offer(answering, quote, guesses)
   const refuse = (why: Texts) => tellOf(answering, why, quote)
   const { about, takesAway } = REQUEST_KINDS[likeliest] ?? {}
-  if (!answering.reading.request.context && (about === 'chart' || about === 'whatIsShown')) return refuse(TEXTS.noChart)
+  const isAboutChart = about === 'whatIsShown' || likeliest.startsWith('chart')
+  if (isAboutChart && !answering.reading.request.context) return refuse(TEXTS.noChart)
   if (WAITS.test(quote) && likeliest !== 'alert.add') return refuse(TEXTS.cannotWait)
   const { spared, isForAll = false } = clause
   const asked = clause.things.trim()

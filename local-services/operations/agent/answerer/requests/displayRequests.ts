@@ -243,7 +243,7 @@ export function spanIn({ reading }: Answering, question: string): TimeSpan | und
   const [start, end = 0] = momentsIn({ reading }, question)
   if (start && end > start) return spanOf(start, end)
   const days = datesInQuestion(question, catalogue.day)
-  const schedule = catalogue.find(reading.request.context!.instrumentId)?.schedule
+  const schedule = catalogue.find(reading.request.context?.instrumentId ?? '')?.schedule
   if (!days || !schedule) return undefined
   // The end of the last day, since its bars lie within it.
   return spanOf(schedule.dailyBarTime(days.from), schedule.dailyBarTime(days.to + 1))
@@ -252,7 +252,7 @@ export function spanIn({ reading }: Answering, question: string): TimeSpan | und
 /** The times of one day that the request names, such as "yesterday 14:45". */
 export function momentsIn({ reading }: Pick<Answering, 'reading'>, text: string): number[] {
   const { catalogue, endMs } = reading.markets
-  const instrument = catalogue.find(reading.request.context!.instrumentId)
+  const instrument = catalogue.find(reading.request.context?.instrumentId ?? '')
   if (!instrument) return []
   const zone = readersZoneOf(instrument)
   const today = zonedDay(endMs, zone)

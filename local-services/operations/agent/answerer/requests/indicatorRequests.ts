@@ -56,8 +56,6 @@ export const MARKS = /标记|標記|标注|画线|\b(?:marks?|drawings?|annotati
 export const REST = /其[他它余]|[别別]的|剩下|\b(?:rest|others?|else)\b|残り|ほか|他の|나머지/i
 /** "Weekly pivots" and "the daily VWAP" have periods of their own, whatever the chart shows. */
 const OWN_PERIOD = /\b(?:intraday|daily|weekly|monthly|quarterly|yearly) (?:anchored )?(?:vwap|pivots?)\b/i
-/** SMA has one period, and MA several of the same average: "add SMA 20, 50 and 200". */
-const SEVERAL_PERIODS = /\bsma\W*\d+\D+\d|\d\D{1,6}\d+\W*(?:days? )?sma\b/i
 /**
  * What no setting here does, though the text names an indicator: "move the RSI above the MACD", "smooth it", "把锚定VWAP的起点挪到3月",
  * "add a 50 line to the RSI".
@@ -95,8 +93,7 @@ export const addIndicators: RequestHandler = async (answering, request) => {
   const { indicators } = answering.reading.request
   const scripts = scriptsToRunIn(request.text, answering)
   for (const { id } of scripts) await answering.use('run_script', { quote, script: id })
-  const typed = scripts.reduce((rest, { name }) => rest.replaceAll(`@${name}`, ' '), request.text)
-  const text = SEVERAL_PERIODS.test(typed) ? typed.replaceAll(/\bsma/gi, 'MA') : typed
+  const text = scripts.reduce((rest, { name }) => rest.replaceAll(`@${name}`, ' '), request.text)
   const replaced = replacedIn(text, indicators)
   if (replaced) return replaceIndicator(answering, request, replaced)
   const indicatorIds = indicatorsNamedIn(text, indicators)

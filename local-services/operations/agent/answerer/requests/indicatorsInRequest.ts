@@ -29,7 +29,7 @@ const BECOMES_BEHIND = /\d[^\d]{0,4}(?:に(?:して|変)|으?로 ?(?:바꿔|변�
 const OBJECT = /を|[을를](?=\s)/
 /** "Keep only the 20 and 60 day averages" sets exactly these, and leaves other indicators alone. */
 export const ONLY_PERIODS =
-  /只(?:要|留|保留|剩)|\b(?:keep|leave|want|need) (?:only|just)\b|\b(?:only|just) (?:keep|leave|want)\b|だけ(?:残|に)|만 (?:남기|남겨)/i
+  /只(?:要|留|保留|剩)|\b(?:keep|leave|want|need) (?:only|just)\b|\b(?:only|just) (?:keep|leave|want)\b|^\W*(?:only|just) (?:the )?(?=\d)|だけ(?:残|に)|만 (?:남기|남겨)/i
 /** "RSI overbought at 70" is no period. */
 const OTHER_PARAMETER =
   /超[买買]|超卖|overbought|oversold|買われ|売られ|과매|[上下中]限|[上下中]轨|\d+那[条根][线線]|\b(?:upper|lower|mid(?:dle)?) (?:level|line|band)\b|\b\d+ (?:level|line)\b(?! average)|\blevel\b|hl2|hlc3|ohlc4|#[\da-f]{6}/i

@@ -58,6 +58,7 @@ test.each<[string, string[]]>([
   ['KDJじゃなくてMACDにして', ['KDJ close', 'MACD open']],
   ['不要KDJ，要MACD', ['KDJ close', 'MACD open']],
   ['不要动我的提醒，去掉KDJ', ['KDJ close']],
+  ['just the 50 and 200 sma please', ['MA open 50 200']],
   ['no rsi, no kdj', ['RSI close', 'KDJ close']],
   ['RSI off KDJ on', ['RSI close', 'KDJ open']],
   ["don't hide the averages, make them red", ['MA configure {"colors":["#f23645","#f23645","#f23645"]}']],
@@ -488,6 +489,12 @@ test.each([
   const responseLanguage = /\p{Script=Han}/u.test(text) ? 'zh-CN' : 'en'
   const turn = await ask(text, { responseLanguage, context: chartOf(services, code) })
   expect(turn.answer.interpretation).toMatch(tells)
+})
+
+test.each(['切到周线', '打开AAPL', '加个MACD', 'Draw a trend line'])('without a chart, "%s" says so', async (text) => {
+  const bare = { context: null, layout: undefined, indicators: undefined, chartDisplay: undefined }
+  const turn = await ask(text, { ...bare, userDrawings: undefined })
+  expect(turn.answer.interpretation).toMatch(/^Nothing has changed, since no chart came with this request/)
 })
 
 test.each([

@@ -14,6 +14,8 @@ const NAMES: readonly Rewording[] = [
   [/(?:可见范围的?)?成交量分布|\b(?:visible range )?volume profile\b/gi, ' VPVR '],
   [/\bbol{1,2}inge?rs?(?: bands?)?\b|布灵带/gi, ' BOLL '],
   [/\bmcad\b/gi, ' MACD '],
+  // SMA has one period, and MA several of the same average: "add SMA 20, 50 and 200".
+  [/\bsmas?(?=\W*\d+\D+\d)|(?<=\d\D{1,6}\d+\W*(?:days? )?)smas?\b/gi, ' MA '],
 ]
 /** How traders call averages, which are no bars where it is about indicators. */
 const AVERAGES: readonly Rewording[] = [
