@@ -31,7 +31,7 @@ import {
   type Clause,
 } from './clauses.ts'
 import { RequestDetails, type ClauseRequest, type RequestHandler } from './ClauseRequest.ts'
-import { changeView, openPanel, setChartType, showNamedDays } from './displayRequests.ts'
+import { changeView, openPanel, setChartType, showNamedDays, VOLUME_AVERAGE } from './displayRequests.ts'
 import { addDrawings, changeDrawing, changeDrawings } from './drawingRequests.ts'
 import { findDrawingType } from './drawingsInRequest.ts'
 import { changeToForbid, keeping, namesSome, sparedBy, thingsIn, wishIn, withoutSpared, type Wish } from './spared.ts'
@@ -257,7 +257,11 @@ const ALONG = /\b(?:with|plus|including)\b|[+＋]|带上?|加上?|[并並](?:且
 const OPENS = /^\W*(?:open|load|pull up)\b|^\s*打[开開]|開いて|열어/i
 
 function byTheirNames(handler: RequestHandler): RequestHandler {
-  return (answering, request) => handler(answering, { ...request, text: withIndicatorNames(request.text) })
+  return (answering, request) => {
+    // The average over the volume bars is no indicator.
+    if (holdsAny(request.text, VOLUME_AVERAGE)) return changeView(answering, request)
+    return handler(answering, { ...request, text: withIndicatorNames(request.text) })
+  }
 }
 
 function withIndicators(handler: RequestHandler): RequestHandler {

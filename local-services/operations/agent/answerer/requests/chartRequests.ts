@@ -52,24 +52,12 @@ export const openChart: RequestHandler = async (answering, request) => {
   } else if (answering.clarifications.length > unclearBefore) answering.say(UNCLEAR)
 }
 
-/** What a bar is to span: "one candle per day", "以周为单位显示", "한 달 단위로". */
-const SPANS = (
-  [
-    ['1d', '[天日]', 'day', '1日', '하루|일'],
-    ['1w', '[周週]', 'week', '1週間|一週間', '일주일|주'],
-    ['1mo', '个?月|个月', 'month', '1か月|一か月|1ヶ月', '한 ?달|월'],
-  ] as const
-).map(([timeframe, chinese, english, japanese, korean]) => {
-  const words = [
-    `(?:一根[^，。]{0,4}|每)(?:代表|表示|[为為]|是)?(?:一|1)(?:${chinese})(?:一根)?`,
-    `[以按]每?(?:${chinese})[为為]?[单單]位`,
-    String.raw`\b(?:one|a|1) ${english} (?:per |a |one )?(?:candle|bar)\b|\b(?:candle|bar)s? (?:per|a|for each) ${english}\b`,
-    String.raw`\b(?:by|to) ${english}$|\binterval (?:one|1) ${english}\b`,
-    `(?:${japanese})(?:ごと|単位)`,
-    `(?:${korean}) ?(?:단위|짜리|씩)`,
-  ]
-  return { timeframe, words: RegExp(words.join('|'), 'i') }
-})
+/** What a bar is to span: "one candle per day", "以周为单位显示", "change day to week". The last one counts. */
+const SPANS = [
+  { timeframe: '1w', words: /(?:일주일|주 ?(?:단위|짜리)|[周週](?!期|的)|week)(?!.*(?:[天日月]|day|month|hour))/i },
+  { timeframe: '1mo', words: /(?:달|월|月(?!的)|month)(?!.*(?:[天日周]|day|week))/i },
+  { timeframe: '1d', words: /하루|일 ?(?:단위|짜리)|[天日](?!的)|\bday\b/i },
+]
 
 /** "The next higher timeframe", "级别降一级". */
 const LONGER =

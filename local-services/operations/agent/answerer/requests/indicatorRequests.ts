@@ -18,12 +18,11 @@ import {
   linesOf,
   paramsIn,
   periodsShown,
-  shownAs,
   shownIndicator,
   shownIndicatorsIn,
+  shownNames,
   styleIn,
   styleOfLines,
-  unmistakable,
   withoutParameterNames,
 } from './indicatorsInRequest.ts'
 import { showTimeframe } from './chartRequests.ts'
@@ -122,7 +121,7 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
   if (MARKS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
   const { indicators } = answering.reading.request
   const close = async (indicatorIds: readonly string[]) => {
-    for (const indicatorId of indicatorIds.filter((id) => shownIndicator(id, indicators))) {
+    for (const indicatorId of indicatorIds) {
       await answering.use('set_chart_indicator', { quote, op: 'close', indicatorId })
     }
   }
@@ -133,7 +132,7 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
     for (const indicatorId of named) {
       const lines = linesNamedIn(text, indicatorId, indicators)
       const periods = periodsShown(indicatorId, indicators)?.filter((_, line) => !lines?.includes(line))
-      if (!lines) await close(shownAs(indicatorId, indicators))
+      if (!lines) await close(shownNames(indicators, ({ id }) => id === indicatorId))
       else if (lines.length > 0)
         await answering.use('set_chart_indicator', { quote, op: 'open', indicatorId, params: { periods } })
     }
@@ -145,7 +144,7 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
     if (ONE_INDICATOR.test(text) || (!place && SOME_INDICATORS.test(text))) return tellWhichIndicator(answering)
     if (indicators?.active.length === 0 && spared.indicators.length === 0) return answering.say(NO_INDICATORS)
     if (!place && spared.indicators.length === 0) await answering.use('set_chart_indicator', { quote, op: 'clear' })
-    else await close(unmistakable(indicators, place))
+    else await close(shownNames(indicators, ({ panel }) => !place || panel === place))
     return
   }
   return takeBack(answering, request, { spokenOf: shownIndicatorsIn(before, indicators) })
@@ -169,10 +168,10 @@ export const changeIndicators: RequestHandler = async (answering, asked) => {
   if (BEYOND_SETTINGS.test(text) || SIDE_OF_PROFILE.test(quote) || scriptsToRunIn(text, answering).length > 0)
     return false
   if ((await restyle(answering, request)) !== false) return
-  if (namesLines(text, named, indicators) && !/\d/.test(text)) {
-    const isTaken = request.change === 'change' && TAKES.test(text)
-    return hideIndicators(answering, isTaken ? { ...request, change: 'hide' } : request)
-  }
+  // "均线那组去掉10", "MACD without the signal line"
+  const isTaken = TAKES.test(text) && named.some((id) => linesNamedIn(text, id, indicators)?.length)
+  if (isTaken) return removeIndicators(answering, { ...request, change: 'remove' })
+  if (namesLines(text, named, indicators) && !/\d/.test(text)) return hideIndicators(answering, request)
   const replaced = replacedIn(text, indicators)
   if (replaced) return replaceIndicator(answering, request, replaced)
   const changes = indicatorIds.flatMap((indicatorId) => {
@@ -209,7 +208,8 @@ export const hideIndicators: RequestHandler = async (answering, request) => {
   if (named.some((id) => isOneOfLines(text, id, indicators))) return tellWhichIndicator(answering)
   const isForAll =
     request.isForAll || meansAllIndicators(text) || (spared.indicators.length > 0 && holdsAny(text, OTHERS))
-  const all = isForAll ? unmistakable(indicators, placeIn(text)) : []
+  const place = placeIn(text)
+  const all = isForAll ? shownNames(indicators, ({ panel }) => !place || panel === place) : []
   // "均线挡住K线了，先隐藏"
   const spokenOf = shownIndicatorsIn(withIndicatorNames(before), indicators)
   const others = isForAll ? all : spokenOf.length === 1 ? spokenOf : lastIndicators(answering)
@@ -288,7 +288,8 @@ async function replaceIndicator(
   { quote }: ClauseRequest,
   { old, next }: Replacement,
 ): Promise<void> {
-  const shown = old.flatMap((id) => shownAs(id, answering.reading.request.indicators))
+  const { indicators } = answering.reading.request
+  const shown = old.flatMap((type) => shownNames(indicators, ({ id }) => id === type))
   for (const indicatorId of shown) await answering.use('set_chart_indicator', { quote, op: 'close', indicatorId })
   for (const indicatorId of next) await answering.use('set_chart_indicator', { quote, op: 'open', indicatorId })
 }

@@ -226,26 +226,19 @@ function partAbout(text: string, id: string): string {
   return coded.slice(own.index, named.find(({ type, index }) => index > own.index && type !== id)?.index)
 }
 
-/** "Remove the moving average" means all that the chart has. */
-export function shownAs(id: string, { active = [] }: Partial<AgentIndicators> = {}): string[] {
-  const shown = active.filter((entry) => entry.id === id)
-  return shown.length > 1 ? shown.map(({ instanceId }) => instanceId) : [id]
-}
-
 /** The names of those on the chart that the text means, by which they can be changed. */
 export function shownIndicatorsIn(text: string, indicators: AgentIndicators | undefined): string[] {
-  const isShown = (id: string) => indicators?.active.some((entry) => entry.id === id)
-  return indicatorsNamedIn(text, indicators)
-    .filter(isShown)
-    .flatMap((id) => shownAs(id, indicators))
+  return indicatorsNamedIn(text, indicators).flatMap((type) => shownNames(indicators, ({ id }) => id === type))
 }
 
-/** The ids of all that the chart has, or one part of it. Several of one type go by their own names. */
-export function unmistakable({ active = [] }: Partial<AgentIndicators> = {}, panel?: 'main' | 'sub'): string[] {
-  const meant = panel ? active.filter((entry) => entry.panel === panel) : active
-  return meant.map(({ id, instanceId }) => {
-    return id && active.filter((other) => other.id === id).length === 1 ? id : instanceId
-  })
+/** The names by which the page knows those on the chart: their types, and of several of one type their own. */
+export function shownNames(
+  indicators: AgentIndicators | undefined,
+  isMeant: (shown: AgentIndicators['active'][number]) => boolean = () => true,
+): string[] {
+  const { active = [] } = indicators ?? {}
+  const isAlone = (type: string) => active.filter(({ id }) => id === type).length === 1
+  return active.filter(isMeant).map(({ id, instanceId }) => (id && isAlone(id) ? id : instanceId))
 }
 
 /** Also by other names than those that the page has sent: "布林", "MA20", "the 20-day line". */

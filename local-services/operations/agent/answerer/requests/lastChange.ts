@@ -12,7 +12,7 @@ import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import { ADD, GO, HIDES, SET } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType, linePricesIn, linesAt, namesStandingLine, tellWhichDrawing } from './drawingsInRequest.ts'
-import { indicatorsNamedIn, shownIndicatorsIn, styleIn } from './indicatorsInRequest.ts'
+import { indicatorsNamedIn, shownIndicatorsIn, shownNames, styleIn } from './indicatorsInRequest.ts'
 import { looksIn, withoutLooks } from './looks.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
 
@@ -282,8 +282,7 @@ export const restyle: RequestHandler = async (answering, { text, quote, details 
 /** The card of the change shows the name, so one that leaves no doubt is enough. */
 function plainName(instanceId: string, { reading }: Answering): string {
   const [type = instanceId] = instanceId.split(/[.#]/)
-  const ofType = reading.request.indicators?.active.filter(({ id }) => id === type) ?? []
-  return ofType.length === 1 ? type : instanceId
+  return shownNames(reading.request.indicators, ({ id }) => id === type).includes(type) ? type : instanceId
 }
 
 /** Those that the last change has opened or set, in this answer or in an earlier one. */

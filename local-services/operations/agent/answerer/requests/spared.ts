@@ -7,7 +7,7 @@ import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { Spared } from './ClauseRequest.ts'
 import { areAgentsDrawings, findDrawingType, isDrawingOf, ONE_OF_THEM, OWN } from './drawingsInRequest.ts'
 import { INDICATORS } from './indicatorRequests.ts'
-import { indicatorsNamedIn, unmistakable } from './indicatorsInRequest.ts'
+import { indicatorsNamedIn, shownNames } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 import { ALERTS } from './manageAlerts.ts'
 import { REQUEST_KINDS } from './requestKinds.ts'
@@ -104,7 +104,7 @@ export function sparedBy(answering: Answering, wishes: readonly Wish[], kind: Cl
   return {
     indicators: parts.flatMap((part) => {
       const areAll = holdsAny(part, INDICATORS) && namesNothing(part, INDICATORS, OWN)
-      return areAll ? unmistakable(indicators) : indicatorsNamedIn(part, indicators)
+      return areAll ? shownNames(indicators) : indicatorsNamedIn(part, indicators)
     }),
     drawingTypes: drawings.filter((part) => !ofAgent.includes(part)).flatMap((part) => findDrawingType(part) ?? []),
     areAgentsMarks: ofAgent.length > 0,
