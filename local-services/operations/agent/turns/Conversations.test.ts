@@ -12,8 +12,11 @@ async function open() {
     agent.services.outcome(path + route, { method, token: agent.token, body })
   const list = (query = '') => call<Page<ConversationSummary>>('GET', `/conversations${query}`)
   const titles = async (query = '') => (await list(query)).items.map(({ title }) => title)
-  const ask = async (text: string, fields: object = {}) =>
-    (await agent.answer(question({ question: text, ...fields }))).conversationId
+  const ask = async (text: string, fields: object = {}) => {
+    // Nobody asks twice in a millisecond, and the list tells conversations of one time apart by their random names.
+    agent.services.skipTime(1)
+    return (await agent.answer(question({ question: text, ...fields }))).conversationId
+  }
   return { agent, call, outcome, list, titles, ask }
 }
 
