@@ -4,14 +4,24 @@
  */
 const { VITE_TESTS_OFFSET_MS = 0, VITE_TESTS_STEP_MS = 1 } = import.meta.env as Record<string, string>
 
+const RealDate = Date
 const { now } = Date
 
 if (Number(VITE_TESTS_OFFSET_MS) !== 0 || Number(VITE_TESTS_STEP_MS) > 1) {
   const stepMs = Number(VITE_TESTS_STEP_MS)
   const movedNow = () => Math.floor((now() + Number(VITE_TESTS_OFFSET_MS)) / stepMs) * stepMs
-  globalThis.Date = new Proxy(Date, {
+  const MovedDate = new Proxy(RealDate, {
     construct: (target, values, caller) =>
       Reflect.construct(target, values.length > 0 ? values : [movedNow()], caller) as Date,
   })
-  Date.now = movedNow
+  RealDate.now = movedNow
+  let current: DateConstructor = MovedDate
+  // Vitest knows the real one, and puts it back when a test ends its fake timers.
+  Object.defineProperty(globalThis, 'Date', {
+    configurable: true,
+    get: () => current,
+    set(value: DateConstructor) {
+      current = value === RealDate ? MovedDate : value
+    },
+  })
 }
