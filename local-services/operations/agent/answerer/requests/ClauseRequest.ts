@@ -110,7 +110,7 @@ export class RequestDetails extends QuestionDetails {
 
 const ENDS_BY_ITSELF = /zoom_range|scroll_to|alertProposal|"replay"/
 const UNTIL =
-  /\b(?:until|till)\b[^,.]*|\bfor (?:today|tonight|now)(?: only)?\b|\b(?:today only|overnight|tonight)\b|(?:直?到|等到)(?:今|明|[后後]|[下本][周週]|[周週][一二三四五六日天末](?![线線])|收[盘盤]|[开開][盘盤]|月底)[^，。]*|[^、。\sをはにも]+まで|\S+까지/i
+  /\b(?:until|till)\b[^,.]*|\bfor (?:today|tonight|now)(?: only)?\b|\b(?:today only|overnight|tonight)\b|(?:直?到|等到)(?:今[天晚]|明|[后後]天|[下本][周週]|[周週][一二三四五六日天末](?![线線])|收[盘盤]|[开開][盘盤]|月底)[^，。]*|[^、。\sをはにも]+まで|\S+까지/i
 const HIDDEN_FOR =
   /\bfor (?:an?|half an?|\d+|the next|the rest of the)(?: \w+)? ?(?:minutes?|hours?|days?|weeks?|day|week)\b|\d+个?(?:分[钟鐘]|小[时時]|天)/i
 

@@ -45,31 +45,17 @@ const SIDES = ['support', 'resistance'] as const
 
 const PERCENT = /(\d+(?:\.\d+)?)\s*(?:[%％]|percent|个点)/i
 const RISES = anyWordOf({
-  'zh-CN': '涨幅|上涨|涨|升',
-  en: 'up|rises|rise|gains|gain|climbs|jumps',
-  ja: '上がっ|上が|上昇',
-  ko: '오르|상승',
+  'zh-CN': '涨幅|上涨|涨|升|高于现价|比现价高',
+  en: 'up|rises|rise|gains|gain|climbs|jumps|higher|above the current price|over the current price',
+  ja: '上がっ|上が|上昇|現在値より\\s*高くなっ|高く',
+  ko: '오르|상승|현재가보다\\s*높아지|높',
 })
 const FALLS = anyWordOf({
-  'zh-CN': '跌幅|下跌|跌|降|回撤|回档',
-  en: 'down|falls|fall|drops|drop|loses|dips',
-  ja: '下がっ|下が|下落',
-  ko: '내리|떨어|하락',
+  'zh-CN': '跌幅|下跌|跌|降|回撤|回档|低于现价|比现价低',
+  en: 'down|falls|fall|drops|drop|loses|dips|lower|below the current price|under the current price',
+  ja: '下がっ|下が|下落|現在値より\\s*安くなっ|安く',
+  ko: '내리|떨어|하락|현재가보다\\s*낮아지|낮',
 })
-/** Where the price is to be from the present one. "Drops over 5%" has a verb that tells more. */
-const HIGHER = anyWordOf({
-  'zh-CN': '高于现价|比现价高',
-  en: 'above the current price|above|higher|over',
-  ja: '現在値より\\s*高くなっ|高く',
-  ko: '현재가보다\\s*높아지|높',
-})
-const LOWER = anyWordOf({
-  'zh-CN': '低于现价|比现价低',
-  en: 'below the current price|below|lower|under',
-  ja: '現在値より\\s*安くなっ|安く',
-  ko: '현재가보다\\s*낮아지|낮',
-})
-
 const IS_AT_PERCENT: Texts = {
   'zh-CN': '较现价 {change} 就是 {price}。',
   'zh-TW': '較現價 {change} 就是 {price}。',
@@ -227,7 +213,7 @@ async function alertAtPercents(
   percents: readonly number[],
 ): Promise<void> {
   const { text, quote } = request
-  const words = [PERCENT, RISES, FALLS, HIGHER, LOWER].reduce(
+  const words = [PERCENT, RISES, FALLS, ABOVE, BELOW].reduce(
     (rest, found) => rest.replaceAll(new RegExp(found, 'gi'), ' '),
     text,
   )
@@ -248,7 +234,7 @@ async function alertAtPercents(
 /** With its sign. */
 function percentIn(text: string): number | undefined {
   const percent = Number(PERCENT.exec(text)?.[1])
-  const ways = [RISES, FALLS].some((words) => holdsAny(text, words)) ? [RISES, FALLS] : [HIGHER, LOWER]
+  const ways = [RISES, FALLS].some((words) => holdsAny(text, words)) ? [RISES, FALLS] : [ABOVE, BELOW]
   const [rises, falls] = ways.map((words) => holdsAny(text, words))
   return percent > 0 && rises !== falls ? (rises ? percent : -percent) : undefined
 }

@@ -10,6 +10,7 @@ import { MAX_QUOTE_LENGTH } from '#local-services/operations/agent/tools/actions
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import { placeFor } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
 import { addAlert } from './alertRequests.ts'
 import { isAnalysisAlone, namesAnalysis, withoutAnalyses } from './analysesInRequest.ts'
 import { openChart, setTimeframe, showAnalysis } from './chartRequests.ts'
@@ -18,12 +19,10 @@ import { ADD, changeAskedBy, changesIn, GO, hasChartVerb, HIDES, MARK, OTHERS, P
 import {
   clauseOf,
   clausesOf,
-  COMPLAINS,
   CORRECTS,
   givesReason,
   isNameAlone,
   isUnwanted,
-  onlyComplains,
   QUESTION_END,
   REASON,
   RETRACTS,
@@ -33,7 +32,7 @@ import {
 import { RequestDetails, type ClauseRequest, type RequestHandler } from './ClauseRequest.ts'
 import { changeView, openPanel, setChartType, showNamedDays, VOLUME_AVERAGE } from './displayRequests.ts'
 import { addDrawings, changeDrawing, changeDrawings } from './drawingRequests.ts'
-import { findDrawingType } from './drawingsInRequest.ts'
+import { findDrawingType, namesStandingLine } from './drawingsInRequest.ts'
 import { changeToForbid, keeping, namesSome, sparedBy, thingsIn, wishIn, withoutSpared, type Wish } from './spared.ts'
 import {
   addIndicators,
@@ -48,7 +47,7 @@ import { withIndicatorNames } from './spokenIndicators.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
 import { correctAlert, detailOfLast } from './lastChange.ts'
-import { withoutLooks } from './looks.ts'
+import { colorIn, withoutLooks } from './looks.ts'
 import { saysOnly } from './fillers.ts'
 import { ADDS_CHART, fillNewChart, setLayout } from './layoutRequests.ts'
 import { withNameSigns } from './nameSigns.ts'
@@ -136,34 +135,6 @@ const TEXTS = {
     ja: '何を変更するのかがはっきりしないため、何も変えていません：「{request}」。下のボタンのとおりなら、押してください。',
     ko: "무엇을 바꿀지 분명하지 않아 그대로 두었습니다: '{request}'. 아래 버튼의 뜻이 맞으면 누르세요.",
   },
-  compare: {
-    'zh-CN': '对比在图表上方工具栏的「对比」里添加和移除。',
-    'zh-TW': '比較在圖表上方工具列的「比較」裡新增和移除。',
-    en: 'Comparisons are added and removed under "Compare" in the toolbar above the chart.',
-    ja: '比較は、チャート上のツールバーの「比較」で追加・削除します。',
-    ko: "비교는 차트 위 도구 모음의 '비교'에서 추가하고 제거합니다.",
-  },
-  review: {
-    'zh-CN': '复盘和计划在右侧的「复盘」面板里写。',
-    'zh-TW': '複盤和計畫在右側的「複盤」面板裡寫。',
-    en: 'Notes and plans are written in the panel "Review" at the right.',
-    ja: '振り返りと計画は、右側の「振り返り」パネルに書きます。',
-    ko: "복기와 계획은 오른쪽 '복기' 패널에서 작성합니다.",
-  },
-  holdings: {
-    'zh-CN': '交易和持仓在自选股旁的「持仓」里记录。',
-    'zh-TW': '交易和持股在自選股旁的「持股」裡記錄。',
-    en: 'Trades and holdings are recorded under "Holdings" beside the watchlist.',
-    ja: '取引と保有銘柄は、ウォッチリストの隣の「保有」に記録します。',
-    ko: "거래와 보유 종목은 관심종목 옆의 '보유'에 기록합니다.",
-  },
-  scripts: {
-    'zh-CN': '脚本在脚本工作室的列表里改名和删除。',
-    'zh-TW': '腳本在腳本工作室的清單裡改名和刪除。',
-    en: 'Scripts are renamed and deleted in the list of the script studio.',
-    ja: 'スクリプトの名前の変更と削除は、スクリプトスタジオの一覧で行います。',
-    ko: '스크립트 이름 변경과 삭제는 스크립트 스튜디오의 목록에서 합니다.',
-  },
   /** One that was chosen behind "@", and deleted since. */
   alertMissing: {
     'zh-CN': '这个预警已经不在了：「{request}」。',
@@ -171,20 +142,6 @@ const TEXTS = {
     en: 'That alert no longer exists: "{request}".',
     ja: 'そのアラートはもうありません：「{request}」。',
     ko: "그 알림은 더 이상 없습니다: '{request}'.",
-  },
-  export: {
-    'zh-CN': '交易记录随「设置」里的「账号数据」一起导出。',
-    'zh-TW': '交易紀錄隨「設定」裡的「帳號資料」一起匯出。',
-    en: 'Trades are exported with everything else under "Your data" in the settings.',
-    ja: '取引の記録は、設定の「アカウントのデータ」からまとめて書き出せます。',
-    ko: "거래 기록은 설정의 '내 데이터'에서 함께 내보낼 수 있습니다.",
-  },
-  share: {
-    'zh-CN': '图表不能从这里保存或发送，可以用系统自带的截图。',
-    'zh-TW': '圖表不能從這裡儲存或傳送，可以用系統內建的截圖。',
-    en: "Charts can't be saved or sent from here. Your device's own screenshot does it.",
-    ja: 'チャートはここから保存も送信もできません。端末のスクリーンショットを使ってください。',
-    ko: '차트는 여기서 저장하거나 보낼 수 없습니다. 기기의 화면 캡처를 사용하세요.',
   },
 } satisfies Record<string, Texts>
 
@@ -203,9 +160,7 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   'indicator.remove': byTheirNames(removeIndicators),
   'indicator.change': byTheirNames(changeIndicators),
   'indicator.hide': byTheirNames(hideIndicators),
-  'chart.open': (answering, request) => {
-    return LAYS_OVER.test(request.text) ? namePlace('compare')(answering, request) : openAlong(answering, request)
-  },
+  'chart.open': withIndicators(openChart),
   'chart.timeframe': withIndicators(setTimeframe),
   'chart.type': withIndicators(setChartType),
   'chart.view': changeView,
@@ -213,12 +168,10 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   'chart.compare': async (answering, request) => {
     // "主图叠加BOLL" lays an indicator over it.
     const { indicators } = answering.reading.request
-    const isIndicator = indicatorsNamedIn(request.text, indicators).length > 0
-    if (isIndicator && listedInstrumentsIn(answering, request.text).length === 0)
-      return addIndicators(answering, request)
-    return COMPARES.test(request.text) || listedInstrumentsIn(answering, request.text).length > 0
-      ? namePlace('compare')(answering, request)
-      : false
+    const isIndicator =
+      indicatorsNamedIn(request.text, indicators).length > 0 &&
+      listedInstrumentsIn(answering, request.text).length === 0
+    return isIndicator ? addIndicators(answering, request) : tellPlace('chart.compare')(answering, request)
   },
   'draw.add': addDrawings,
   'draw.change': changeDrawing,
@@ -229,29 +182,18 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   'alert.change': manageAlerts,
   'alert.remove': manageAlerts,
   'alert.pause': manageAlerts,
-  'watch.add': (answering, request) => {
-    if (LAYS_OVER.test(request.text)) return namePlace('compare')(answering, request)
-    return watch(answering, request)
-  },
+  'watch.add': watch,
   'watch.remove': unwatch,
   'watch.arrange': arrangeWatchlist,
   replay: controlReplay,
   settings: changeSettings,
   panel: openPanel,
-  review: (answering, request) => {
-    const isOfTrade = OF_TRADES.test(request.text) && !OF_NOTES.test(request.text)
-    return namePlace(isOfTrade ? 'holdings' : 'review')(answering, request)
-  },
-  share: (answering, request) => namePlace(OF_TRADES.test(request.text) ? 'export' : 'share')(answering, request),
-  script: namePlace('scripts'),
-  backtest: namePlace('scripts'),
+  review: tellPlace('review'),
+  share: tellPlace('share'),
+  script: tellPlace('script'),
+  backtest: tellPlace('script'),
   undo,
 }
-/** What was traded is no note: "记一笔卖出，300股", "add AAPL to my holdings". */
-const OF_TRADES =
-  /[买買][入進进了]|卖[出掉了]|[持加平开開清][仓倉]|持股|成交|交易[记記]录|\d+股|\b(?:bought|sold|trades?|holdings?|position|shares)\b|買った|売った|保有|約定|매수|매도|보유|체결/i
-const OF_NOTES =
-  /[计計][划画]|复盘|複盤|覆盘|[笔筆][记記]|心得|日[记記]|[备備]注|总[结結]|理由|\b(?:notes?|plans?|journal|diary|review|lesson|rule|reason|because)\b|メモ|計画|振り返り|메모|계획|복기|이유/i
 /** "The weekly chart with Bollinger bands", "打开AAPL带上MACD": what follows is to be on that chart. */
 const ALONG = /\b(?:with|plus|including)\b|[+＋]|带上?|加上?|[并並](?:且)?(?:显示|叠加)/i
 const OPENS = /^\W*(?:open|load|pull up)\b|^\s*打[开開]|開いて|열어/i
@@ -285,10 +227,6 @@ function withIndicators(handler: RequestHandler): RequestHandler {
   }
 }
 
-const COMPARES = /对比|比[较較]|叠|\b(?:compar\w+|overlay)\b|比较|比較|重ね|비교|겹쳐/i
-/** "Stack ETH on the BTC chart" opens neither. */
-const LAYS_OVER = /叠加|叠到|\b(?:stack|overlay|superimpose)\b|オーバーレイ|重ねて|겹쳐/i
-const openAlong = withIndicators(openChart)
 /**
  * Below it, nothing is changed, and the user is asked. Of the questions that the classifier hasn't learnt, and of what
  * shall not be done, fewer than 2 in 100 change anything.
@@ -397,19 +335,10 @@ export async function carryOutRequests(
       continue
     const next = clauses[index + 1]
     if (next && givesReason(clause.text, next, reading.request, catalogue)) continue
-    const [earlier] = clauses.slice(index - 1, index)
-    // "把线都收起来，太乱了" gives its reason at the end.
-    if (earlier && asksForChange(earlier) && onlyComplains(clause.text)) continue
-    if (COMPLAINS.test(clause.text) && next && asksForChange(next)) {
-      const isReason = !asksForChange(clause) || !hasChartVerb(clause.text)
-      if (isReason || refersBack(next.things)) continue
-    }
     if (!asksForChange(clause)) {
       asked.push(aboutBefore(answering, clause.text, before))
       continue
     }
-    // "I don't need RSI. Remove it." tells what is to go, and needs no answer.
-    if (refersBack(clause.text) && !QUESTION_END.test(before)) asked = asked.filter((text) => text !== before)
     await tell()
     const told = answering.text.trimEnd()
     const { kind } = clause.guesses[0]!
@@ -578,6 +507,9 @@ function guessesBesides(
   if (kind) return [{ kind, probability: 1 }]
   if (/^(?:indicator\.add|chart\.compare)$/.test(guesses[0]!.kind) && ADDS_CHART.test(text))
     return [{ kind: 'chart.layout', probability: 1 }]
+  // "一万四那条给我标红" draws no second line.
+  const isOfLine = guesses[0]!.kind === 'draw.add' && colorIn(text) !== undefined && namesStandingLine(text)
+  if (isOfLine) return [{ kind: 'draw.change', probability: 1 }]
   const isForOthers =
     holdsAny(things, REMOVE) &&
     !/\p{L}/u.test(withoutWords(things, REMOVE, OTHERS, ALL_INDICATORS).replaceAll(PLEASE, ' '))
@@ -702,6 +634,6 @@ function asSaid({ quoteFor }: Answering, request: string): string {
   return plainText(quoteFor(request.trim()) ?? request)
 }
 
-function namePlace(place: 'compare' | 'export' | 'holdings' | 'review' | 'scripts' | 'share'): RequestHandler {
-  return async (answering) => answering.say(TEXTS[place])
+function tellPlace(kind: Parameters<typeof placeFor>[0]): RequestHandler {
+  return async (answering, { text }) => answering.say(placeFor(kind, text))
 }

@@ -5,11 +5,10 @@ import type { Guess } from '#local-services/operations/agent/classifier/Classifi
 import { withNameSigns } from '#local-services/operations/agent/classifier/textFeatures.ts'
 import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
-import { findChartTimeframe, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { WELL_KNOWN } from '#local-services/operations/agent/answerer/wellKnownNames.ts'
 import {
   ABOVE,
-  anyWordOf,
   BELOW,
   holdsAny,
   PRICE,
@@ -42,7 +41,7 @@ import { colorIn, withoutLooks } from './looks.ts'
 import { saysOnly } from './fillers.ts'
 import { ALERTS } from './manageAlerts.ts'
 import { INTO_IT, RENAMES, WATCHLIST } from './memberRequests.ts'
-import { forbids, requestIn, withoutPoliteness } from './requestIn.ts'
+import { forbids, isOrder, requestIn, withoutPoliteness } from './requestIn.ts'
 
 /** A point within a number or a short form such as "U.S." ends nothing. */
 const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul}|[^\s]\s+\d+[a-z]?)\.(?=\s))/u
@@ -75,7 +74,6 @@ const BARE =
   /^\W*(?:#|the|an?|one|my|both|all|to|at|on|of|with|for|in|from|\d[\d.]*)(?![a-z])|^\W*[a-z]+[^\w#]*$|^\W*(?!add|put|save)[a-z]+ to my\b/i
 const AVERAGES =
   /均[线線]|移[动動]平均[线線]?|이평선|이동평균선?|(?<!\d)\d+\s*[日天周週月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
-const LETTERS = /字|\b(?:font|text|letters)\b|글[자씨]/i
 const KEEPS_AN_EYE = /^[^，。]{0,3}(?:盯|看[着著])|^\W*(?:please )?keep an eye on it\b/i
 const TAKES_OUT = /빼고\s*$/
 /** The verbs that put something on a list. "Open BTC" asks for its chart. */
@@ -104,9 +102,6 @@ const UNWANTED = RegExp(
   ].join('|'),
   'iu',
 )
-/** "指标太多了，都去掉", "图太密了，放大点": the reason for what is asked next. */
-export const COMPLAINS =
-  /(?<![以乙])太(?![平阳陽])[^，。]{1,3}了?$|^[\s，]*不是|\btoo (?:many |much )?\w+\W*$|(?:多|小さ|大き|見にく|細か)(?:すぎ|い)[^、。]{0,4}$|너무 \S+$/i
 /** "I'm in a meeting, mute the alerts": a reason needs no answer beside the request. */
 export const REASON = RegExp(
   [
@@ -165,13 +160,13 @@ export function* clausesOf(
   catalogue: Catalogue,
 ): Generator<undefined, Clause[]> {
   const guessesOf = (text: string): Clause['guesses'] => {
-    if (asksForTimeframe(text)) return [TIMEFRAME]
     const asked = classifyClause(text, catalogue)
     // "加ma60，红色"
     const guesses = asked[0]!.probability < SURE ? classifyClause(withoutLooks(text), catalogue) : asked
     const plain = chartsInRequest(text, request)?.rest
     // "5m on the right"
-    if (plain !== undefined && isTimeframeAlone(plain)) return [TIMEFRAME]
+    const isTimeframe = plain !== undefined && takeTimeframe(plain).timeframe && isNameAlone(plain, catalogue)
+    if (isTimeframe && !namesInstrument(plain, catalogue)) return [TIMEFRAME]
     // "BTC on the right" would be a name alone, and "add a second chart" no request.
     const needsChart = plain === undefined || guesses[0]!.kind === 'chart.layout' || isNameAlone(plain, catalogue)
     // Elsewhere, the words for a chart would make it a request about charts.
@@ -275,9 +270,6 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   if (clause.meant || requestIn(text) === undefined) return undefined
   if (isUnwanted(before)) return namesMissingIndicator(text, request) ? 'indicator.add' : undefined
   const [{ kind }] = before.guesses as [Guess<ClauseKind>]
-  // "字太小了，放大点" is no zoom.
-  if (clause.guesses[0]!.kind === 'chart.view' && LETTERS.test(before.text) && COMPLAINS.test(before.text))
-    return 'settings'
   // "Make the trend line red and the horizontal one blue"
   if (kind.endsWith('.change') && namesColors(before.text, text) && !hasChartVerb(text)) return kind
   // "Alert me at 2200. And at 1900."
@@ -291,10 +283,6 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   if (isNewGroup || !kind.startsWith('watch') || !namesInstrument(names, catalogue) || !isNameAlone(names, catalogue))
     return undefined
   return holdsAny(text, REMOVE) ? 'watch.remove' : LISTS.test(text) ? 'watch.add' : undefined
-}
-
-export function onlyComplains(text: string): boolean {
-  return COMPLAINS.test(text) && !/\p{L}/u.test(text.replace(COMPLAINS, ' '))
 }
 
 function namesInstrument(text: string, catalogue: Catalogue): boolean {
@@ -381,7 +369,7 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
 
 /** Whether two parts ask for something of their own: each has a verb, and a thing for it. */
 function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogue: Catalogue): boolean {
-  if (RETRACTS.test(other.text)) return true
+  if (RETRACTS.test(other.text) || isOrder(one.text) !== isOrder(other.text)) return true
   // "去掉RSI，不对，是KDJ"
   if (CORRECTS.test(one.text) && !/\p{L}/u.test(one.text.replace(CORRECTS, ''))) return false
   if (nameOtherCharts(one.text, other.text) || kindAfter(one, other, request, catalogue)?.startsWith('watch'))
@@ -405,8 +393,9 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   return isSure(one) && isSure(other)
 }
 
-function speaksOfChange({ text }: Clause): boolean {
-  return changesIn(text).length > 0 || KEEPS.test(text) || holdsAny(text, ALERT) || asksForTimeframe(text)
+function speaksOfChange({ text, guesses }: Clause): boolean {
+  const isTimeframe = guesses[0]!.kind === 'chart.timeframe'
+  return isTimeframe || changesIn(text).length > 0 || KEEPS.test(text) || holdsAny(text, ALERT)
 }
 
 /** "加ma60，红色", "alert me below 1700, only once", "打开回放，从2月18日起", "the alerts, delete": it has no thing of its own. */
@@ -418,7 +407,7 @@ function isDetail(one: string, text: string): boolean {
   return namesNothing(plain, ALERT, ABOVE, BELOW, REACHES)
 }
 const BEGINS_DETAIL =
-  /^[\s，]*(?:(?:[别別]|不要|不用)再?(?:改|[换換]|[动動]|变|切)[\s。！]*$|(?:就|名[字称]?)*(?:叫|[为為])|标上|[从自](?=.*\d))|^\W*(?:called|named|call it)\b/i
+  /^[\s，]*(?:(?:[别別]|不要|不用)再?(?:改|[换換]|[动動]|变|切)[\s。！]*$|(?:放大|[缩縮]小|[调調][大小])[一点點些]*[\s。！]*$|(?:就|名[字称]?)*(?:叫|[为為])|标上|[从自](?=.*\d))|^\W*(?:called|named|call it)\b/i
 
 /** Whether the second part is about the same thing as the first: "Add BTC to my list and pin it", "blue for up, red for down". */
 function goesOn(one: Clause, other: Clause, request: TurnRequest, catalogue: Catalogue): boolean {
@@ -439,7 +428,7 @@ function goesOn(one: Clause, other: Clause, request: TurnRequest, catalogue: Cat
 const ONE_CHOICE = new Set<ClauseKind>(['chart.type', 'chart.timeframe', 'undo'])
 
 function asks({ text, guesses }: Clause): boolean {
-  return /^(?:question|backtest)$/.test(guesses[0]!.kind) || (requestIn(text) === undefined && !forbids(text))
+  return !forbids(text) && (/^(?:question|backtest)$/.test(guesses[0]!.kind) || requestIn(text) === undefined)
 }
 
 /**
@@ -467,7 +456,8 @@ export function givesReason(
   request: TurnRequest,
   catalogue: Catalogue,
 ): boolean {
-  if (!REASON.test(text) || requestIn(next) === undefined || isBare(next, catalogue)) return false
+  if (!REASON.test(text) || BEGINS_DETAIL.test(next) || requestIn(next) === undefined || isBare(next, catalogue))
+    return false
   const [{ kind, probability }] = guesses as [Guess<ClauseKind>]
   const isSure = probability >= SURE && !/^(?:question|keep|other|alert\.add)$/.test(kind)
   const namesThing =
@@ -477,31 +467,6 @@ export function givesReason(
     namesIndicatorIn(withIndicatorNames(text), request) ||
     namesInstrument(text, catalogue)
   return isSure && !namesThing && !hasChartVerb(text)
-}
-
-/** Also for a list of them. */
-function isTimeframeAlone(text: string): boolean {
-  const { timeframe, rest } = takeTimeframe(text)
-  const isEnd = !/[\p{L}\d]/u.test(rest.replace(/图|\bchart\b/i, ' '))
-  return timeframe !== undefined && (isEnd || isTimeframeAlone(rest))
-}
-
-/** Beside a timeframe, these make it a request: "weekly" alone asks how the weeks went. */
-const FOR_CHART =
-  /[图棒]|[k][线線]|\b(?:charts?|candles?|candlesticks?|bars?|please|pls|plz|instead|back|switch|go)\b|チャート|에서|차트|吧|就[好行]|[换換切改回]/i
-const CHART_WORDS = anyWordOf({
-  'zh-CN': '图表|K线图|K线|图|级别|周期|换|切|改|回|成|为|到|用|看|就好|就行|只|线|K棒',
-  en: 'candles|candle|candlesticks|candlestick|bar|bars|charts|timeframe|interval|instead|switch|change|make|set|show|use|view',
-  ja: 'チャート|足|線',
-  ko: '차트|봉',
-})
-
-/** "15m chart instead", "5分钟图": nothing but a timeframe, and what makes a request of it. */
-function asksForTimeframe(text: string): boolean {
-  const { timeframe, word = '' } = findChartTimeframe(text) ?? {}
-  if (!timeframe || QUESTION_END.test(text)) return false
-  const rest = text.toLowerCase().replace(word, ' ')
-  return FOR_CHART.test(rest) && saysOnly(rest, GO, CHART_WORDS)
 }
 
 /** "RSI off" */

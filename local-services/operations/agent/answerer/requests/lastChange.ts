@@ -9,7 +9,7 @@ import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import type { ChartOp, ChartOpReceipt } from '#packages/core/agent/actions/ChartOp.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
-import { ADD, GO, HIDES, SET } from './verbs.ts'
+import { ADD, GO, HIDES, SET, visibilityAskedIn } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType, linePricesIn, linesAt, namesStandingLine, tellWhichDrawing } from './drawingsInRequest.ts'
 import { indicatorsNamedIn, shownIndicatorsIn, shownNames, styleIn } from './indicatorsInRequest.ts'
@@ -108,7 +108,6 @@ export async function correctAlert(answering: Answering, question: string): Prom
   return proposed !== undefined
 }
 
-const SHOWS = /\bshow\b|显示|表示|표시|보여/i
 /** What may stand beside a color, a number or "hide" when nothing is named. */
 const AROUND_DETAIL =
   /参数|周期|週期|颜色|[它把再吧成为為点要的粗细細]|\b(?:it|that|them|this|period|length|color|colour|line|to|into|a|an|the|now|please|in|again)\b|期间|期間|色|それ|これ|して|[をはにで]|기간|색|그거|이거|[을를로]|으로/gi
@@ -121,7 +120,7 @@ export function detailOfLast(answering: Answering, text: string): ClauseKind | u
   const rest = withoutWords(withoutLooks(text).replace(HIDES, ' '), SET, GO, ADD).replaceAll(AROUND_DETAIL, ' ')
   if (/\p{L}/u.test(rest) || lastIndicators(answering).length === 0) return undefined
   if (looksIn(text).length > 0 || /\d/.test(text)) return 'indicator.change'
-  return HIDES.test(text) || SHOWS.test(text) ? 'indicator.hide' : undefined
+  return visibilityAskedIn(text) === undefined ? undefined : 'indicator.hide'
 }
 
 /**

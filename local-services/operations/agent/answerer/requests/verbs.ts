@@ -141,6 +141,7 @@ const STOPS = /\bstop\b(?!-)|\b(?:off|hold|mute|silence)\b|关(?![注于])|停|�
 /** They say which alerts are meant: "Delete the paused alerts" pauses none. */
 export const PAUSED_ONES =
   /\b(?:paused|muted|stopped|disabled|inactive)\b(?= (?:price )?al(?:ert|arm))|已?经?(?:暂停|停用|停掉|停|静音)了?的|(?:一[时時])?停止中の|(?:일시 ?)?(?:중지|정지)된/i
+const UNPAUSES = /(?:取消|解除)(?:提醒|预警|警示)?的?(?:静音|暂停|停用)|\b(?:unmute|unpause)\b/i
 const RESUMES =
   /恢复|恢復|继续|重新|打[开開]|[开開][启起回着]|启用|回来|(?:取消|解除)(?:提醒|预警|警示)?的?(?:静音|暂停|停用)|\b(?:resume|restart|unpause|turn (?:back )?on|back on|alerts? on|again|unmute|(?:re-?)?enable|reactivate)\b|再开|再開|オンに|解除|有効|재개|켜|다시|(?<!비)활성화|해제/i
 
@@ -150,7 +151,8 @@ export type Change = 'remove' | 'hide' | 'show' | 'toggle' | 'pause' | 'resume' 
 /** The verb of a request. What it means depends on the kind: "off" pauses an alert and removes an indicator. */
 export function changeAskedBy(kind: ClauseKind, text: string): Change | undefined {
   if (kind === 'alert.change') return 'change'
-  if (kind === 'alert.pause' && RESUMES.test(text)) return 'resume'
+  const isResumed = kind === 'alert.pause' ? RESUMES.test(text) : kind.startsWith('alert') && UNPAUSES.test(text)
+  if (isResumed) return 'resume'
   const isStopped = STOPS.test(text.replace(PAUSED_ONES, ' '))
   if (kind.startsWith('alert')) {
     // "Unmute the gold one, that alert": the last words ask for nothing.

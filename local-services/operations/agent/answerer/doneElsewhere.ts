@@ -1,0 +1,60 @@
+// What is done in other parts of the workspace, and not by asking for it.
+import type { Texts } from '#local-services/operations/api/languages.ts'
+
+const PLACES = {
+  compare: {
+    'zh-CN': '对比在图表上方工具栏的「对比」里添加和移除。',
+    'zh-TW': '比較在圖表上方工具列的「比較」裡新增和移除。',
+    en: 'Comparisons are added and removed under "Compare" in the toolbar above the chart.',
+    ja: '比較は、チャート上のツールバーの「比較」で追加・削除します。',
+    ko: "비교는 차트 위 도구 모음의 '비교'에서 추가하고 제거합니다.",
+  },
+  review: {
+    'zh-CN': '复盘和计划在右侧的「复盘」面板里写。',
+    'zh-TW': '複盤和計畫在右側的「複盤」面板裡寫。',
+    en: 'Notes and plans are written in the panel "Review" at the right.',
+    ja: '振り返りと計画は、右側の「振り返り」パネルに書きます。',
+    ko: "복기와 계획은 오른쪽 '복기' 패널에서 작성합니다.",
+  },
+  holdings: {
+    'zh-CN': '交易和持仓在自选股旁的「持仓」里记录。',
+    'zh-TW': '交易和持股在自選股旁的「持股」裡記錄。',
+    en: 'Trades and holdings are recorded under "Holdings" beside the watchlist.',
+    ja: '取引と保有銘柄は、ウォッチリストの隣の「保有」に記録します。',
+    ko: "거래와 보유 종목은 관심종목 옆의 '보유'에 기록합니다.",
+  },
+  scripts: {
+    'zh-CN': '脚本在脚本工作室的列表里改名和删除。',
+    'zh-TW': '腳本在腳本工作室的清單裡改名和刪除。',
+    en: 'Scripts are renamed and deleted in the list of the script studio.',
+    ja: 'スクリプトの名前の変更と削除は、スクリプトスタジオの一覧で行います。',
+    ko: '스크립트 이름 변경과 삭제는 스크립트 스튜디오의 목록에서 합니다.',
+  },
+  export: {
+    'zh-CN': '交易记录随「设置」里的「账号数据」一起导出。',
+    'zh-TW': '交易紀錄隨「設定」裡的「帳號資料」一起匯出。',
+    en: 'Trades are exported with everything else under "Your data" in the settings.',
+    ja: '取引の記録は、設定の「アカウントのデータ」からまとめて書き出せます。',
+    ko: "거래 기록은 설정의 '내 데이터'에서 함께 내보낼 수 있습니다.",
+  },
+  share: {
+    'zh-CN': '图表不能从这里保存或发送，可以用系统自带的截图。',
+    'zh-TW': '圖表不能從這裡儲存或傳送，可以用系統內建的截圖。',
+    en: "Charts can't be saved or sent from here. Your device's own screenshot does it.",
+    ja: 'チャートはここから保存も送信もできません。端末のスクリーンショットを使ってください。',
+    ko: '차트는 여기서 저장하거나 보낼 수 없습니다. 기기의 화면 캡처를 사용하세요.',
+  },
+} satisfies Record<string, Texts>
+/** What was traded is no note: "记一笔卖出，300股", "add AAPL to my holdings". */
+const OF_TRADES =
+  /[买買][入進进了]|卖[出掉了]|[持加平开開清][仓倉]|持股|成交|交易[记記]录|\d+股|\b(?:bought|sold|trades?|holdings?|position|shares)\b|買った|売った|保有|約定|매수|매도|보유|체결/i
+const OF_NOTES =
+  /[计計][划画]|复盘|複盤|覆盘|[笔筆][记記]|心得|日[记記]|[备備]注|总[结結]|理由|\b(?:notes?|plans?|journal|diary|review|lesson|rule|reason|because)\b|メモ|計画|振り返り|메모|계획|복기|이유/i
+
+/** Where the user can do what such a request asks for. */
+export function placeFor(kind: 'chart.compare' | 'review' | 'script' | 'share', text: string): Texts {
+  const isOfTrades = OF_TRADES.test(text)
+  if (kind === 'share') return isOfTrades ? PLACES.export : PLACES.share
+  if (kind === 'review') return isOfTrades && !OF_NOTES.test(text) ? PLACES.holdings : PLACES.review
+  return kind === 'script' ? PLACES.scripts : PLACES.compare
+}
