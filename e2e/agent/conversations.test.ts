@@ -4,6 +4,8 @@ import { answersIn, ask, openAgent } from './agentJourney.ts'
 
 /** Puts one of the questions about a stock of the watchlist into the composer. */
 async function askAbout(page: Page, name: string, question: string): Promise<void> {
+  // The list that a page begins with lacks the identifiers by which a stock's conversation is found again.
+  await page.waitForFunction(() => workspaceState().isWatchlistLoaded)
   await page.locator('[data-row="watchlist"]').click()
   await page.locator('.watchlist-row', { hasText: name }).first().click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Ask AI about this' }).click()
