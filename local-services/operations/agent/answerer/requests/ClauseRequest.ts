@@ -1,10 +1,9 @@
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { QuestionDetails } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
 import { withoutAnalyses } from './analysesInRequest.ts'
-import { indicatorsNamedIn, withoutParameterNames } from './indicatorsInRequest.ts'
+import { indicatorsNamedIn, withoutParameterNames, withIndicatorNames } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { looksIn, type Look } from './looks.ts'
-import { withIndicatorNames } from './spokenIndicators.ts'
 import { HIDES, type Change } from './verbs.ts'
 
 /** One thing that a question asks for. */

@@ -27,7 +27,7 @@ import {
   waitsForSeveral,
 } from './alertConditions.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
-import { withNamesOfAlerts } from './spokenIndicators.ts'
+import { withNamesOfAlerts } from './indicatorsInRequest.ts'
 import { instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
 

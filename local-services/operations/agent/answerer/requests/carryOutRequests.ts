@@ -43,8 +43,7 @@ import {
   removeIndicators,
   REST,
 } from './indicatorRequests.ts'
-import { withIndicatorNames } from './spokenIndicators.ts'
-import { indicatorsNamedIn } from './indicatorsInRequest.ts'
+import { indicatorsNamedIn, withIndicatorNames } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
 import { correctAlert, detailOfLast } from './lastChange.ts'
 import { colorIn, withoutLooks } from './looks.ts'

@@ -11,31 +11,28 @@ const OF_CHARTS = String.raw`(?<!\b(?:draw|lines?|mark|pin|keep|alert|notify|pin
 type Pane = AgentLayout['panes'][number]
 type Place = { row: number; column: number; index: number }
 
-const UPPER = RegExp(
-  String.raw`上[面边方](?:的?${CHART}|(?=[放换換开開\d]|[日周週月季][线線kK]))|\b(?:top|upper)${ENGLISH_CHART}|\b(?:on|at) (?:the )?top\b(?! of)${OF_CHARTS}|上のチャート|위(?:쪽)? ?차트`,
-  'i',
-)
-const LOWER = RegExp(
-  String.raw`下[面边方](?:的?${CHART}|(?=[放换換开開\d]|[日周週月季][线線kK]))|\b(?:bottom|lower)${ENGLISH_CHART}|\b(?:on|at) (?:the )?bottom\b(?! of)${OF_CHARTS}|下のチャート|아래(?:쪽)? ?차트`,
-  'i',
-)
+const [UPPER, LOWER] = [
+  ['上', 'top', 'upper', '위'],
+  ['下', 'bottom', 'lower', '아래'],
+].map(([asian, english, other, korean]) => {
+  const chinese = String.raw`${asian}[面边方](?:的?${CHART}|(?=[放換换开開\d]|[日周週月季][线線kK]))`
+  const inEnglish = String.raw`\b(?:${english}|${other})${ENGLISH_CHART}|\b(?:on|at) (?:the )?${english}\b(?! of)${OF_CHARTS}`
+  return RegExp(`${chinese}|${inEnglish}|${asian}のチャート|${korean}(?:쪽)? ?차트`, 'i')
+}) as [RegExp, RegExp]
+const [LEFT, RIGHT] = [
+  ['左', 'left', '왼쪽'],
+  ['右', 'right', '오른쪽'],
+].map(([asian, english, korean]) => {
+  const chinese = `${asian}[边侧側]?(?:的)?${CHART}|(?<!最)${asian}[边侧側](?!的?(?:工具|面板|价格|坐[标標]|[栏欄轴軸菜]))[的那]?`
+  const inEnglish = String.raw`\b${english}${ENGLISH_CHART}|\b(?:on|at) the ${english}\b(?! (?:axis|scale|edge))|^\W*(?:the )?${english}(?= to\b)`
+  const others = `${asian}(?:侧|側)?[のにをは](?:チャート)?|${korean}(?: ?차트)?(?:에(?!서))?`
+  return RegExp(`${chinese}|${inEnglish}|${others}`, 'i')
+}) as [RegExp, RegExp]
 
 /** What follows tells which of the charts are meant, by their places in the grid. */
 const PLACES: [RegExp, (place: Place, layout: AgentLayout) => boolean][] = [
-  [
-    RegExp(
-      String.raw`左[边侧側]?(?:的)?${CHART}|(?<!最)左[边侧側](?!的?(?:工具|面板|价格|坐[标標]|[栏欄轴軸菜]))[的那]?|\bleft${ENGLISH_CHART}|\b(?:on|at) the left\b(?! (?:axis|scale|edge))|^\W*(?:the )?left(?= to\b)|左(?:侧|側)?[のにをは](?:チャート)?|왼쪽(?: ?차트)?(?:에(?!서))?`,
-      'i',
-    ),
-    ({ column }, { cols }) => cols > 1 && column === 0,
-  ],
-  [
-    RegExp(
-      String.raw`右[边侧側]?(?:的)?${CHART}|(?<!最)右[边侧側](?!的?(?:工具|面板|价格|坐[标標]|[栏欄轴軸菜]))[的那]?|\bright${ENGLISH_CHART}|\b(?:on|at) the right\b(?! (?:axis|scale|edge))|^\W*(?:the )?right(?= to\b)|右(?:侧|側)?[のにをは](?:チャート)?|오른쪽(?: ?차트)?(?:에(?!서))?`,
-      'i',
-    ),
-    ({ column }, { cols }) => cols > 1 && column === cols - 1,
-  ],
+  [LEFT, ({ column }, { cols }) => cols > 1 && column === 0],
+  [RIGHT, ({ column }, { cols }) => cols > 1 && column === cols - 1],
   [UPPER, ({ row }, { rows }) => rows > 1 && row === 0],
   [LOWER, ({ row }, { rows }) => rows > 1 && row === rows - 1],
   ...[

@@ -33,7 +33,7 @@ import {
   wordsFor,
 } from './drawingsInRequest.ts'
 import { saysOnly } from './fillers.ts'
-import { REST } from './indicatorRequests.ts'
+import { NONE_SHOWN, REST } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { lastLine, restyle, takeBack } from './lastChange.ts'
 import { withoutQuotations } from './requestIn.ts'
@@ -86,13 +86,6 @@ const OTHER_MARKS: Texts = {
   en: 'Only marks that this conversation has drawn over the prices can be removed from here. "Agent marks" on the chart clears all others.',
   ja: 'ここで消せるのは、この会話で価格の上に描いたマークだけです。ほかのマークは、チャート上の「エージェントのマーク」から消せます。',
   ko: "여기서는 이 대화에서 가격 위에 그린 표시만 지울 수 있습니다. 다른 표시는 차트의 '에이전트 표시'에서 지울 수 있습니다.",
-}
-const NO_DRAWINGS: Texts = {
-  'zh-CN': '图上没有绘图。',
-  'zh-TW': '圖上沒有繪圖。',
-  en: 'The chart has no drawings.',
-  ja: 'チャートに描画はありません。',
-  ko: '차트에 드로잉이 없습니다.',
 }
 /** Shapes and marks that only the drawing tools of the chart make. */
 const OTHER_SHAPES =
@@ -244,7 +237,7 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
   const isChanged = answering.proposals.length > proposedBefore
   // "Delete the lines" means those of the user when the agent has drawn none.
   if (!areAgents && !isChanged && (total > 0 || !userDrawings)) return editUsers()
-  if (isOfPanel || !isChanged) answering.say(areAgents || !userDrawings ? OTHER_MARKS : NO_DRAWINGS)
+  if (isOfPanel || !isChanged) answering.say(areAgents || !userDrawings ? OTHER_MARKS : NONE_SHOWN)
 }
 
 function tellWhatCanBeDrawn(answering: Answering): void {

@@ -8,7 +8,6 @@ import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
-import { withIndicatorNames } from './spokenIndicators.ts'
 import {
   detailsIn,
   indicatorsNamedIn,
@@ -24,6 +23,7 @@ import {
   styleIn,
   styleOfLines,
   withoutParameterNames,
+  withIndicatorNames,
 } from './indicatorsInRequest.ts'
 import { showTimeframe } from './chartRequests.ts'
 import { withoutLooks } from './looks.ts'
@@ -73,12 +73,13 @@ const REPLACES =
 
 const BECOMES_ANOTHER = /[改换換]成?|\b(?:to|for|with)\b|(?:じゃ|では)なくて?|말고|を(?=.+に)/i
 
-const NO_INDICATORS: Texts = {
-  'zh-CN': '图上没有指标。',
-  'zh-TW': '圖上沒有指標。',
-  en: 'The chart has no indicators.',
-  ja: 'チャートにインジケーターはありません。',
-  ko: '차트에 지표가 없습니다.',
+/** Neither indicators nor drawings. */
+export const NONE_SHOWN: Texts = {
+  'zh-CN': '图上没有这些。',
+  'zh-TW': '圖上沒有這些。',
+  en: 'The chart has none of these.',
+  ja: 'チャートにはありません。',
+  ko: '차트에 없습니다.',
 }
 
 interface Replacement {
@@ -142,7 +143,7 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
   if (isForAll || holdsAny(text, ALL_INDICATORS) || SUB_PANELS.test(text) || (isForOthers && holdsAny(text, OTHERS))) {
     const place = placeIn(text)
     if (ONE_INDICATOR.test(text) || (!place && SOME_INDICATORS.test(text))) return tellWhichIndicator(answering)
-    if (indicators?.active.length === 0 && spared.indicators.length === 0) return answering.say(NO_INDICATORS)
+    if (indicators?.active.length === 0 && spared.indicators.length === 0) return answering.say(NONE_SHOWN)
     if (!place && spared.indicators.length === 0) await answering.use('set_chart_indicator', { quote, op: 'clear' })
     else await close(shownNames(indicators, ({ panel }) => !place || panel === place))
     return

@@ -40,10 +40,9 @@ const COUNT =
   /(\d+|[一两二三四五六七八九十]+|one|two|three|four|five|six)\s*(?:more )?(?:[根步本]|bars?\b|candles?\b|steps?\b|봉|칸|개)/i
 /** A replay runs forwards and without an end, and its pace is a speed. */
 const BACKWARDS = /[后後倒]退|退[一两回到]|倒[带回]|往回|上一根|\brewind\b|\bback\b|戻|뒤로/i
-const UNTIL = /[进進转]到|[为為]止|\b(?:until|till)\b|\b(?:forward|ahead|skip)\b.*\bto\b|まで|까지/i
-const PACE = /[每一两]两?秒|\bper second\b|秒に/i
-/** "Use the R key for the replay" */
-const OF_KEYS = /键|\bkey\b|キー(?!タ)|단축키/i
+/** Also "use the R key for the replay". */
+const BEYOND =
+  /[进進转]到|[为為]止|\b(?:until|till)\b|\b(?:forward|ahead|skip)\b.*\bto\b|まで|까지|[每一两]两?秒|\bper second\b|秒に|键|\bkey\b|キー(?!タ)|단축키/i
 const REPLAY =
   /回放|重[播放走演]|再?放一遍|复盘模式|複盤模式|逐根|一根一?根|\b(?:re-?play|relive|(?:bar|candle) by (?:bar|candle))\w*|リプレイ|一本ずつ|리플레이/i
 /** Where a replay is to begin. */
@@ -85,7 +84,7 @@ export const controlReplay: RequestHandler = async (answering, request) => {
   }
   const isNamed = REPLAY.test(text)
   if (EXIT.test(text) && (isNamed || !PAUSE.test(text))) return control({ op: 'exit' })
-  if ([UNTIL, PACE, OF_KEYS].some((words) => words.test(text))) return false
+  if (BEYOND.test(text)) return false
   const count = COUNT.exec(text)?.[1]
   const speed = count && STEPS.test(text) ? undefined : speedIn(text, replay?.speed)
   // One that is still to begin has no speed yet.
