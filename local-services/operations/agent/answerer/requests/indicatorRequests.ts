@@ -39,7 +39,7 @@ export const ALL_INDICATORS = anyWordOf({
 export const INDICATORS = anyWordOf({ 'zh-CN': '指标', en: 'indicators', ja: 'インジケーター|指標', ko: '지표' })
 /** "这个指标", "the last indicator" */
 const ONE_INDICATOR =
-  /(?:[这那哪该該][个個]?|最[后後新]|刚[才刚]?|一[个個]|第.[个個]?)[^，。些堆]{0,4}(?:指[标標]|副图)|\b(?:this|that|last|latest|first|newest|one|an)\b[^,]*\bindicator\b|\bindicator (?:I|you|we|that)\b|この(?:指标|指標|インジ)|(?:이|그|마지막) ?지표/i
+  /(?:[这那哪该該][个個]?|最[后後新]|刚[才刚]?|一[个個]|第.[个個]?)[^，。些堆]{0,8}(?:指[标標]|副图)|\b(?:this|that|last|latest|first|newest|one|an)\b[^,]*\bindicator\b|\bindicator (?:I|you|we|that)\b|この(?:指标|指標|インジ)|(?:이|그|마지막) ?지표/i
 /** "趋势类指标", "the indicators I added last week": nobody says which. */
 const SOME_INDICATORS =
   /(?:[类類种種]|上[周週次]|新加|昨|其中|没用|多余|重[复複]|[几两二三][个個]|网格[线線]?|不用的)[^，。]{0,4}指[标標]|\b(?:some|few|two|three|which|momentum|trend|volume|useless)\b[^,]*\bindicators\b|\bindicators (?:I|you|we|that)\b/i
@@ -115,7 +115,7 @@ function scriptsToRunIn(text: string, { reading: { request } }: Answering): Ment
 }
 
 export const removeIndicators: RequestHandler = async (answering, request) => {
-  const { text, quote, spared, before, change, isForAll } = request
+  const { text, quote, spared, before, change } = request
   if (change !== 'remove') return hideIndicators(answering, request)
   if (BEYOND_SETTINGS.test(text) && indicatorsNamedIn(text, answering.reading.request.indicators).length > 0)
     return false
@@ -139,10 +139,9 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
     }
     return
   }
-  const isForOthers = spared.indicators.length > 0 || holdsAny(before, INDICATORS)
-  if (isForAll || holdsAny(text, ALL_INDICATORS) || SUB_PANELS.test(text) || (isForOthers && holdsAny(text, OTHERS))) {
+  if (SOME_INDICATORS.test(text) && !placeIn(text)) return tellWhichIndicator(answering)
+  if (meansAllIndicators(request)) {
     const place = placeIn(text)
-    if (ONE_INDICATOR.test(text) || (!place && SOME_INDICATORS.test(text))) return tellWhichIndicator(answering)
     if (indicators?.active.length === 0 && spared.indicators.length === 0) return answering.say(NONE_SHOWN)
     if (!place && spared.indicators.length === 0) await answering.use('set_chart_indicator', { quote, op: 'clear' })
     else await close(shownNames(indicators, ({ panel }) => !place || panel === place))
@@ -198,7 +197,7 @@ const ONLY_THESE = /只|\b(?:only|just)\b|だけ|만(?=\s)/i
 
 /** "Hide" keeps the settings, and "show" brings them back. */
 export const hideIndicators: RequestHandler = async (answering, request) => {
-  const { text, quote, spared, before, change } = request
+  const { text, quote, before, change } = request
   if (BEYOND_SETTINGS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
   const { indicators } = answering.reading.request
   const visible = change === 'show'
@@ -207,8 +206,7 @@ export const hideIndicators: RequestHandler = async (answering, request) => {
   if (!visible && change !== 'hide' && !isToggled) return false
   const named = indicatorsNamedIn(text, indicators)
   if (named.some((id) => isOneOfLines(text, id, indicators))) return tellWhichIndicator(answering)
-  const isForAll =
-    request.isForAll || meansAllIndicators(text) || (spared.indicators.length > 0 && holdsAny(text, OTHERS))
+  const isForAll = meansAllIndicators(request)
   const place = placeIn(text)
   const all = isForAll ? shownNames(indicators, ({ panel }) => !place || panel === place) : []
   // "均线挡住K线了，先隐藏"
@@ -259,10 +257,11 @@ async function openIndicator(
 }
 
 /** "先把指标藏起来" means all of them, and so does "副图先收起来" for a part of the chart. */
-function meansAllIndicators(text: string): boolean {
-  if (ONE_INDICATOR.test(text)) return false
-  if (placeIn(text)) return true
-  return !SOME_INDICATORS.test(text) && (holdsAny(text, ALL_INDICATORS) || holdsAny(text, INDICATORS))
+function meansAllIndicators({ text, isForAll, spared, before }: ClauseRequest): boolean {
+  const isForOthers = spared.indicators.length > 0 || holdsAny(before, INDICATORS)
+  if (isForAll || (isForOthers && holdsAny(text, OTHERS))) return true
+  if (ONE_INDICATOR.test(text) || (!placeIn(text) && SOME_INDICATORS.test(text))) return false
+  return [ALL_INDICATORS, INDICATORS, SUB_PANELS].some((words) => holdsAny(text, words))
 }
 
 function placeIn(text: string): 'main' | 'sub' | undefined {

@@ -110,7 +110,7 @@ export const PAUSE = wordsOf('pause', 'resume')
 
 /** "Hidden divergences" and "the line that was hidden" hide nothing. */
 export const HIDES =
-  /\b(?:hid(?:e|ing)|invisible|conceal|out of (?:sight|view|the way))\b|隐(?!含)(?!藏?了?(?:的|背))|(?<!西)(?<!隐)藏(?!了?的)|[别別不][要再]?(?:显示|露)|先[别別]|看不[见見到]|不看|收(?:起(?!来的|来的)|一下|[着著])|遮[住掉]|非表示|隠|見えなく|숨|가려|안 보이/i
+  /\b(?:hid(?:e|ing)|invisible|conceal|out of (?:sight|view|the way))\b|隐(?!含)(?!藏?了?(?:的|背))|(?<!西)(?<!隐)藏(?!了?的)|[别別不][要再]?(?:显示|露)|先[别別]|看不[见見到]|不看|收(?:起(?!来的|来的)|一下|[着著])|遮[住掉]|消失|非表示|隠|見えなく|숨|가려|안 보이/i
 /** "The patterns off", "缠论先关", "パターンはやめて". */
 const OFF =
   /\b(?:off|disable|deactivate|no more|enough)\b|(?<!开|開)关(?![注键系于联])|停|不[看要用]了?(?=$|[\s，,。吧啦!！])|不可[见見]|not visible|\baway\b|眼睛[^，。]*[闭閉]|先收|收一收|收掉|清[掉了]|合上|拿掉|撤|やめ|オフ|切って|끄|꺼/i
