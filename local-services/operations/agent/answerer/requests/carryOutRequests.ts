@@ -338,6 +338,8 @@ export async function carryOutRequests(
       asked.push(aboutBefore(answering, clause.text, before))
       continue
     }
+    // "The averages are in the way. Remove them." tells what is to go, and needs no answer.
+    if (refersBack(clause.text) && !QUESTION_END.test(before)) asked = asked.filter((text) => text !== before)
     await tell()
     const told = answering.text.trimEnd()
     const { kind } = clause.guesses[0]!
