@@ -75,6 +75,13 @@ const TEXTS = {
     ja: '{reason}、この変更はできません：「{request}」。',
     ko: "{reason} 이 변경은 할 수 없습니다: '{request}'.",
   },
+  nothingChanged: {
+    'zh-CN': '没有改动，因为这里做不到：「{request}」。',
+    'zh-TW': '沒有變更，因為這裡做不到：「{request}」。',
+    en: 'Nothing has changed, since this isn\'t possible here: "{request}".',
+    ja: '変更はありません。ここではできない操作です：「{request}」。',
+    ko: "변경 사항이 없습니다. 여기서는 할 수 없는 작업입니다: '{request}'.",
+  },
   noChart: {
     'zh-CN': '没有改动，因为这个提问没有附带图表：「{request}」。',
     'zh-TW': '沒有變更，因為這個提問沒有附帶圖表：「{request}」。',
@@ -237,6 +244,7 @@ const MAX_OFFERS = 2
 /** Nobody asks for so many things at once, and thousands would hold up everybody. */
 const MAX_CLAUSES = 100
 const ALL_OF_THEM = /^[\s，]*(?:全?都|全部)|\b(?:both|all)\b|全部|両方|모두|둘 다/i
+const LAYS_OVER = /叠加|叠到|\b(?:stack|overlay|superimpose)\b|オーバーレイ|重ねて|겹쳐/i
 /** What is left of a verb in Korean and Japanese. */
 const PLEASE = /줘|주세요|해|ください|くれ|て/g
 
@@ -508,6 +516,9 @@ function guessesBesides(
   if (kind) return [{ kind, probability: 1 }]
   if (/^(?:indicator\.add|chart\.compare)$/.test(guesses[0]!.kind) && ADDS_CHART.test(text))
     return [{ kind: 'chart.layout', probability: 1 }]
+  // "オーバーレイでSPY追加" puts nothing on a list.
+  if (/^(?:chart\.open|watch\.add)$/.test(guesses[0]!.kind) && LAYS_OVER.test(text))
+    return [{ kind: 'chart.compare', probability: 1 }]
   // "一万四那条给我标红" draws no second line.
   const isOfLine = guesses[0]!.kind === 'draw.add' && colorIn(text) !== undefined && namesStandingLine(text)
   if (isOfLine) return [{ kind: 'draw.change', probability: 1 }]
@@ -570,8 +581,7 @@ async function handle(
   // "Remove all but RSI" when the chart has no other, and "delete my lines" when it has none.
   const isIdle = steps.length === stepsBefore || state === 'succeeded'
   if (isIdle) tellOf(answering, TEXTS.isSoAlready, request.quote)
-  else if (state === 'rejected' && WHY_NOT[errorCode]) tellOf(answering, WHY_NOT[errorCode], request.quote)
-  else if (state === 'rejected') refuseChange(answering, request.quote)
+  else if (state === 'rejected') tellOf(answering, WHY_NOT[errorCode] ?? TEXTS.nothingChanged, request.quote)
   return true
 }
 

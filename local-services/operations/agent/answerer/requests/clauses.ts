@@ -356,7 +356,7 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
     return asks('indicator.remove', 'remove', { things })
   // "No more alerts please" asks to be left alone, and not for all of them to be deleted.
   if (holdsAny(things, ALERTS))
-    return saysOnly(things, ALERTS)
+    return saysOnly(things, ALERTS) && !THAT_ONE.test(things)
       ? asks('alert.pause', 'pause', { things })
       : asks('alert.remove', 'remove', { things })
   // "自选里的AAPL不要了", "原油别放自选了"

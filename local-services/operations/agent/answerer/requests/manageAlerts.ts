@@ -126,7 +126,7 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   const { alerts = [] } = (await answering.use('list_alerts', {})) ?? {}
   // "Delete all alerts except Apple's" when there is none on what was understood.
   const isKept = alerts.some(({ symbol, condition }) => spared.hasAlert(symbol, priceOf(condition)))
-  if (spared.namesAlert && !isKept) return tellWhich()
+  if (op === 'delete' && spared.namesAlert && !isKept) return tellWhich()
   const symbolsOf = (ids: readonly string[]) => ids.map((id) => markets.catalogue.find(id)?.displaySymbol)
   const symbols = symbolsOf(instrumentIds)
   const spokenOf = alerts.filter(({ symbol, condition }) => {
