@@ -20,13 +20,16 @@ import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { ALERT, ENDS_ON, REACHES, waitsForSeveral } from './alertConditions.ts'
 import {
   ADD,
+  BLANK_AT_VERB,
   changeAskedBy,
   changesIn,
   GO,
   hasChartVerb,
   HIDES,
+  MARK,
   PAUSE,
   REMOVE,
+  SET,
   turnsOff,
   type Change,
 } from './verbs.ts'
@@ -45,8 +48,22 @@ import { forbids, isOrder, requestIn, withoutPoliteness } from './requestIn.ts'
 /** A point within a number or a short form such as "U.S." ends nothing. */
 const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul}|[^\s]\s+\d+[a-z]?)\.(?=\s))/u
 /** May stand between two things that are asked for. A comma within a number doesn't. */
-const JOINT =
-  /(,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b|(?<=\b(?:on|off)) (?=[a-z]+ (?:on|off)\b)|(?<=[a-z]) (?=i mean(?:t)? |not (?:[a-z]+ ){0,2}[a-z]+\W*$)|(?<=[a-z] )n(?= (?:add|remove|delete|hide|show|open|switch|explain|tell|set|draw)\b)|(?<!合)并(?![且列排])|然后|然後|(?<=了)(?=重新[画标加])|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過|(?<=[^\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\s，]{3})(?:看看|看一下)(?=.{2})|(?<=不要(?:[a-z\d和跟]{2,12}|[\d日周週月年季分钟鐘小时時均布林]{1,6}[线線带]))(?=[要用换換])|(?<=不要[^，。]{1,12})也(?=不要[^了])|(?<=左边[^，。]{1,12})(?<![和跟])(?=右边)|(?<=右边[^，。]{1,12})(?<![和跟])(?=左边)|(?<=上面[^，。]{1,12})(?<![和跟])(?=下面)|(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)|(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})|(?<=[\p{L}\d])\s+(?=再?(?:加(?!粗)|[画删关切换]|去掉|打开|隐藏))|그리고|(?<![라다자냐]고)(?<!(?<!지) 말고)(?<=[가-힣]고|하되)\s|(?<=지만)\s)/iu
+const JOINT = RegExp(
+  `(${[
+    String.raw`,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b`,
+    String.raw`(?<=\b(?:on|off)) (?=[a-z]+ (?:on|off)\b)|(?<=[a-z]) (?=i mean(?:t)? |not (?:[a-z]+ ){0,2}[a-z]+\W*$)`,
+    String.raw`(?<=[a-z] )n(?= (?:add|remove|delete|hide|show|open|switch|explain|tell|set|draw)\b)`,
+    '(?<!合)并(?![且列排])|然后|然後|(?<=了)(?=重新[画标加])|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過',
+    '(?<=[^\\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\\s，]{3})(?:看看|看一下)(?=.{2})',
+    '(?<=不要(?:[a-z\\d和跟]{2,12}|[\\d日周週月年季分钟鐘小时時均布林]{1,6}[线線带]))(?=[要用换換])|(?<=不要[^，。]{1,12})也(?=不要[^了])',
+    '(?<=左边[^，。]{1,12})(?<![和跟])(?=右边)|(?<=右边[^，。]{1,12})(?<![和跟])(?=左边)',
+    '(?<=上面[^，。]{1,12})(?<![和跟])(?=下面)|(?<=下面[^，。]{1,12})(?<![和跟])(?=上面)',
+    '(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)',
+    '(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})',
+    String.raw`그리고|(?<![라다자냐]고)(?<!(?<!지) 말고)(?<=[가-힣]고|하되)\s|(?<=지만)\s`,
+  ].join('|')})`,
+  'iu',
+)
 
 /** "If it drops below 1900", "在1900、2000": this says nothing without what follows. */
 const CONDITION =
@@ -181,6 +198,18 @@ export function* clausesOf(
   const read = (text: string): Clause => {
     return saidOtherwiseIn(text, request, catalogue) ?? clauseOf(text, guessesOf(cutException(text).things))
   }
+  const cutAtBlanks = function* (clause: Clause): Generator<undefined, Clause[]> {
+    const texts = clause.text.length > MAX_JOINED_LENGTH ? [] : partsAtBlanks(clause.text)
+    if (texts.length < 2) return [clause]
+    const parts: Clause[] = []
+    for (const text of texts) {
+      const [last, next] = [parts.at(-1), read(text)]
+      if (last && !isCutBetween(last, next, request, catalogue)) parts.splice(-1, 1, read(last.text + text))
+      else parts.push(next)
+      yield
+    }
+    return parts.length < 2 ? [clause] : parts
+  }
   const found: Clause[] = []
   const sentences = question.split(SENTENCE_END).filter((sentence) => /[\p{L}\d]/u.test(sentence))
   for (const sentence of sentences) {
@@ -209,7 +238,7 @@ export function* clausesOf(
     const end = clauses.at(-1)
     if (end && end.text.length > MAX_JOINED_LENGTH) clauses.splice(-1, 1, read(end.text))
     for (const clause of clauses) {
-      found.push(...perThing(clause, request))
+      for (const one of yield* cutAtBlanks(clause)) found.push(...perThing(one, request))
       yield
     }
   }
@@ -269,6 +298,8 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   if (clause.meant || requestIn(text) === undefined) return undefined
   if (isUnwanted(before)) return namesMissingIndicator(text, request) ? 'indicator.add' : undefined
   const [{ kind }] = before.guesses as [Guess<ClauseKind>]
+  // "去掉KDJ，周线"
+  if (/^(?:indicator|draw)\.(?:remove|hide)$/.test(kind) && isTimeframeAlone(text)) return 'chart.timeframe'
   // "Make the trend line red and the horizontal one blue"
   if (kind.endsWith('.change') && namesColors(before.text, text) && !hasChartVerb(text)) return kind
   // "Alert me at 2200. And at 1900."
@@ -366,12 +397,32 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   return namesDrawingsAlone(things, request) ? asks('draw.remove', 'remove', { things }) : undefined
 }
 
+/** The parts of a text that have nothing but a blank between them. Each has a verb and a thing, or forbids. */
+function partsAtBlanks(text: string): string[] {
+  return text.split(BLANK_AT_VERB).reduce<string[]>((parts, part) => {
+    const last = parts.at(-1)
+    return last === undefined || (standsAlone(last) && standsAlone(part))
+      ? [...parts, part]
+      : [...parts.slice(0, -1), last + part]
+  }, [])
+}
+
+function standsAlone(text: string): boolean {
+  const hasThing = !namesNothing(text, ADD, REMOVE, GO, SET, MARK, PAUSE)
+  return forbids(text) || ((changesIn(text).length > 0 || turnsOff(text)) && hasThing) || isTimeframeAlone(text)
+}
+
+function isTimeframeAlone(text: string): boolean {
+  const { timeframe, rest } = takeTimeframe(text)
+  return timeframe !== undefined && namesNothing(rest)
+}
+
 /** Whether two parts ask for something of their own: each has a verb, and a thing for it. */
 function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogue: Catalogue): boolean {
   if (RETRACTS.test(other.text) || isOrder(one.text) !== isOrder(other.text)) return true
   // "去掉RSI，不对，是KDJ"
   if (CORRECTS.test(one.text) && !/\p{L}/u.test(one.text.replace(CORRECTS, ''))) return false
-  if (nameOtherCharts(one.text, other.text) || kindAfter(one, other, request, catalogue)?.startsWith('watch'))
+  if (nameOtherCharts(one.text, other.text) || /^(?:watch|chart)/.test(kindAfter(one, other, request, catalogue) ?? ''))
     return true
   if ((asks(one) && isAside(other)) || (asks(other) && (isAside(one) || LEAVES_ASIDE.test(one.text)))) return false
   // "BTC 빼고 ETH 넣어줘" asks for both, and "BTC 빼고 다 지워줘" makes an exception.

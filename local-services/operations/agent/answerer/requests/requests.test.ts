@@ -41,6 +41,12 @@ test.each<[string, string[]]>([
   ['周线，提醒别动', ['1w']],
   ['KDJ以外全部消して', ['MA close', 'RSI close']],
   ['加macd 去掉kdj 切15分钟', ['MACD open', 'KDJ close', '15m']],
+  ['add macd remove kdj switch to 1h', ['MACD open', 'KDJ close', '1h']],
+  ['OBVを追加 KDJ削除 週足', ['OBV open', 'KDJ close', '1w']],
+  ['OBV 추가 KDJ 삭제 주봉', ['OBV open', 'KDJ close', '1w']],
+  ['去掉KDJ，周线', ['KDJ close', '1w']],
+  ['指标先藏起来 别删', ['MA hide', 'KDJ hide', 'RSI hide']],
+  ['hide my lines dont delete them', ['update line {"visible":false}', 'update level {"visible":false}']],
   // Whose alerts, and which
   ['Unfollow AAPL and delete its alerts', ['delete other']],
   ['Delete paused alerts', []],

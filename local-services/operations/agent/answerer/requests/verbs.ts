@@ -42,13 +42,13 @@ const VERBS = {
     ko: '일시 중지|일시중지|중지|정지|멈춰|음소거|무음|비활성화',
   },
   resume: {
-    'zh-CN': '恢复|重新|启用|解除',
+    'zh-CN': '恢复|(?<![前后])还原|重新|启用|解除',
     en: 'resume|restart|unpause|unmute|reactivate|re-enable',
     ja: '再開|解除|有効に',
     ko: '재개|(?<!비)활성화|해제',
   },
   go: {
-    'zh-CN': '切换到|切换成|切到|切换|换成|换到|调到|调成|换(?!手)(?!成本)',
+    'zh-CN': '切换到|切换成|切到|切换|切回|切(?=\\s*[\\da-z日周月季年])|换成|换到|调到|调成|换(?!手)(?!成本)',
     en: 'go to|switch to|switch over to|switch it to|switch this chart to|switch the chart to|change to|change it to|change this chart to|change the chart to|change the timeframe to|set to|set the chart to|set the timeframe to|put it on|put the chart on|move to|go back to|take me to',
     ja: '切り替え|にして',
     ko: '전환|로 가',
@@ -100,6 +100,21 @@ export function changesIn(text: string): Verb[] {
 
 /** Any of the verbs, for larger patterns. */
 export const ANY_CHANGE = CHANGES.map(({ words }) => words.source).join('|')
+
+/**
+ * Two requests may have nothing but a blank between them: "add MACD remove KDJ", "指标藏起来 别删", "RSI追加 KDJ削除". In English
+ * and Chinese the second one begins with its verb, and in Japanese and Korean the first one ends with it.
+ */
+export const BLANK_AT_VERB = (() => {
+  const verbs = Object.values<Partial<Texts>>(VERBS)
+  const [chinese, english, japanese, korean] = (['zh-CN', 'en', 'ja', 'ko'] as const).map((language) =>
+    verbs.flatMap((words) => words[language] ?? []).join('|'),
+  )
+  // "Don't" belongs to the verb behind it, and 말고 to the one before.
+  const begins = String.raw`(?<=\S)(?<!n['’]?t|\b(?:not|to|never|and|or))(?=\s+(?:(?:再|先|也)?(?:${chinese}|[别別]|不要)|(?:${english}|don['’]?t|do not)\b))`
+  const ends = String.raw`(?<=${japanese}|(?:${korean})(?:해|하고|해 ?줘)?)(?=\s+(?!말고|대신|보다|[전안]\s|금지))`
+  return RegExp(`${begins}|${ends}`, 'i')
+})()
 
 export const ADD = wordsOf('add', 'on')
 export const REMOVE = wordsOf('remove', 'off', 'hide')
