@@ -12,6 +12,7 @@ import {
   priceIn,
   pricesIn,
   withoutCounts,
+  withoutWords,
 } from '#local-services/operations/agent/answerer/words.ts'
 import { changeText, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
@@ -54,7 +55,7 @@ const FALLS = anyWordOf({
   'zh-CN': '跌幅|下跌|跌|降|回撤|回档|低于现价|比现价低',
   en: 'down|falls|fall|drops|drop|loses|dips|lower|below the current price|under the current price',
   ja: '下がっ|下が|下落|現在値より\\s*安くなっ|安く',
-  ko: '내리|떨어|하락|현재가보다\\s*낮아지|낮',
+  ko: '내리|떨어|빠지|하락|현재가보다\\s*낮아지|낮',
 })
 const IS_AT_PERCENT: Texts = {
   'zh-CN': '较现价 {change} 就是 {price}。',
@@ -213,11 +214,8 @@ async function alertAtPercents(
   percents: readonly number[],
 ): Promise<void> {
   const { text, quote } = request
-  const words = [PERCENT, RISES, FALLS, ABOVE, BELOW].reduce(
-    (rest, found) => rest.replaceAll(new RegExp(found, 'gi'), ' '),
-    text,
-  )
-  const [instrumentId] = await instrumentOf(answering, request, words)
+  const about = withoutWords(text, RegExp(PERCENT, 'gi'), RISES, FALLS, ABOVE, BELOW)
+  const [instrumentId] = await instrumentOf(answering, request, about)
   if (!instrumentId) return
   const instrument = answering.instrument(instrumentId)!
   // A replay may lie before a payout, and an alert waits for prices as they are traded today.

@@ -33,7 +33,7 @@ import { RequestDetails, type ClauseRequest, type RequestHandler } from './Claus
 import { changeView, openPanel, setChartType, showNamedDays, VOLUME_AVERAGE } from './displayRequests.ts'
 import { addDrawings, changeDrawing, changeDrawings } from './drawingRequests.ts'
 import { findDrawingType, namesStandingLine } from './drawingsInRequest.ts'
-import { changeToForbid, keeping, namesSome, sparedBy, thingsIn, wishIn, withoutSpared, type Wish } from './spared.ts'
+import { changeToForbid, keeping, kindOfOthers, namesSome, sparedBy, thingsIn, wishIn, withoutSpared, type Wish } from './spared.ts'
 import {
   addIndicators,
   ALL_INDICATORS,
@@ -45,7 +45,7 @@ import {
 } from './indicatorRequests.ts'
 import { indicatorsNamedIn, withIndicatorNames } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
-import { correctAlert, detailOfLast } from './lastChange.ts'
+import { correctAlert, detailOfLast, NAME_EACH } from './lastChange.ts'
 import { colorIn, withoutLooks } from './looks.ts'
 import { saysOnly } from './fillers.ts'
 import { ADDS_CHART, fillNewChart, setLayout } from './layoutRequests.ts'
@@ -60,13 +60,6 @@ import { changeSettings } from './settingsRequests.ts'
 import { undo } from './undoRequests.ts'
 
 const TEXTS = {
-  nameEach: {
-    'zh-CN': '还不清楚要去掉哪些。请逐个说出来，例如「去掉 MACD 和 RSI」。',
-    'zh-TW': '還不清楚要去掉哪些。請逐個說出來，例如「去掉 MACD 和 RSI」。',
-    en: 'It is not clear what is to go. Name each, as in "Remove MACD and RSI".',
-    ja: '何を削除するのかがわかりません。「MACDとRSIを削除して」のように、ひとつずつ指定してください。',
-    ko: "무엇을 삭제할지 분명하지 않습니다. 'MACD와 RSI를 삭제해 줘'처럼 하나씩 지정하세요.",
-  },
   /** `{reason}` is why no language model answers. */
   cannotChange: {
     'zh-CN': '{reason}，这项改动做不了：「{request}」。',
@@ -246,7 +239,7 @@ const MAX_CLAUSES = 100
 const ALL_OF_THEM = /^[\s，]*(?:全?都|全部)|\b(?:both|all)\b|全部|両方|모두|둘 다/i
 const LAYS_OVER = /叠加|叠到|\b(?:stack|overlay|superimpose)\b|オーバーレイ|重ねて|겹쳐/i
 /** What is left of a verb in Korean and Japanese. */
-const PLEASE = /줘|주세요|해|ください|くれ|て/g
+const PLEASE = /줘|주세요|해|[은는을를]|ください|くれ|て/g
 
 const PLEASE_SHOW = /\b(?:please|pls|plz)\b|お願い|부탁/i
 const SENTENCE_END = /[.。!！?？;；\n]\s*$/
@@ -454,7 +447,8 @@ async function carryOut(
   answering.isMeant = clause.meant !== undefined && forbids(clause.text)
   answering.startParagraph()
   if (await correctAlert(answering, quote)) return true
-  const guesses = guessesBesides(answering, clause, { before: around.before, wishes })
+  const others = kindOfRest(answering, clause, { before: around.before, wishes })
+  const guesses: Clause['guesses'] = others ? [{ kind: others, probability: 1 }] : guessesBesides(answering, clause)
   const [{ kind: likeliest, probability }] = guesses as [Clause['guesses'][number]]
   if (probability < SURE) return offer(answering, quote, guesses)
   const refuse = (why: Texts) => tellOf(answering, why, quote)
@@ -462,8 +456,9 @@ async function carryOut(
   const isAboutChart = about === 'whatIsShown' || likeliest.startsWith('chart')
   if (isAboutChart && !answering.reading.request.context) return refuse(TEXTS.noChart)
   if (WAITS.test(quote) && likeliest !== 'alert.add') return refuse(TEXTS.cannotWait)
-  const { spared, isForAll = false } = clause
+  const { spared } = clause
   const asked = clause.things.trim()
+  const isForAll = clause.isForAll ?? (others !== undefined && (spared !== '' || holdsAny(asked, OTHERS)))
   const changeOf = (kind: ClauseKind) => clause.meant ?? changeAskedBy(kind, asked)
   const change = changeToForbid(likeliest, changeOf(likeliest))
   if (spared !== '' && !change) return refuseChange(answering, quote)
@@ -476,7 +471,7 @@ async function carryOut(
   ]
   const stays = sparedBy(answering, meant, likeliest)
   const isUnclear = stays.isUnclear || (spared === '' && EXCEPTS.test(asked))
-  if (takesAway && isUnclear && !namesSome(answering, asked, likeliest)) return refuse(TEXTS.nameEach)
+  if (takesAway && isUnclear && !namesSome(answering, asked, likeliest)) return refuse(NAME_EACH)
   // What isn't asked for in so many words is no removal.
   const mayBe = (kind: ClauseKind) => kind !== 'indicator.remove' || clause.meant || holdsAny(asked, REMOVE)
   const likely = guesses.filter(({ kind, probability: own }, index) => index === 0 || (own >= LIKELY && mayBe(kind)))
@@ -506,12 +501,8 @@ async function carryOut(
   return refuseChange(answering, quote)
 }
 
-/** A detail alone is about what the last change has made, and "delete the rest" about whatever is like that which stays. */
-function guessesBesides(
-  answering: Answering,
-  { text, things, spared, guesses }: Clause,
-  { before, wishes }: { before: string; wishes: readonly Wish[] },
-): Clause['guesses'] {
+/** A detail alone is about what the last change has made. */
+function guessesBesides(answering: Answering, { text, guesses }: Clause): Clause['guesses'] {
   const kind = detailOfLast(answering, text)
   if (kind) return [{ kind, probability: 1 }]
   if (/^(?:indicator\.add|chart\.compare)$/.test(guesses[0]!.kind) && ADDS_CHART.test(text))
@@ -521,16 +512,20 @@ function guessesBesides(
     return [{ kind: 'chart.compare', probability: 1 }]
   // "一万四那条给我标红" draws no second line.
   const isOfLine = guesses[0]!.kind === 'draw.add' && colorIn(text) !== undefined && namesStandingLine(text)
-  if (isOfLine) return [{ kind: 'draw.change', probability: 1 }]
-  const isForOthers =
-    holdsAny(things, REMOVE) &&
-    !/\p{L}/u.test(withoutWords(things, REMOVE, OTHERS, ALL_INDICATORS).replaceAll(PLEASE, ' '))
-  const isForIndicators =
-    holdsAny(before, INDICATORS) ||
-    [spared, ...wishes.map((wish) => wish.text)].some((one) => namesSome(answering, one, 'indicator.remove'))
-  return isForOthers && isForIndicators
-    ? [{ kind: HIDES.test(things) ? 'indicator.hide' : 'indicator.remove', probability: 1 }]
-    : guesses
+  return isOfLine ? [{ kind: 'draw.change', probability: 1 }] : guesses
+}
+
+/** What "delete the rest" or "delete all" is about, when it names nothing of its own. */
+function kindOfRest(
+  answering: Answering,
+  { things, spared, meant }: Clause,
+  { before, wishes }: { before: string; wishes: readonly Wish[] },
+): ClauseKind | undefined {
+  const rest = withoutWords(things, REMOVE, OTHERS, ALL_INDICATORS).replaceAll(PLEASE, ' ')
+  if ((meant !== 'remove' && !holdsAny(things, REMOVE)) || /\p{L}/u.test(rest)) return undefined
+  const stays = [spared, ...wishes.map((wish) => wish.text)]
+  const kind = holdsAny(before, INDICATORS) ? 'indicator.remove' : kindOfOthers(answering, stays)
+  return kind?.startsWith('alert') || !HIDES.test(things) ? kind : (kind?.replace('remove', 'hide') as ClauseKind)
 }
 
 async function handle(

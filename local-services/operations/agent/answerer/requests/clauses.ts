@@ -36,7 +36,7 @@ import {
 import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
 import { findDrawingType } from './drawingsInRequest.ts'
 import { cutException, KEEPS } from './spared.ts'
-import { INDICATORS, MARKS } from './indicatorRequests.ts'
+import { INDICATORS, MARKS, REST } from './indicatorRequests.ts'
 import { indicatorsNamedIn, ONLY_PERIODS, shownIndicatorsIn, withIndicatorNames } from './indicatorsInRequest.ts'
 import { namesNothing } from './instrumentsInRequest.ts'
 import { colorIn, withoutLooks } from './looks.ts'
@@ -102,7 +102,7 @@ const BETWEEN = /[的和与跟及或]|一起|\b(?:the|and|or|both|too|as well|pl
 
 /** "只留RSI和MACD", "别的都不要" */
 const ONLY = /只[留保剩]|だけ残して|만 남기/
-const OTHERS_UNWANTED = /^[\s，]*(?:其[他它余]的?|[别別]的|剩下的?)(?:全?都?)(?:不要|不用|不需要)了?[\s。！]*$/
+const OTHERS_UNWANTED = /^[\s，]*((?:其[他它余]的?|[别別]的|剩下的?)全?都?)(?:不要|不用|不需要)了?[\s。！]*$/
 /** Beside the bars. */
 const UNWANTED_VIEW =
   /^\W*(?:不要|不需要|no|without)(?: the)? ?(网格|格[线線]|成交量|grid ?lines|grid|volume(?: bars)?)\W*$/i
@@ -244,7 +244,7 @@ export function* clausesOf(
   }
   const removing = found.filter(({ text, meant }) => meant || [REMOVE, PAUSE].some((verbs) => holdsAny(text, verbs)))
   const readBesideOthers = (clause: Clause, index: number): Clause => {
-    if (saysWhatStays(clause) && removing.some(({ text }) => text !== clause.text)) {
+    if (saysWhatStays(clause, found[index + 1]) && removing.some(({ text }) => text !== clause.text)) {
       return { ...clause, guesses: [{ kind: 'keep', probability: 1 }] }
     }
     // "BTC 빼고 ETH 넣어줘"
@@ -288,9 +288,16 @@ function perThing(clause: Clause, { indicators }: TurnRequest): Clause[] {
 }
 
 /** "But leave the RSI", beside a request to remove others. */
-function saysWhatStays({ text, meant }: Clause): boolean {
-  return !meant && KEEPS.test(text) && !holdsAny(text, REMOVE)
+function saysWhatStays({ text, meant }: Clause, next: Clause | undefined): boolean {
+  return !meant && (KEEPS.test(text) || isEnough(text, next?.text)) && !holdsAny(text, REMOVE)
 }
+
+/** "K线就行，其他都去掉" */
+function isEnough(text: string, next = ''): boolean {
+  return REST.test(next) && holdsAny(next, REMOVE) && SUFFICES.test(text) && !hasChartVerb(text)
+}
+const SUFFICES =
+  /就[行好够]|够了|可以了|只[要看用]|\b(?:just|only|enough|fine|all I (?:need|want))\b|だけ|[가-힣]만(?=\s)|충분/i
 
 /** What a clause asks for that leaves out what the one before has said. */
 function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalogue: Catalogue): ClauseKind | undefined {
@@ -368,7 +375,8 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   }
   if (keepsOnlyPeriods(text, request)) return asks('indicator.change', 'change')
   if (ONLY_CANDLES.test(text)) return asks('indicator.remove', 'remove', { isForAll: true })
-  if (OTHERS_UNWANTED.test(text)) return asks('indicator.remove', 'remove')
+  const others = OTHERS_UNWANTED.exec(text)?.[1]
+  if (others) return asks('indicator.remove', 'remove', { things: others })
   const exception = cutException(text)
   // "只留1500的" is about alerts.
   if (exception.things === '' && ONLY.test(text) && indicatorsNamedIn(exception.spared, indicators).length > 0)
@@ -419,6 +427,7 @@ function isTimeframeAlone(text: string): boolean {
 
 /** Whether two parts ask for something of their own: each has a verb, and a thing for it. */
 function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogue: Catalogue): boolean {
+  if (isEnough(one.text, other.text)) return true
   if (RETRACTS.test(other.text) || isOrder(one.text) !== isOrder(other.text)) return true
   // "去掉RSI，不对，是KDJ"
   if (CORRECTS.test(one.text) && !/\p{L}/u.test(one.text.replace(CORRECTS, ''))) return false

@@ -189,12 +189,12 @@ const ONE =
 
 /** Deletes, hides or shows them. "Get the lines out of sight" deletes nothing. */
 export const changeDrawings: RequestHandler = async (answering, request) => {
-  const { text, quote, spared } = request
+  const { text, quote, spared, isForAll } = request
   const { indicators, userDrawings } = answering.reading.request
   const areSeen = userDrawings?.drawings.some(({ visible }) => visible !== false)
   const change = request.change === 'toggle' ? (areSeen ? 'hide' : 'show') : request.change
   if (change === undefined) return false
-  const type = findDrawingType(text) ?? (holdsAny(text, AGENTS) ? '' : undefined)
+  const type = findDrawingType(text) ?? (isForAll || holdsAny(text, AGENTS) ? '' : undefined)
   if (type === undefined && indicatorsNamedIn(text, indicators).length > 0) return false
   if (type === undefined) return saysOnly(text, ...AROUND) ? takeBack(answering, request) : tellWhichDrawing(answering)
   if (ONE_OF_THEM.test(text)) return tellWhichDrawing(answering)

@@ -32,7 +32,7 @@ import { lastIndicators, restyle, takeBack, tellWhichIndicator } from './lastCha
 
 export const ALL_INDICATORS = anyWordOf({
   'zh-CN': '所有指标|全部指标|所有的指标|指标都|指标全|清空图表|清空指标|其他指标|别的指标',
-  en: 'all indicators|all the indicators|all my indicators|all other indicators|every indicator|the indicators|my indicators|clear the chart|clean the chart|remove everything',
+  en: 'all indicators|all the indicators|all my indicators|all other indicators|every indicator|the indicators|my indicators|clear the chart|clean the chart',
   ja: '指標を全部|指標をすべて|指標全部|全部の指標|すべてのインジケーター|全部のインジケーター|インジケーターを全部|インジケーターをすべて|指標全',
   ko: '모든 지표|지표 전부|지표를 전부|지표 다|지표를 모두',
 })

@@ -1,7 +1,7 @@
 // "Take that back", "make it red" and "remove it": requests about what the agent has just done, or about what was just named.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { withoutCorrection } from '#local-services/operations/agent/answerer/followUps.ts'
-import { PRICE, priceIn, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
+import { holdsAny, PRICE, priceIn, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import type { ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import type { EarlierAction } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { priceText } from '#local-services/operations/agent/wording/figures.ts'
@@ -9,14 +9,13 @@ import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import type { ChartOp, ChartOpReceipt } from '#packages/core/agent/actions/ChartOp.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
-import { ADD, GO, HIDES, SET, visibilityAskedIn } from './verbs.ts'
+import { ADD, GO, HIDES, OTHERS, SET, visibilityAskedIn } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType, linePricesIn, linesAt, namesStandingLine, tellWhichDrawing } from './drawingsInRequest.ts'
 import { indicatorsNamedIn, shownIndicatorsIn, shownNames, styleIn } from './indicatorsInRequest.ts'
 import { looksIn, withoutLooks } from './looks.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
 
-const EVERYTHING = /所有|全部|清空|\b(?:all|everything)\b|すべて|모두|모든|전부/i
 const SEVERAL = /\b(?:them|those|these)\b|们|都/i
 
 const TEXTS = {
@@ -80,6 +79,15 @@ const TEXTS = {
   },
 } satisfies Record<string, Texts>
 
+/** For whoever says neither which things are to go nor which are to stay. */
+export const NAME_EACH: Texts = {
+  'zh-CN': '还不清楚要去掉哪些。请逐个说出来，例如「去掉 MACD 和 RSI」。',
+  'zh-TW': '還不清楚要去掉哪些。請逐個說出來，例如「去掉 MACD 和 RSI」。',
+  en: 'It is not clear what is to go. Name each, as in "Remove MACD and RSI".',
+  ja: '何を削除するのかがわかりません。「MACDとRSIを削除して」のように、ひとつずつ指定してください。',
+  ko: "무엇을 삭제할지 분명하지 않습니다. 'MACD와 RSI를 삭제해 줘'처럼 하나씩 지정하세요.",
+}
+
 /** What stands around the price in "No, at 2200" and "不对，是到2200元". */
 const AROUND_PRICE = /\b(?:at|to)\b|[在到元吧]/gi
 /** "Make it 2200", "改成2200". With the code of a share, "改成600519" asks for its chart. */
@@ -140,7 +148,7 @@ export async function takeBack(
   if (findDrawingType(before)) return tellWhichDrawing(answering)
   const last = lastChange(answering, isMeant)
   // "Delete everything" takes nothing back.
-  if (!last) return answering.say(TEXTS[EVERYTHING.test(text) ? 'which' : 'nothing'])
+  if (!last) return answering.say(holdsAny(text, OTHERS) ? NAME_EACH : TEXTS.nothing)
   if (last.action.state === 'pending') return answering.say(TEXTS.waits)
   const steps = reverse(last)
   if (!steps) return answering.say(TEXTS[placeOfUndo(last.action)])

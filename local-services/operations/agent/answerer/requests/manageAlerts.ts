@@ -81,7 +81,7 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   const shift = isMove && !NEW_PRICE.test(asked) ? shiftIn(asked) : undefined
   if (op === 'delete' && JUST_SET.test(asked) && wasAlertLast(answering)) return takeBack(answering, request)
   // "Too many lines, clear them" is about no alerts.
-  const isNamed = [ALERTS, ALERT].some((words) => holdsAny(`${before}\n${asked}`, words))
+  const isNamed = request.isForAll || [ALERTS, ALERT].some((words) => holdsAny(`${before}\n${asked}`, words))
   if (op === 'delete' && !isNamed && priceIn(asked) === undefined && !wasAlertLast(answering)) return false
   // An alert at a stop isn't one that is to stop.
   const spoken = asked.replace(/(?<=\b(?:my|the|a) )stop(?= alert)/i, 'stop-loss').replace(shift?.words ?? '', ' ')

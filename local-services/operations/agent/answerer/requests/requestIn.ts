@@ -66,21 +66,22 @@ const TALKS = joined(
   '(?:削除|追加|変更|设定|設定|消去|切り替え|解除)(?:してしま|しちゃ|されて|され|しました|した|すると|すれば|ると|たら|れば)|(?:消|外|闭|閉|変え|開い|消し|外し)(?:した|えた|たら)|間違|(?:했|됐|되었|겼|꿨|웠|렸)(?:어|습|는데|다|지)|실수로|(?:삭제|추가|변경|제거|설정)하면|(?:바꾸|지우|끄|열)면',
 )
 
-/**
- * Something is to be bought or sold: "帮我买0.1个比特币", "sell half my holdings". Neither "buy signals" nor "买点" is, and an
- * alert may wait until it is time to buy.
- */
+/** Something is to be bought or sold: "帮我买0.1个比特币", "sell half my holdings", "成行で100株買い". */
 const ORDERS = joined(
-  '^[\\s，]*(?:请|麻烦|帮我|给我|替我|现在|马上|直接|然后|顺便|再|下单|把[^，。]{1,12}|用[^，。]{1,8})*(?:买(?![卖点盘方家力量什哪谁啥单菜]|一[卖到])|买点(?![是有在画标出和都]|$)|卖(?![买点盘方家压什哪谁啥]))(?!.*(?:信号|提醒|预警|规则|理由|什么|哪|怎|[吗呢]|回测|金额)).+',
-  String.raw`^\W*(?:(?:please|pls|now|just|go|and|then|can you|could you)\s+)*(?:buy|sell|short)\b(?!\W*(?:signals?|points?|sides?|volumes?|orders?|pressure|zones?|alerts?|ratings?|interest|ratio|squeeze|or\b|stop)\b)(?!.*\b(?:alert|signals?|strategy)\b)\s+[^?]+$`,
-  '^[\\s，]*(?:帮我|请|马上|现在|全部|都)*(?:平仓|清仓|下单)吧?[\\s。！]*$',
-  String.raw`^\W*(?:please )?(?:place an? (?:\w+ )?order\b|close (?:out )?(?:all )?(?:of )?(?:my )?positions?\b)[^?]*$`,
-  '(?:買|売)って(?:ください|くれ\\S*|ほしい)?[\\s。]*$|(?:成行|指値)で(?:買|売)',
-  '(?:사|팔아|매수해|매도해) ?(?:줘|주세요)[\\s.]*$',
+  // Neither "买点" nor 买一, the best bid.
+  '^[\\s，]*(?:请|麻烦|帮我|给我|替我|现在|马上|直接|然后|顺便|再|下单|(?:市|限)价|把[^，。]{1,12}|[用按][^，。]{1,8})*(?:买(?![卖点盘方家力量啥单菜])|买点(?![是有在画标出和都]|$)|卖(?![买点盘方家压啥]))(?![入出]?价|[一二三四五](?![百千万手股点些只个份半])).+',
+  '^[^，。]{0,12}(?:[平清]仓|下单|平掉[^，。]{0,8}[仓单]位?|[仓单](?:位|子)?[都全]?(?:给我)?平(?:了|掉))吧?[\\s。！]*$',
+  String.raw`^\W*(?:(?:please|pls|now|just|go|and|then|can you|could you)\s+)*(?:(?:buy|sell|short)\b(?!\W*(?:points?|sides?|volumes?|orders?|pressure|zones?|ratings?|interest|ratio|squeeze|or\b|stop)\b)\s+|go (?:long|short)\b).+`,
+  String.raw`^\W*(?:please )?(?:place an? (?:\w+ )?order\b|(?:close|exit|flatten|liquidate)\b[^,.]*\b(?:positions?|holdings)(?: now| please)*\W*$)`,
+  '(?:買|売)って(?:ください|くれ\\S*|ほしい)?[\\s。]*$|(?:成行|指値)で[^、。]*(?:買|売)|(?:\\d[株枚口]?|全部|すべて|ポジション)[をの]?(?:買い|買う|売り|売る|売却|決済)(?:して\\S*|注文\\S*)?[\\s。]*$',
+  '(?:사|팔아|매수해|매도해|청산해) ?(?:줘|주세요)[\\s.]*$|(?:시장가|지정가)로[^,.]*(?:매수|매도|사|팔)|(?:\\d ?(?:주|개)|전량|전부)(?:만|를|을)? ?(?:매수|매도)(?:해\\S*)?[\\s.]*$',
 )
+/** "买多少合适" only asks, and an alert may wait until it is time to buy. */
+const NO_ORDER =
+  /什么|哪|[谁誰]|怎|多少|[吗呢?？]|信号|提醒|预警|规则|理由|回测|金额|\b(?:alerts?|signals?|strategy)\b|ですか|ますか|シグナル|アラート|신호|알림/i
 
 export function isOrder(text: string): boolean {
-  return ORDERS.test(text)
+  return ORDERS.test(text) && !NO_ORDER.test(text)
 }
 
 /** Removes what stands in quotation marks, from the innermost ones on. */

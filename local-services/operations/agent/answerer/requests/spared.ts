@@ -11,7 +11,7 @@ import { indicatorsNamedIn, shownNames } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 import { ALERTS } from './manageAlerts.ts'
 import { REQUEST_KINDS } from './requestKinds.ts'
-import { withoutForbidding } from './requestIn.ts'
+import { forbids, withoutForbidding } from './requestIn.ts'
 import { ADD, changesIn, OTHERS, PAUSE, REMOVE, SET, type Change, type Verb } from './verbs.ts'
 
 /** What the request is about stands behind the exception. */
@@ -40,7 +40,8 @@ export const KEEPS =
 const LIST = /[,，、\n&]|\b(?:and|or)\b|[和与跟及]|と|(?<=\S)(?:와|과|랑|하고)\s/i
 /** Nothing of these is touched by a request about drawings or indicators. */
 const ELSEWHERE =
-  /\b(?:alerts?|watch ?list|chart|volume|grid|candles?)\b|提醒|预警|警示|自[选選]|成交量|网格|K[线線棒]|アラート|ウォッチ|チャート|出来高|알림|관심|차트|거래량/i
+  /\b(?:alerts?|watch ?list|chart|volume|grid)\b|提醒|预警|警示|自[选選]|成交量|网格|アラート|ウォッチ|チャート|出来高|알림|관심|차트|거래량/i
+const CANDLES = /\b(?:candles?|candlesticks?|bars)\b|K[线線棒]|蜡烛|ローソク足|캔들/i
 
 /** Takes out of a request what it makes an exception of. */
 export function cutException(text: string): { things: string; spared: string } {
@@ -65,7 +66,8 @@ const CHANGES_OF: Partial<Record<Verb, readonly Change[]>> = {
   set: ['change'],
   go: ['change'],
 }
-export const NOT_THIS = /^\W*(?:(?:but|just|only|wait)\b\W*)*not\b/i
+
+const NOT_THIS = /^\W*(?:(?:but|just|only|wait)\b\W*)*not\b/i
 
 /** That nothing at all is to be done to what a text names. */
 export function keeping(text: string): Wish {
@@ -73,12 +75,13 @@ export function keeping(text: string): Wish {
 }
 
 /**
- * What a clause forbids: "Don't delete my lines" this alone, "keep the RSI" and "别动画线" every change, and "don't add MACD"
- * none.
+ * What a clause forbids: "Don't delete my lines" this alone, "keep the RSI", "not the RSI" and "别动画线" every change, and
+ * "don't add MACD" none.
  */
 export function wishIn(text: string): Wish {
   const from = changesIn(text).flatMap((verb) => CHANGES_OF[verb] ?? [])
-  const keeps = from.length === 0 && (KEEPS.test(text) || NOT_THIS.test(text))
+  // "K线就行，其他都去掉"
+  const keeps = from.length === 0 && (KEEPS.test(text) || NOT_THIS.test(text) || !forbids(text))
   return keeps ? keeping(text) : { text, from }
 }
 
@@ -151,6 +154,14 @@ export function namesSome(answering: Answering, text: string, kind: ClauseKind):
   return partsOfList(text).some((part) => isKnown(answering, part, kind))
 }
 
+/** What "delete the rest" is about: whatever is like that which stays. Beside the candles, these are the indicators. */
+export function kindOfOthers(answering: Answering, stays: readonly string[]): ClauseKind | undefined {
+  const isOf = (kind: ClauseKind) => stays.some((text) => namesSome(answering, text, kind))
+  if (isOf('indicator.remove') || stays.some((text) => CANDLES.test(text))) return 'indicator.remove'
+  if (isOf('draw.remove')) return 'draw.remove'
+  return isOf('alert.remove') && stays.some((text) => holdsAny(text, ALERTS)) ? 'alert.remove' : undefined
+}
+
 function isKnown(answering: Answering, part: string, kind: ClauseKind): boolean {
   if (kind.startsWith('alert')) return listedInstrumentsIn(answering, part).length + pricesIn(part).length > 0
   // "The 5 and 10 day averages"
@@ -162,6 +173,7 @@ function isKnown(answering: Answering, part: string, kind: ClauseKind): boolean 
 function isOfOtherKind(part: string, kind: ClauseKind): boolean {
   // "Clear your drawings but keep mine"
   if (kind.startsWith('draw') && holdsAny(part, OWN)) return true
-  if (holdsAny(part, OTHERS) || (!kind.startsWith('alert') && ELSEWHERE.test(part))) return true
+  if (holdsAny(part, OTHERS) || CANDLES.test(part)) return true
+  if (!kind.startsWith('alert') && ELSEWHERE.test(part)) return true
   return kind.startsWith('draw') ? holdsAny(part, INDICATORS) : findDrawingType(part) !== undefined
 }
