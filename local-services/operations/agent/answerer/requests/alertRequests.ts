@@ -117,10 +117,10 @@ export const addAlert: RequestHandler = async (answering, asked) => {
 const setAlert: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   if (ASKS_VALUE.test(text)) return false
-  if (waitsForSeveral(text)) return explainAlerts(answering)
+  if (waitsForSeveral(text)) return answering.say(CAN_WAIT_FOR)
   const found = indicatorSignsIn(conditionsOf(text))
   // "When it crosses the 20-day average" doesn't say which way, and its number is no price.
-  if (WAITS_FOR_OTHER.test(text) || (namesIndicator(text) && !found)) return explainAlerts(answering)
+  if (WAITS_FOR_OTHER.test(text) || (namesIndicator(text) && !found)) return answering.say(CAN_WAIT_FOR)
   if (found) {
     const [instrumentId] = await instrumentOf(answering, request, found.rest)
     return instrumentId
@@ -134,7 +134,7 @@ const setAlert: RequestHandler = async (answering, request) => {
   // "If it drops 5% or rises 5%"
   const percents = text.split(ANY_OF).map(percentIn)
   if (percents.every((percent) => percent !== undefined)) return alertAtPercents(answering, request, percents)
-  if (sides.length === 0) return explainAlerts(answering)
+  if (sides.length === 0) return answering.say(CAN_WAIT_FOR)
   const [instrumentId] = await instrumentOf(answering, request)
   for (const side of instrumentId ? sides : [])
     await alertAtNearest(answering, { quote, instrumentId: instrumentId!, side })
@@ -147,10 +147,6 @@ function pricesJustDrawn({ proposals }: Answering, text: string): number[] {
     .flatMap(({ payload }) => payload.chartOps ?? [])
     .flatMap((op) => (op.kind === 'draw' ? op.shapes : []))
   return shapes.flatMap(({ type, points }) => (type === 'horizontalLine' ? points[0]!.price : []))
-}
-
-function explainAlerts(answering: Answering): void {
-  answering.say(CAN_WAIT_FOR)
 }
 
 /** `about` is the request without what names no instrument. */
@@ -180,7 +176,7 @@ async function alertAtPrices(answering: Answering, request: ClauseRequest, price
   if (instrumentIds.length === 0) return
   // Which of several prices belongs to which of several instruments, nobody can tell.
   const isMixed = instrumentIds.length > 1 || answering.clarifications.length > unclearBefore
-  if (prices.length > 1 && isMixed) return explainAlerts(answering)
+  if (prices.length > 1 && isMixed) return answering.say(CAN_WAIT_FOR)
   const directions = directionsIn(text)
   for (const instrumentId of instrumentIds) {
     for (const price of prices) {

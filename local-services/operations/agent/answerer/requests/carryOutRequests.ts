@@ -33,10 +33,19 @@ import { RequestDetails, type ClauseRequest, type RequestHandler } from './Claus
 import { changeView, openPanel, setChartType, showNamedDays, VOLUME_AVERAGE } from './displayRequests.ts'
 import { addDrawings, changeDrawing, changeDrawings } from './drawingRequests.ts'
 import { findDrawingType, namesStandingLine } from './drawingsInRequest.ts'
-import { changeToForbid, keeping, kindOfOthers, namesSome, sparedBy, thingsIn, wishIn, withoutSpared, type Wish } from './spared.ts'
+import {
+  changeToForbid,
+  keeping,
+  kindOfOthers,
+  namesSome,
+  sparedBy,
+  thingsIn,
+  wishIn,
+  withoutSpared,
+  type Wish,
+} from './spared.ts'
 import {
   addIndicators,
-  ALL_INDICATORS,
   changeIndicators,
   hideIndicators,
   INDICATORS,
@@ -521,7 +530,7 @@ function kindOfRest(
   { things, spared, meant }: Clause,
   { before, wishes }: { before: string; wishes: readonly Wish[] },
 ): ClauseKind | undefined {
-  const rest = withoutWords(things, REMOVE, OTHERS, ALL_INDICATORS).replaceAll(PLEASE, ' ')
+  const rest = withoutWords(things, REMOVE, OTHERS).replaceAll(PLEASE, ' ')
   if ((meant !== 'remove' && !holdsAny(things, REMOVE)) || /\p{L}/u.test(rest)) return undefined
   const stays = [spared, ...wishes.map((wish) => wish.text)]
   const kind = holdsAny(before, INDICATORS) ? 'indicator.remove' : kindOfOthers(answering, stays)

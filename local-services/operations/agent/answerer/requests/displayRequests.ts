@@ -16,7 +16,7 @@ import { chartTypeIn, typeSettingsIn } from './chartTypesInRequest.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
-import { changeSettings, isForNewCharts } from './settingsRequests.ts'
+import { changeSettings, NEW_CHARTS } from './settingsRequests.ts'
 import { choicesIn } from './verbs.ts'
 
 const anyWord = (words: string) => anyWordOf(sameText(words))
@@ -145,7 +145,7 @@ const NEWEST = anyWord(
 
 export const setChartType: RequestHandler = async (answering, request) => {
   const { text, quote } = request
-  if (isForNewCharts(text)) return changeSettings(answering, request)
+  if (NEW_CHARTS.test(text)) return changeSettings(answering, request)
   // "Turn the MACD's columns into a line" is about no price.
   const isAsked = indicatorsNamedIn(text, answering.reading.request.indicators).length === 0
   const chartType = chartTypeIn(text, { isAsked })

@@ -46,7 +46,6 @@ const LEVELS = anyWordOf({
   ko: '주요 가격대|가격대|지지선|저항선|지지|저항',
 })
 
-const ALL = anyWordOf({ 'zh-CN': '所有|全|都', en: 'all|every', ja: 'すべて|全部', ko: '모든|전부|모두|다(?=\\s)' })
 const PRESENT_PRICE =
   /[现現最当][在新前]?价|\b(?:current|present|last|latest|market) price\b|\bwhere (?:it|the price) is\b|現在値|今の価格|현재가|지금 가격/i
 /** The prices of some days that a line can be drawn at. */
@@ -100,7 +99,7 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
   const { label, rest } = takeLabel(withPricesInDigits(asked.text))
   // "Label it" names no place, and "标上支撑" no label.
   const isLabelled = label !== undefined && linePricesIn(withoutQuotations(rest)).length > 0
-  if (label && !isLabelled && !holdsAny(label, LEVELS)) return tellWhatCanBeDrawn(answering)
+  if (label && !isLabelled && !holdsAny(label, LEVELS)) return answering.say(CAN_DRAW)
   const text = isLabelled ? rest : withPricesInDigits(asked.text)
   const request = { ...asked, text }
   const named = FIB_LEVEL.test(text) ? 'fibRetracement' : findDrawingType(text)
@@ -110,13 +109,13 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
   const written = linePricesIn(withoutQuotations(text.replace(shift?.words ?? '', ' ')))
   const prices = shift ? written.map(shift.moved) : written
   const sides = sidesIn(text)
-  if (OTHER_SHAPES.test(text) || UNDRAWN_TYPES.includes(type ?? '')) return tellWhatCanBeDrawn(answering)
+  if (OTHER_SHAPES.test(text) || UNDRAWN_TYPES.includes(type ?? '')) return answering.say(CAN_DRAW)
   const namesDays = withoutDates(text) !== text
   // "From the March low" says no more of the day.
-  if (!namesDays && MONTH.test(text) && prices.length === 0) return tellWhatCanBeDrawn(answering)
+  if (!namesDays && MONTH.test(text) && prices.length === 0) return answering.say(CAN_DRAW)
   if (type === 'fibRetracement' || type === 'trendLine') {
     // Between which two bars a price or a day lies, nobody can tell.
-    if (namesDays || (prices.length > 0 && !FIB_LEVEL.test(text))) return tellWhatCanBeDrawn(answering)
+    if (namesDays || (prices.length > 0 && !FIB_LEVEL.test(text))) return answering.say(CAN_DRAW)
     if (type === 'trendLine' && sides.length < 2) return drawTrendLine(answering, request)
     const { high, low } = (await extremesInView(answering)) ?? {}
     if (!high || !low) return
@@ -126,7 +125,7 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
   }
   const ofDays = namesDays ? pricesOfDaysIn(answering, text) : []
   if (ofDays.length > 0) return markPrices(answering, request, ofDays)
-  if (type === 'rectangle' && prices.length !== 2) return tellWhatCanBeDrawn(answering)
+  if (type === 'rectangle' && prices.length !== 2) return answering.say(CAN_DRAW)
   if (type === 'rectangle' || (prices.length === 2 && ZONE.test(text))) {
     const points = prices.map((price) => ({ price }))
     await answering.use('draw_on_chart', { quote: request.quote, shapes: [{ type: 'rectangle', points }] })
@@ -140,7 +139,7 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
     const found = sides.flatMap((side) => extremes?.[side].price ?? [])
     return drawLines(answering, request, found)
   }
-  return holdsAny(text, LEVELS) ? markLevels(answering, request) : tellWhatCanBeDrawn(answering)
+  return holdsAny(text, LEVELS) ? markLevels(answering, request) : answering.say(CAN_DRAW)
 }
 
 /** "Move the horizontal line to 2080", "make my trend lines red". Of several lines, the price tells which: "the one at 1950". */
@@ -172,7 +171,6 @@ const AROUND = [
   GO,
   OWN,
   AGENTS,
-  ALL,
   OTHERS,
   ...[HIDES, SHOWS, TOGGLES].map((words) => RegExp(words, 'gi')),
   anyWordOf({
@@ -229,7 +227,7 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
   }
   if (!areAgents && (type !== '' || holdsAny(text, OWN) || !isRemoval)) return editUsers()
   const proposedBefore = answering.proposals.length
-  const areAll = !areAgents && (holdsAny(text, ALL) || sparedTypes.length > 0)
+  const areAll = !areAgents && (holdsAny(text, OTHERS) || sparedTypes.length > 0)
   if (areAll) await editUsers()
   // One operation erases only so many.
   let left = change === 'show' || areAgentsMarks ? 0 : 1
@@ -238,10 +236,6 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
   // "Delete the lines" means those of the user when the agent has drawn none.
   if (!areAgents && !isChanged && (total > 0 || !userDrawings)) return editUsers()
   if (isOfPanel || !isChanged) answering.say(areAgents || !userDrawings ? OTHER_MARKS : NONE_SHOWN)
-}
-
-function tellWhatCanBeDrawn(answering: Answering): void {
-  answering.say(CAN_DRAW)
 }
 
 type Side = keyof typeof EXTREMES

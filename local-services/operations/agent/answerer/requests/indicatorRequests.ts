@@ -28,15 +28,14 @@ import {
 import { showTimeframe } from './chartRequests.ts'
 import { withoutLooks } from './looks.ts'
 import { OTHERS } from './verbs.ts'
-import { lastIndicators, restyle, takeBack, tellWhichIndicator } from './lastChange.ts'
+import { ABOUT_LAST, lastIndicators, restyle, takeBack } from './lastChange.ts'
 
-export const ALL_INDICATORS = anyWordOf({
-  'zh-CN': '所有指标|全部指标|所有的指标|指标都|指标全|清空图表|清空指标|其他指标|别的指标',
-  en: 'all indicators|all the indicators|all my indicators|all other indicators|every indicator|the indicators|my indicators|clear the chart|clean the chart',
-  ja: '指標を全部|指標をすべて|指標全部|全部の指標|すべてのインジケーター|全部のインジケーター|インジケーターを全部|インジケーターをすべて|指標全',
-  ko: '모든 지표|지표 전부|지표를 전부|지표 다|지표를 모두',
+export const INDICATORS = anyWordOf({
+  'zh-CN': '指标|清空图表',
+  en: 'indicators|clear the chart|clean the chart',
+  ja: 'インジケーター|指標',
+  ko: '지표',
 })
-export const INDICATORS = anyWordOf({ 'zh-CN': '指标', en: 'indicators', ja: 'インジケーター|指標', ko: '지표' })
 /** "这个指标", "the last indicator" */
 const ONE_INDICATOR =
   /(?:[这那哪该該][个個]?|最[后後新]|刚[才刚]?|一[个個]|第.[个個]?)[^，。些堆]{0,8}(?:指[标標]|副图)|\b(?:this|that|last|latest|first|newest|one|an)\b[^,]*\bindicator\b|\bindicator (?:I|you|we|that)\b|この(?:指标|指標|インジ)|(?:이|그|마지막) ?지표/i
@@ -129,7 +128,7 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
   const named = indicatorsNamedIn(text, indicators)
   if (namesLines(text, named, indicators)) return hideIndicators(answering, { ...request, change: 'hide' })
   if (named.length > 0) {
-    if (named.some((id) => isOneOfLines(text, id, indicators))) return tellWhichIndicator(answering)
+    if (named.some((id) => isOneOfLines(text, id, indicators))) return answering.say(ABOUT_LAST.which)
     for (const indicatorId of named) {
       const lines = linesNamedIn(text, indicatorId, indicators)
       const periods = periodsShown(indicatorId, indicators)?.filter((_, line) => !lines?.includes(line))
@@ -139,7 +138,7 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
     }
     return
   }
-  if (SOME_INDICATORS.test(text) && !placeIn(text)) return tellWhichIndicator(answering)
+  if (SOME_INDICATORS.test(text) && !placeIn(text)) return answering.say(ABOUT_LAST.which)
   if (meansAllIndicators(request)) {
     const place = placeIn(text)
     if (indicators?.active.length === 0 && spared.indicators.length === 0) return answering.say(NONE_SHOWN)
@@ -205,7 +204,7 @@ export const hideIndicators: RequestHandler = async (answering, request) => {
   const isToggled = change === 'toggle' || (answering.isChosen && change === undefined)
   if (!visible && change !== 'hide' && !isToggled) return false
   const named = indicatorsNamedIn(text, indicators)
-  if (named.some((id) => isOneOfLines(text, id, indicators))) return tellWhichIndicator(answering)
+  if (named.some((id) => isOneOfLines(text, id, indicators))) return answering.say(ABOUT_LAST.which)
   const isForAll = meansAllIndicators(request)
   const place = placeIn(text)
   const all = isForAll ? shownNames(indicators, ({ panel }) => !place || panel === place) : []
@@ -261,7 +260,7 @@ function meansAllIndicators({ text, isForAll, spared, before }: ClauseRequest): 
   const isForOthers = spared.indicators.length > 0 || holdsAny(before, INDICATORS)
   if (isForAll || (isForOthers && holdsAny(text, OTHERS))) return true
   if (ONE_INDICATOR.test(text) || (!placeIn(text) && SOME_INDICATORS.test(text))) return false
-  return [ALL_INDICATORS, INDICATORS, SUB_PANELS].some((words) => holdsAny(text, words))
+  return holdsAny(text, INDICATORS) || SUB_PANELS.test(text)
 }
 
 function placeIn(text: string): 'main' | 'sub' | undefined {

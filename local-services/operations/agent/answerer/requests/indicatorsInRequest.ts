@@ -297,18 +297,9 @@ export function withIndicatorNames(text: string): string {
 }
 
 /** Many names end in these, and alone they mean the plain one. */
-const PLAIN_AVERAGE = [
-  '均线',
-  '均線',
-  '移动平均',
-  '移動平均',
-  'moving average',
-  'moving averages',
-  'average',
-  'averages',
-  '이평선',
-  '이동평균',
-].map((spelling) => ({ id: 'MA', spelling }))
+const PLAIN_AVERAGE = '均线|均線|移动平均|移動平均|moving average|moving averages|average|averages|이평선|이동평균'
+  .split('|')
+  .map((spelling) => ({ id: 'MA', spelling }))
 
 /** What the indicators are called, for each list that the page has sent. */
 const spellingsOf = new WeakMap<AgentIndicators['available'], { id: string; spelling: string }[]>()

@@ -18,7 +18,7 @@ import { withPricesInDigits } from './spokenPrices.ts'
 
 const SEVERAL = /\b(?:them|those|these)\b|们|都/i
 
-const TEXTS = {
+export const ABOUT_LAST = {
   nothing: {
     'zh-CN': '这次对话里没有可以撤回的改动。',
     'zh-TW': '這次對話裡沒有可以復原的變更。',
@@ -111,7 +111,7 @@ export async function correctAlert(answering: Answering, question: string): Prom
   const proposed = await answering.use('create_price_alert', { quote: question.trim(), instrumentId, price })
   const instrument = markets.catalogue.find(instrumentId)
   if (proposed && instrument && action?.state === 'pending') {
-    answering.say(TEXTS.earlierWaits, { price: priceText(instrument, earlier) })
+    answering.say(ABOUT_LAST.earlierWaits, { price: priceText(instrument, earlier) })
   }
   return proposed !== undefined
 }
@@ -140,7 +140,7 @@ export async function takeBack(
   { text, quote, before }: ClauseRequest,
   { spokenOf = [], isMeant }: { spokenOf?: readonly string[]; isMeant?: (action: AgentAction) => boolean } = {},
 ): Promise<void> {
-  if (spokenOf.length > 1 && !SEVERAL.test(text)) return tellWhichIndicator(answering)
+  if (spokenOf.length > 1 && !SEVERAL.test(text)) return answering.say(ABOUT_LAST.which)
   for (const indicatorId of spokenOf) {
     await answering.use('set_chart_indicator', { quote, op: 'close', indicatorId })
   }
@@ -148,19 +148,11 @@ export async function takeBack(
   if (findDrawingType(before)) return tellWhichDrawing(answering)
   const last = lastChange(answering, isMeant)
   // "Delete everything" takes nothing back.
-  if (!last) return answering.say(holdsAny(text, OTHERS) ? NAME_EACH : TEXTS.nothing)
-  if (last.action.state === 'pending') return answering.say(TEXTS.waits)
+  if (!last) return answering.say(holdsAny(text, OTHERS) ? NAME_EACH : ABOUT_LAST.nothing)
+  if (last.action.state === 'pending') return answering.say(ABOUT_LAST.waits)
   const steps = reverse(last)
-  if (!steps) return answering.say(TEXTS[placeOfUndo(last.action)])
+  if (!steps) return answering.say(ABOUT_LAST[placeOfUndo(last.action)])
   for (const step of steps) await step(answering, quote)
-}
-
-export function tellWhichIndicator(answering: Answering): void {
-  answering.say(TEXTS.which)
-}
-
-export function tellUndoOnChart(answering: Answering): void {
-  answering.say(TEXTS.onChart)
 }
 
 /** Where the user can take back what the agent can't. */
@@ -276,12 +268,12 @@ export const restyle: RequestHandler = async (answering, { text, quote, details 
     await answering.use('edit_member_drawings', { quote, op: 'update', ...which, patch: look })
     return
   }
-  if (indicatorIds.length === 0) return answering.say(TEXTS.noColor)
+  if (indicatorIds.length === 0) return answering.say(ABOUT_LAST.noColor)
   // "把红色那条均线换成橙色", "5日线白色 10日线黄色"
-  if (looksIn(text).filter(({ look: { color } }) => color).length > 1) return tellWhichIndicator(answering)
+  if (looksIn(text).filter(({ look: { color } }) => color).length > 1) return answering.say(ABOUT_LAST.which)
   for (const indicatorId of indicatorIds) {
     const style = styleIn(text, look, indicatorId, indicators)
-    if (!style) return tellWhichIndicator(answering)
+    if (!style) return answering.say(ABOUT_LAST.which)
     await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, style })
   }
 }

@@ -36,7 +36,8 @@ const DIRECTIONS =
 const NO_THEME =
   /指[标標]|画[线線]|[声音]|字[体體号]|[编編]辑器|\b(?:indicators?|sounds?|font|text|editor|candles?)\b|音|文字|글자|글씨|소리/i
 const TOO_MUCH = /\btoo (?:bright|dark|light)\b|太[亮暗黑白]/gi
-const NEW_CHARTS = /新[开開]?的?图|\bnew charts?\b|新しいチャート|새 차트/i
+/** "New charts shall have hollow candles" leaves those that are open. */
+export const NEW_CHARTS = /新[开開]?的?图|\bnew charts?\b|新しいチャート|새 차트/i
 const DEFAULTS = /默[认認]|预设|\bdefault\b|デフォルト|기본/i
 
 const TAB_NAMES: Texts<typeof en> = { 'zh-CN': zhCN, 'zh-TW': zhTW, en, ja, ko }
@@ -73,18 +74,13 @@ export const changeSettings: RequestHandler = async (answering, { text, quote, d
   const wanted = text.replace(TOO_MUCH, ' ')
   const isDark = holdsAny(wanted, DARK)
   const namesBrightness = isDark !== holdsAny(wanted, LIGHT) && !NO_THEME.test(text)
-  const chartType = DEFAULTS.test(text) || isForNewCharts(text) ? chartTypeIn(text, { isAsked: false }) : undefined
+  const chartType = DEFAULTS.test(text) || NEW_CHARTS.test(text) ? chartTypeIn(text, { isAsked: false }) : undefined
   if (priceColors) {
     details.takeLook()
     await answering.use('change_settings', { quote, priceColors })
   } else if (chartType) await answering.use('change_settings', { quote, chartType })
   else if (namesBrightness) await answering.use('change_settings', { quote, brightness: isDark ? 'dark' : 'light' })
   else tellPlace(answering, text)
-}
-
-/** "New charts shall have hollow candles" leaves those that are open. */
-export function isForNewCharts(text: string): boolean {
-  return NEW_CHARTS.test(text)
 }
 
 function tellPlace(answering: Answering, text: string): void {

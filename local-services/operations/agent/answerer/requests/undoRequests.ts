@@ -8,7 +8,7 @@ import type { RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType } from './drawingsInRequest.ts'
 import { INDICATORS } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
-import { lastChange, takeBack, tellUndoOnChart, wasAlertLast } from './lastChange.ts'
+import { ABOUT_LAST, lastChange, takeBack, wasAlertLast } from './lastChange.ts'
 import { ALERTS, manageAlerts } from './manageAlerts.ts'
 
 const REDOES =
@@ -63,7 +63,7 @@ export const undo: RequestHandler = async (answering, request) => {
   // "误删了，找回来"
   if (RESTORES.test(`${request.before}\n${text}`)) {
     const isOfDrawings = findDrawingType(text) !== undefined
-    return isOfDrawings ? tellUndoOnChart(answering) : takeBack(answering, request, { isMeant: isRemoval })
+    return isOfDrawings ? answering.say(ABOUT_LAST.onChart) : takeBack(answering, request, { isMeant: isRemoval })
   }
   const isMeant = changeNamedIn(answering, text)
   const isEarlierLeft = SEVERAL.test(text) && changeBefore(answering, isMeant)
