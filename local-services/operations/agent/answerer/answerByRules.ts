@@ -363,7 +363,8 @@ function figuresMissing(answering: Answering, text: string, topic: Topic | undef
   const unnamed = names.reduce((rest, name) => rest.replaceAll(name, ' '), text)
   // The price of a currency is its exchange rate.
   const rate = instrument?.type === 'forex' ? ['exchange rate'] : []
-  return figuresNotTold(unnamed, [told, ...textsIn(blocks), ...rate].join('\n'))
+  // "The last trading day of January" asks for no expiry.
+  return figuresNotTold(withoutDates(unnamed), [told, ...textsIn(blocks), ...rate].join('\n'))
 }
 
 /** "0.35 btc", "100股": beside a price, numbers that are no date and no name. */

@@ -343,11 +343,9 @@ const TIMES = new RegExp(
 )
 const HOLIDAYS =
   /圣诞节?|国庆节?|春节|春節|元旦|感恩节|耶稣受难日|复活节|清明节?|端午节?|中秋节?|劳动节|双十一|双11|\b(?:christmas|good friday|easter(?: monday)?|thanksgiving(?: day)?|independence day|new year's(?: day| eve)?)\b|クリスマス|感謝祭|크리스마스|추수감사절|추석/i
-/** "1月最后一天", "3月2日以来" and "前年比" name no instrument. */
-const EDGE_DAYS =
-  /(?<=[月年周季])的?(?:最后|第)一个?(?:交易)?[天日]|(?<=[月年周季日天号底初末节])(?:以来|至今|开始)|前年(?:同期)?比/
+const LIKE_BEFORE = /前年(?:同期)?比/
 const ALL_WORDS = new RegExp(
-  [EDGE_DAYS, TIMES, LAST_DAYS, FEW_DAYS, ...RULES.map(({ words }) => words), HOLIDAYS]
+  [LIKE_BEFORE, TIMES, LAST_DAYS, FEW_DAYS, ...RULES.map(({ words }) => words), HOLIDAYS]
     // A name may stand in one place of a pattern only.
     .map(({ source }) => source.replaceAll(/\?<\w+>/g, '?:'))
     .join('|'),
@@ -360,6 +358,8 @@ const SINCE_BEFORE = /\bsince(?: the)?\s*$|自从?\s*$|\b(?:has|have) .{1,40}\bf
 const SINCE_AFTER =
   /^\s*(?:以来|至今|到现在|到今天|到目前|开始|開始|起|以降|이후|(?:to|until|till) (?:now|today)\b|onwards?\b)/i
 
+const UNTIL_NOW = /^(?:以来|至今|开始)/
+
 /** "After January 12" begins with the day behind it. */
 const AFTER_BEFORE = /\bafter(?: the)?\s*$/i
 const AFTER_AFTER = /^\s*(?:之后|以后)/
@@ -371,9 +371,9 @@ const AND = /^\s*and\s*(?:the )?$/i
 
 /** "The end of January" and "去年年底" are about one day of the time between them. */
 const END_BEFORE = /\b(?:end|last (?:trading )?day)(?: of)?(?: the)?\s*$/i
-const END_AFTER = /^\s*的?(?:年?[底末]|最后一个?(?:交易)?[天日]|말)/
+const END_AFTER = /^\s*[的の]?(?:年?[底末]|最后一个?(?:交易)?[天日]|最終(?:営業|取引)?日|말|마지막 ?(?:거래)?[일날])/
 const START_BEFORE = /\b(?:start|beginning|first (?:trading )?day)(?: of)?(?: the)?\s*$/i
-const START_AFTER = /^\s*的?(?:年?初|第一个?(?:交易)?[天日]|초)/
+const START_AFTER = /^\s*[的の]?(?:年?初|第一个?(?:交易)?[天日]|最初の(?:営業|取引)?日|초|첫 ?거래일)/
 
 /** `RULES` with words that are found wherever they stand. */
 const ALL_RULES = RULES.map(anywhere)
@@ -485,8 +485,8 @@ function readDate(question: string, { start, end, rule, match }: NamedDate, toda
   const span = rule.read(today, match)
   const isEnd = END_BEFORE.test(before) || END_AFTER.test(after) || /[底末]$/.test(match[0])
   const isStart = span.isStart ?? (START_BEFORE.test(before) || START_AFTER.test(after) || match[0].endsWith('初'))
-  const beforeEdge = before.replace(END_BEFORE, '').replace(START_BEFORE, '')
-  const behindEdge = after.replace(END_AFTER, '').replace(START_AFTER, '')
+  const beforeEdge = withoutAny(before, END_BEFORE, START_BEFORE)
+  const behindEdge = withoutAny(after, END_AFTER, START_AFTER)
   const isAfter = AFTER_BEFORE.test(beforeEdge) && !/^['’]s\b/.test(after)
   if (span.to < today && (isAfter || AFTER_AFTER.test(behindEdge))) {
     return { from: (isStart ? span.from : span.to) + 1, to: today }
@@ -581,9 +581,18 @@ export function spansCompared(
 }
 
 export function withoutDates(question: string): string {
-  const [first, last] = findAskedDates(question) ?? []
-  const joined = first && last ? question.slice(first.start, last.end) : ''
-  return (joined ? question.replace(joined, ' ') : question).replaceAll(ALL_WORDS, ' ')
+  const [first, last = first] = findAskedDates(question) ?? []
+  const before = question.slice(0, first?.start ?? 0)
+  const after = question.slice(last?.end ?? 0)
+  // "1月最后一天", "3月2日以来" and "the last trading day of January" name no instrument.
+  const rest = first
+    ? `${withoutAny(before, END_BEFORE, START_BEFORE)} ${withoutAny(after, END_AFTER, START_AFTER, UNTIL_NOW)}`
+    : after
+  return rest.replaceAll(ALL_WORDS, ' ')
+}
+
+function withoutAny(text: string, ...words: RegExp[]): string {
+  return words.reduce((rest, found) => rest.replace(found, ''), text)
 }
 
 /** Also without the times that a comparison names, as in "more than yesterday". */

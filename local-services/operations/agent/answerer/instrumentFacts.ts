@@ -12,7 +12,7 @@ import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.t
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { formatMagnitude } from '#packages/core/numbers/magnitudes.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
-import { dayAheadIn } from './datesInQuestion.ts'
+import { datesInQuestion, dayAheadIn } from './datesInQuestion.ts'
 import { isAtRest } from './instrumentState.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { marketNamedIn } from './namedMarkets.ts'
@@ -96,12 +96,26 @@ const HOURS = {
     ja: '{name}は{date}に取引があります。取引時間：{list}（{zone}）。',
     ko: '{name} 종목은 {date}에 거래합니다. 거래 시간: {list}({zone}).',
   },
+  wasOpenOn: {
+    'zh-CN': '{name}在 {date} 开市了，交易时间：{list}（{zone}）。',
+    'zh-TW': '{name}在 {date} 有開市，交易時間：{list}（{zone}）。',
+    en: '{name} traded on {date}: {list} ({zone}).',
+    ja: '{name}は{date}に取引がありました。取引時間：{list}（{zone}）。',
+    ko: '{name} 종목은 {date}에 거래했습니다. 거래 시간: {list}({zone}).',
+  },
   closedOn: {
     'zh-CN': '{name}在 {closed} 休市，下一个交易日是 {date}：{list}（{zone}）。',
     'zh-TW': '{name}在 {closed} 休市，下一個交易日是 {date}：{list}（{zone}）。',
     en: "{name} doesn't trade on {closed}. Its next trading day is {date}: {list} ({zone}).",
     ja: '{name}は{closed}が休場日です。次の取引日は{date}：{list}（{zone}）。',
     ko: '{name} 종목은 {closed}에 휴장합니다. 다음 거래일은 {date}: {list}({zone}).',
+  },
+  wasClosedOn: {
+    'zh-CN': '{name}在 {closed} 休市，之后的交易日是 {date}：{list}（{zone}）。',
+    'zh-TW': '{name}在 {closed} 休市，之後的交易日是 {date}：{list}（{zone}）。',
+    en: '{name} was closed on {closed}. The trading day after it is {date}: {list} ({zone}).',
+    ja: '{name}は{closed}が休場日でした。その次の取引日は{date}：{list}（{zone}）。',
+    ko: '{name} 종목은 {closed}에 휴장했습니다. 그다음 거래일은 {date}: {list}({zone}).',
   },
 } satisfies Record<string, Texts>
 
@@ -114,6 +128,9 @@ const PAUSE: Texts = {
 }
 
 const NEXT_DAY = /下一?个交易日|next trading day|次の取引日|次の営業日|다음 거래일/i
+
+/** "上周日开盘了吗", "did it trade on Monday" */
+const IS_OVER = /了[吗么没]|上[个周]|\b(?:did|was|were|has|last)\b|した|てた|지난|[었했렸]/i
 
 const MARKET_NAMES = ['港股', '香港', '美股', '美国', 'A股', 'Hong Kong']
 
@@ -148,11 +165,16 @@ export const hoursTopic: Topic = {
     const next = NEXT_DAY.test(answering.question)
       ? schedule.nextTradingDay(opened)
       : (running ?? [today, opened].find((day) => sessionsOn(instrument, day).some(({ endMs }) => endMs > nowMs)))
-    const asked = dayAheadIn(answering.question, today)
+    const { from, to } = datesInQuestion(answering.question, today) ?? {}
+    const past = from === to && from !== today ? from : undefined
+    const ahead = dayAheadIn(answering.question, today)
+    const asked = IS_OVER.test(answering.question) ? (past ?? ahead) : (ahead ?? past)
     answering.details.take('days', 'time', ...(asked === undefined ? [] : (['holiday'] as const)))
     const isClosedThen = asked !== undefined && !schedule.isTradingDay(asked)
     const day = isClosedThen ? schedule.nextTradingDay(asked) : (asked ?? next ?? schedule.nextTradingDay(opened))
-    const state = isClosedThen ? 'closedOn' : asked !== undefined ? 'openOn' : isOpen ? 'open' : 'closed'
+    const isPast = asked !== undefined && asked < today
+    const onDay = isClosedThen ? (isPast ? 'wasClosedOn' : 'closedOn') : isPast ? 'wasOpenOn' : 'openOn'
+    const state = asked !== undefined ? onDay : isOpen ? 'open' : 'closed'
     const time = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit', timeZone: timezone })
     const clock = (ms: number) => time.format(ms)
     const sessions = sessionsOn(instrument, day).filter(({ endMs }) => state !== 'closed' || endMs > nowMs)
