@@ -42,8 +42,9 @@ const USUAL_NAMES: Record<string, string> = {
   'ETH/USDT': 'ETH|Ethereum|以太币|イーサリアム|イーサ|이더리움',
   'XRP/USDT': 'Ripple|リップル|리플',
   'DOGE/USDT': 'Doge|ドージコイン|도지코인',
-  'SOL/USDT': 'ソラナ|솔라나',
-  'LTC/USDT': 'ライトコイン|라이트코인',
+  'SOL/USDT': 'SOL|ソラナ|솔라나',
+  'LTC/USDT': 'LTC|ライトコイン|라이트코인',
+  'SHIB/USDT': 'SHIB|Shiba',
 }
 
 /** What people call the price of a good. Unlike a name, it also tells what they ask for. */

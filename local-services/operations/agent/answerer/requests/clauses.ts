@@ -35,7 +35,7 @@ import {
 } from './verbs.ts'
 import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
 import { findDrawingType } from './drawingsInRequest.ts'
-import { cutException, KEEPS } from './spared.ts'
+import { cutException, KEEPS, LIST } from './spared.ts'
 import { INDICATORS, MARKS, REST } from './indicatorRequests.ts'
 import { indicatorsNamedIn, ONLY_PERIODS, shownIndicatorsIn, withIndicatorNames } from './indicatorsInRequest.ts'
 import { namesNothing } from './instrumentsInRequest.ts'
@@ -262,15 +262,13 @@ export function* clausesOf(
   return clauses
 }
 
-const AND = /\band\b|[&和与跟及、]|と|[와과랑]\s|하고\s/i
-
 /** "Clear all drawings and indicators", "delete my alerts and lines": each sort of things has a handler of its own. */
 function perThing(clause: Clause, { indicators }: TurnRequest): Clause[] {
   const { things, guesses, meant = changeAskedBy(guesses[0]!.kind, things) } = clause
   const isSeen = guesses[0]!.kind.endsWith('.hide') && meant === 'show'
   const change = isSeen || HIDES.test(things) ? meant : 'remove'
   const parts = new Map<'alert' | 'draw' | 'indicator', { things: string; isForAll: boolean }>()
-  for (const part of isSeen || clause.meant || holdsAny(things, REMOVE) ? things.split(AND) : []) {
+  for (const part of isSeen || clause.meant || holdsAny(things, REMOVE) ? things.split(LIST) : []) {
     const isNamed = indicatorsNamedIn(part, indicators).length > 0
     // "The marks on the KDJ"
     if (isNamed && MARKS.test(part)) return [clause]

@@ -37,6 +37,7 @@ import { NONE_SHOWN, REST } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { lastLine, restyle, takeBack } from './lastChange.ts'
 import { withoutQuotations } from './requestIn.ts'
+import { LIST } from './spared.ts'
 import { moveIn, shiftIn, withPricesInDigits } from './spokenPrices.ts'
 
 const LEVELS = anyWordOf({
@@ -94,8 +95,20 @@ const UNDRAWN_TYPES = ['arrow', 'text', 'channel', 'pitchfork', 'gann', 'vertica
 const CONNECTS = /[连連](?!续)|\b(?:connect|join|(?:up|down)trend line)\b|結[ぶん]|이어/i
 const ZONE = /区域|区间|高亮|\b(?:highlight|shade|range)\b|ゾーン|구간/i
 const MONTH = /\b(?:january|february|march|april|june|july|august|september|october|november|december)\b/i
+/** Each needs a drawing of its own. */
+const LINES_BETWEEN_BARS = ['trendLine', 'fibRetracement']
 const FIB_LEVEL = /(?<![\d.])0\.(?:236|382|618|786)(?!\d)/
 export const addDrawings: RequestHandler = async (answering, asked) => {
+  // "A trend line and a fib"
+  const parts = asked.text.split(LIST)
+  const kinds = parts.map((part) => findDrawingType(part) || (holdsAny(part, LEVELS) ? 'levels' : ''))
+  if (kinds.every(Boolean) && new Set(kinds).size > 1 && LINES_BETWEEN_BARS.some((type) => kinds.includes(type))) {
+    for (const text of parts) {
+      answering.startParagraph()
+      await addDrawings(answering, { ...asked, text })
+    }
+    return
+  }
   const { label, rest } = takeLabel(withPricesInDigits(asked.text))
   // "Label it" names no place, and "标上支撑" no label.
   const isLabelled = label !== undefined && linePricesIn(withoutQuotations(rest)).length > 0

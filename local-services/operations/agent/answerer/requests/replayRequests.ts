@@ -17,9 +17,9 @@ const EXIT =
   /退出|离开|離開|结束|結束|停止|关(?:[闭閉掉]|了)|不回放了|不放了|回到?(?:[实即][时時]|[现現]在|最新)|跳到最新|\b(?:stop|end|exit|quit|leave|close|outta)\b|\b(?:back|return|go) (?:to )?(?:live|real[- ]?time|now)\b|終了|やめ|リアルタイムに|今に戻|종료|중지|끝내|나가기|실시간으로/i
 const PAUSE = /暂停|暫停|停|\b(?:pause|hold on|hold|freeze)\b|一時停止|[止と]めて|일시 ?정지|멈춰/i
 const FASTER =
-  /快[点一]|加快|加速|太慢|\b(?:faster|speed (?:it )?up|quicker|too slow)\b|[速早]く|遅すぎ|빠르게|빨리|더 빨/i
+  /快[点一速]|加快|加速|太慢|\b(?:faster|speed (?:it )?up|quicker|too slow)\b|[速早]く|遅すぎ|빠르게|빨리|더 빨/i
 const SLOWER =
-  /慢[点一]|放慢|[减減]速|太快|\b(?:slower|slow (?:it )?down|too fast)\b|遅く|ゆっくり|速すぎ|느리게|천천히/i
+  /慢[点一速]|放慢|[减減]速|太快|\b(?:slower|slow (?:it )?down|too fast)\b|遅く|ゆっくり|速すぎ|느리게|천천히/i
 const SPEED = /(\d+(?:\.\d+)?)\s*(?:倍|x\b|times|배)/i
 const NAMED_SPEEDS: readonly { words: RegExp; speed: number }[] = [
   { words: /[两二]倍|\b(?:double|twice)\b/i, speed: 2 },
@@ -87,8 +87,8 @@ export const controlReplay: RequestHandler = async (answering, request) => {
   if (BEYOND.test(text)) return false
   const count = COUNT.exec(text)?.[1]
   const speed = count && STEPS.test(text) ? undefined : speedIn(text, replay?.speed)
-  // One that is still to begin has no speed yet.
-  const isToBegin = isNamed && !replay && FROM.test(text)
+  // "Replay at double speed" begins one when none is running.
+  const isToBegin = isNamed && !replay
   if (speed && !isToBegin) return control({ op: 'set_speed', speed })
   if (RESUMES.test(text) && !FROM.test(text)) return control({ op: 'play' })
   if (PAUSE.test(text)) return control({ op: 'pause' })
@@ -130,7 +130,7 @@ async function startReplay(answering: Answering, request: ClauseRequest): Promis
   request.details.take('days', 'otherDays', 'time')
   const from = named ?? new Date((visibleFromMs + visibleToMs) / 2).toISOString()
   await answering.use('control_replay', { quote, op: 'start', from })
-  if (speed) request.details.leave(speed)
+  if (speed) await answering.use('control_replay', { quote, op: 'set_speed', speed: speedIn(speed)! })
 }
 
 function startNamedIn(answering: Answering, text: string): string | undefined {

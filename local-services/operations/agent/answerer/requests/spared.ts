@@ -37,7 +37,8 @@ const EXCEPTION = new RegExp(
 /** A sentence of its own: "but keep the RSI", "RSI留着", "RSI는 남겨 줘". "Keep it simple" names nothing. */
 export const KEEPS =
   /\bstill (?:need|use|want)\b|\bexcluded\b|[还還](?:有用|要[用看]|需要)|まだ(?:使|必要|[要い]る)|아직 (?:필요|써|쓸)|\b(?:keep|leave|touch|protect|preserve|spare|stays?)\b(?! (?:it|me|things|an eye)\b)|保留|留[下着著]|留(?=\s*(?:[a-z]{2,}|均[线線]|布林))|[别別][动動删]|不[动動删]|残して|そのまま|触ら|남겨|남기|놔[둬두]|유지|건드리/i
-const LIST = /[,，、\n&]|\b(?:and|or)\b|[和与跟及]|と|(?<=\S)(?:와|과|랑|하고)\s/i
+/** Stands between the things that a text names. */
+export const LIST = /[,，、\n&]|\b(?:and|or)\b|[和与跟及]|と|(?<=\S)(?:와|과|랑|하고)\s/i
 /** Nothing of these is touched by a request about drawings or indicators. */
 const ELSEWHERE =
   /\b(?:alerts?|watch ?list|chart|volume|grid)\b|提醒|预警|警示|自[选選]|成交量|网格|アラート|ウォッチ|チャート|出来高|알림|관심|차트|거래량/i
