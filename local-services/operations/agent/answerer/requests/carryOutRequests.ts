@@ -11,6 +11,7 @@ import { plainText } from '#local-services/operations/agent/wording/plainText.ts
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { placeFor } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
+import { ALERT } from './alertConditions.ts'
 import { addAlert } from './alertRequests.ts'
 import { isAnalysisAlone, namesAnalysis, withoutAnalyses } from './analysesInRequest.ts'
 import { openChart, setTimeframe, showAnalysis } from './chartRequests.ts'
@@ -26,9 +27,12 @@ import {
   QUESTION_END,
   REASON,
   RETRACTS,
+  sortOf,
+  toChange,
   WAITS,
   type Clause,
 } from './clauses.ts'
+import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { RequestDetails, type ClauseRequest, type RequestHandler } from './ClauseRequest.ts'
 import { changeView, openPanel, setChartType, showNamedDays, VOLUME_AVERAGE } from './displayRequests.ts'
 import { addDrawings, changeDrawing, changeDrawings } from './drawingRequests.ts'
@@ -297,7 +301,7 @@ export async function carryOutRequests(
     things: signed.withNames(clause.things),
     spared: signed.withNames(clause.spared),
   }))
-  const all = withThingsForbidden(withoutCorrected(found, catalogue), catalogue)
+  const all = withThingsForbidden(withoutCorrected(found, catalogue), reading.request, catalogue)
   const clauses = all.filter(({ text }) => !isOrder(text))
   if (clauses.length < all.length) {
     answering.say(NO_ORDERS)
@@ -413,7 +417,7 @@ const WHAT_IT_IS: Texts = {
 }
 
 /** "I don't want to delete my alerts, just pause them" asks for something else to be done to the same things. */
-function withThingsForbidden(clauses: readonly Clause[], catalogue: Catalogue): Clause[] {
+function withThingsForbidden(clauses: readonly Clause[], request: TurnRequest, catalogue: Catalogue): Clause[] {
   return clauses.map((clause, index) => {
     const before = clauses[index - 1]
     const goesOn = before && !before.meant && forbids(before.text) && !clause.meant && !forbids(clause.text)
@@ -423,11 +427,14 @@ function withThingsForbidden(clauses: readonly Clause[], catalogue: Catalogue): 
     // "Don't add AAPL to my watchlist, just open it" is about no list any more.
     const own = withoutWords(thingsIn(before.text).join(' '), WATCHLIST)
     const things = `${own} ${text.replaceAll(RegExp(REFERS_BACK, 'gi'), ' ')}`
+    const change = wishIn(clause.text).from[0]
+    const sort = sortOf(own, request)
+    if (change && change !== 'change' && sort) return { ...clause, things, meant: change, ...toChange(sort, change) }
     const guesses = classifyClause(things, catalogue)
     return { ...clause, things, guesses, meant: changeAskedBy(guesses[0]!.kind, things) ?? 'change' }
   })
 }
-const THAT_IS_ALL = /就(?:[好行]|可以)了?|不如|\bjust\b/i
+const THAT_IS_ALL = /^[\s，]*而?是|就(?:[好行]|可以)了?|不如|\bjust\b/i
 
 /** Whether it is a request, and not a sentence with the same words that only asks, forbids or tells. */
 function asksForChange({ text, guesses, meant }: Clause): boolean {
@@ -464,7 +471,9 @@ async function carryOut(
   const { about, takesAway } = REQUEST_KINDS[likeliest] ?? {}
   const isAboutChart = about === 'whatIsShown' || likeliest.startsWith('chart')
   if (isAboutChart && !answering.reading.request.context) return refuse(TEXTS.noChart)
-  if (WAITS.test(quote) && likeliest !== 'alert.add') return refuse(TEXTS.cannotWait)
+  // "If it falls below 1900 delete my lines" is no alert.
+  const isAlert = likeliest === 'alert.add' && (holdsAny(quote, ALERT) || changesIn(quote).length === 0)
+  if (WAITS.test(quote) && !isAlert) return refuse(TEXTS.cannotWait)
   const { spared } = clause
   const asked = clause.things.trim()
   const isForAll = clause.isForAll ?? (others !== undefined && (spared !== '' || holdsAny(asked, OTHERS)))

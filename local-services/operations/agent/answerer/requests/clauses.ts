@@ -20,6 +20,7 @@ import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { ALERT, ENDS_ON, REACHES, waitsForSeveral } from './alertConditions.ts'
 import {
   ADD,
+  ANY_CHANGE,
   BLANK_AT_VERB,
   changeAskedBy,
   changesIn,
@@ -31,11 +32,12 @@ import {
   REMOVE,
   SET,
   turnsOff,
+  visibilityAskedIn,
   type Change,
 } from './verbs.ts'
 import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
 import { findDrawingType } from './drawingsInRequest.ts'
-import { cutException, KEEPS, LIST } from './spared.ts'
+import { cutException, KEEPS, LIST, wishIn } from './spared.ts'
 import { INDICATORS, MARKS, REST } from './indicatorRequests.ts'
 import { indicatorsNamedIn, ONLY_PERIODS, shownIndicatorsIn, withIndicatorNames } from './indicatorsInRequest.ts'
 import { namesNothing } from './instrumentsInRequest.ts'
@@ -59,8 +61,8 @@ const JOINT = RegExp(
     '(?<=左边[^，。]{1,12})(?<![和跟])(?=右边)|(?<=右边[^，。]{1,12})(?<![和跟])(?=左边)',
     '(?<=上面[^，。]{1,12})(?<![和跟])(?=下面)|(?<=下面[^，。]{1,12})(?<![和跟])(?=上面)',
     '(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)',
-    '(?<=(?:らない|不要だ?|ません)(?:から|ので))(?=.{4})',
-    String.raw`그리고|(?<![라다자냐]고)(?<!(?<!지) 말고)(?<=[가-힣]고|하되)\s|(?<=지만)\s`,
+    `(?<=(?:らない|不要だ?|ません)(?:から|ので)|(?:${ANY_CHANGE})(?:じゃ|では)なく(?:て(?!も))?)(?=.{2})`,
+    String.raw`그리고|(?<![라다자냐]고)(?<!(?<!지|${ANY_CHANGE}) 말고)(?<=[가-힣]고|하되)\s|(?<=지만)\s`,
   ].join('|')})`,
   'iu',
 )
@@ -102,6 +104,7 @@ const BETWEEN = /[的和与跟及或]|一起|\b(?:the|and|or|both|too|as well|pl
 
 /** "只留RSI和MACD", "别的都不要" */
 const ONLY = /只[留保剩]|だけ残して|만 남기/
+const ONLY_THIS = /^[\s，]*[只就]|^\W*(?:only|just)\b|だけ|만(?=\W*$)/i
 const OTHERS_UNWANTED = /^[\s，]*((?:其[他它余]的?|[别別]的|剩下的?)全?都?)(?:不要|不用|不需要)了?[\s。！]*$/
 /** Beside the bars. */
 const UNWANTED_VIEW =
@@ -109,12 +112,12 @@ const UNWANTED_VIEW =
 /** Something on the chart is not wanted, which asks for it to go. */
 const UNWANTED = RegExp(
   [
-    String.raw`^[\s，]*(?:算了|还是|那|就)?我?(?:不想?|[别別])再?(?:要|用|看到?|需要)(?!了)(?:看|用)?(.+?)了?[\s。！]*$`,
-    String.raw`^\W*(?:I )?(?:really )?(?:do not|don['’]?t|no longer|never) (?:want|need|like)(?: to see)? (.+?)(?: any ?more| again)?\W*$`,
+    String.raw`^[\s，]*(?:算了|还是|那|就)?我?(?:再也)?(?:不想?|[别別])再?(?:要|用|看[到见]?|需要)(?!了)(?:看|用)?(.+?)了?[\s。！]*$`,
+    String.raw`^\W*(?:I )?(?:really )?(?:do not|don['’]?t|no longer|never) (?:want|wanna|need|like)(?:(?: to)? see)? (.+?)(?: any ?more| again)?\W*$`,
     String.raw`^[\s，]*(?:算了)?(.+?)(?:都?(?:[别別]|不想?)(?:要|用|看)了|都不[要用看])[\s。！]*$`,
     String.raw`^\W*(?:no(?: more)?|without)(?: the)? (.+?)(?: please)?\W*$`,
-    String.raw`^(.+?)[はがも也都]?(?:もう)?(?:[い要]らない|[い要]りません|不要|必要(?:ない|ありません))(?:です|から|ので|し)?[\s。]*$`,
-    String.raw`^(.+?)(?:은|는|이|가|도)? ?(?:이제 |더 ?이상 )?(?:필요 ?없(?:어요?|고|으니까?|습니다)|안 ?써요?|됐(?:고|어요?))[\s.]*$`,
+    String.raw`^(?:もう)?(.+?)[はがも也都]?(?:もう)?(?:[い要]らない|[い要]りません|不要|必要(?:ない|ありません)|見たく(?:ない|ありません)|邪魔)(?:です|から|ので|し)?[\s。]*$`,
+    String.raw`^(.+?)(?:은|는|이|가|도)? ?(?:이제 |더 ?이상 )?(?:필요 ?없(?:어요?|고|으니까?|습니다)|안 ?써요?|됐(?:고|어요?)|보기 ?싫(?:어요?|고|습니다))[\s.]*$`,
   ].join('|'),
   'iu',
 )
@@ -247,11 +250,14 @@ export function* clausesOf(
     if (saysWhatStays(clause, found[index + 1]) && removing.some(({ text }) => text !== clause.text)) {
       return { ...clause, guesses: [{ kind: 'keep', probability: 1 }] }
     }
+    const before = found[index - 1]
+    const other = before && otherThan(before, clause, request)
+    if (other) return other
     // "BTC 빼고 ETH 넣어줘"
     if (TAKES_OUT.test(clause.text) && found[index + 1]?.guesses[0]!.kind === 'watch.add') {
       return { ...clause, guesses: [{ kind: 'watch.remove', probability: 1 }], meant: 'remove' }
     }
-    const kind = index > 0 ? kindAfter(found[index - 1]!, clause, request, catalogue) : undefined
+    const kind = before ? kindAfter(before, clause, request, catalogue) : undefined
     return kind ? { ...clause, guesses: [{ kind, probability: 1 }] } : clause
   }
   const clauses: Clause[] = []
@@ -262,27 +268,45 @@ export function* clausesOf(
   return clauses
 }
 
-/** "Clear all drawings and indicators", "delete my alerts and lines": each sort of things has a handler of its own. */
-function perThing(clause: Clause, { indicators }: TurnRequest): Clause[] {
+/** Each sort of things has a handler of its own. */
+export function sortOf(text: string, { indicators }: TurnRequest): 'alert' | 'draw' | 'indicator' | undefined {
+  if (indicatorsNamedIn(text, indicators).length > 0 || holdsAny(text, INDICATORS)) return 'indicator'
+  return holdsAny(text, ALERTS) ? 'alert' : findDrawingType(text) === undefined ? undefined : 'draw'
+}
+
+export function toChange(
+  sort: NonNullable<ReturnType<typeof sortOf>>,
+  change: Change | undefined,
+): Pick<Clause, 'guesses'> {
+  const kind = sort === 'alert' || change === 'remove' ? (`${sort}.remove` as const) : (`${sort}.hide` as const)
+  return { guesses: [{ kind, probability: 1 }] }
+}
+
+/** "Clear all drawings and indicators", "delete my alerts and lines" */
+function perThing(clause: Clause, request: TurnRequest): Clause[] {
   const { things, guesses, meant = changeAskedBy(guesses[0]!.kind, things) } = clause
   const isSeen = guesses[0]!.kind.endsWith('.hide') && meant === 'show'
   const change = isSeen || HIDES.test(things) ? meant : 'remove'
-  const parts = new Map<'alert' | 'draw' | 'indicator', { things: string; isForAll: boolean }>()
+  const parts = new Map<ReturnType<typeof sortOf>, { things: string; isForAll: boolean }>()
   for (const part of isSeen || clause.meant || holdsAny(things, REMOVE) ? things.split(LIST) : []) {
-    const isNamed = indicatorsNamedIn(part, indicators).length > 0
+    const isNamed = namesIndicatorIn(part, request)
     // "The marks on the KDJ"
     if (isNamed && MARKS.test(part)) return [clause]
-    const isOfIndicators = isNamed || holdsAny(part, INDICATORS)
-    const isDrawn = !isOfIndicators && findDrawingType(part) !== undefined
-    const thing = isOfIndicators ? 'indicator' : holdsAny(part, ALERTS) ? 'alert' : isDrawn ? 'draw' : undefined
-    if (thing)
-      parts.set(thing, { things: `${parts.get(thing)?.things ?? ''} ${part}`, isForAll: isOfIndicators && !isNamed })
+    const sort = sortOf(part, request)
+    const others = parts.get(sort)?.things ?? ''
+    if (sort) parts.set(sort, { things: `${others} ${part}`, isForAll: sort === 'indicator' && !isNamed })
   }
   if (parts.size < 2) return [clause]
-  return [...parts].map(([thing, part]) => {
-    const kind = thing === 'alert' || change === 'remove' ? (`${thing}.remove` as const) : (`${thing}.hide` as const)
-    return { ...clause, ...part, meant: change, guesses: [{ kind, probability: 1 }] }
-  })
+  return [...parts].map(([sort, part]) => ({ ...clause, ...part, meant: change, ...toChange(sort!, change) }))
+}
+
+/** "Don't remove RSI, only KDJ" wants the same to be done to something else. */
+function otherThan(forbidden: Clause, clause: Clause, request: TurnRequest): Clause | undefined {
+  const isOther = ONLY_THIS.test(clause.text) && !clause.meant && !speaksOfChange(clause)
+  if (!isOther || forbidden.meant || !forbids(forbidden.text)) return undefined
+  const [meant] = wishIn(forbidden.text).from
+  const sort = sortOf(clause.text, request)
+  return meant && sort && { ...clause, meant, ...toChange(sort, meant) }
 }
 
 /** "But leave the RSI", beside a request to remove others. */
@@ -305,6 +329,8 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   const [{ kind }] = before.guesses as [Guess<ClauseKind>]
   // "去掉KDJ，周线"
   if (/^(?:indicator|draw)\.(?:remove|hide)$/.test(kind) && isTimeframeAlone(text)) return 'chart.timeframe'
+  // "Hide the 50 day but show the 200 day"
+  if (kind.endsWith('.hide') && clause.guesses[0]!.probability < SURE && areOpposite(before.text, text)) return kind
   // "Make the trend line red and the horizontal one blue"
   if (kind.endsWith('.change') && namesColors(before.text, text) && !hasChartVerb(text)) return kind
   // "Alert me at 2200. And at 1900."
@@ -407,15 +433,17 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
 function partsAtBlanks(text: string): string[] {
   return text.split(BLANK_AT_VERB).reduce<string[]>((parts, part) => {
     const last = parts.at(-1)
-    return last === undefined || (standsAlone(last) && standsAlone(part))
-      ? [...parts, part]
-      : [...parts.slice(0, -1), last + part]
+    // "提醒不是删除 是暂停"
+    const goesOn = last !== undefined && forbids(last) && changesIn(part).length > 0
+    const isCut = last === undefined || goesOn || (standsAlone(last) && standsAlone(part))
+    return isCut ? [...parts, part] : [...parts.slice(0, -1), last + part]
   }, [])
 }
 
 function standsAlone(text: string): boolean {
+  const hasVerb = changesIn(text).length > 0 || visibilityAskedIn(text) !== undefined
   const hasThing = !namesNothing(text, ADD, REMOVE, GO, SET, MARK, PAUSE)
-  return forbids(text) || ((changesIn(text).length > 0 || turnsOff(text)) && hasThing) || isTimeframeAlone(text)
+  return forbids(text) || (hasVerb && hasThing) || isTimeframeAlone(text)
 }
 
 function isTimeframeAlone(text: string): boolean {
@@ -429,7 +457,11 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   if (RETRACTS.test(other.text) || isOrder(one.text) !== isOrder(other.text)) return true
   // "去掉RSI，不对，是KDJ"
   if (CORRECTS.test(one.text) && !/\p{L}/u.test(one.text.replace(CORRECTS, ''))) return false
-  if (nameOtherCharts(one.text, other.text) || /^(?:watch|chart)/.test(kindAfter(one, other, request, catalogue) ?? ''))
+  if (
+    otherThan(one, other, request) ||
+    nameOtherCharts(one.text, other.text) ||
+    /^(?:watch|chart)/.test(kindAfter(one, other, request, catalogue) ?? '')
+  )
     return true
   if ((asks(one) && isAside(other)) || (asks(other) && (isAside(one) || LEAVES_ASIDE.test(one.text)))) return false
   // "BTC 빼고 ETH 넣어줘" asks for both, and "BTC 빼고 다 지워줘" makes an exception.
@@ -447,7 +479,13 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   const isSure = ({ text, guesses }: Clause) => {
     return guesses[0]!.probability >= SURE || forbids(text) || WAITS.test(text) || KEEPS.test(text)
   }
-  return isSure(one) && isSure(other)
+  return (isSure(one) && isSure(other)) || areOpposite(one.text, other.text)
+}
+
+/** Whether one thing is to be seen, and another one not. */
+function areOpposite(...texts: [string, string]): boolean {
+  const [isSeen, isNextSeen] = texts.map(visibilityAskedIn)
+  return texts.every(standsAlone) && isSeen !== undefined && isNextSeen === !isSeen
 }
 
 function speaksOfChange({ text, guesses }: Clause): boolean {

@@ -34,12 +34,12 @@ const VERBS = {
     ja: '閉じ|オフに|やめて',
     ko: '꺼|끄|닫아|닫지',
   },
-  hide: { 'zh-CN': '隐藏', en: 'hide', ja: '非表示|隠[しさ]', ko: '숨[겨기]' },
+  hide: { 'zh-CN': '隐藏', en: 'hide', ja: '非表示|隠[しさ]', ko: '숨기기|숨겨|숨기' },
   pause: {
-    'zh-CN': '暂停|停掉|停了|停用|(?<![涨跌])停(?![损牌盘板])|静音|别响|禁用|冻结|挂起',
+    'zh-CN': '暂停|停掉|停了|停用|(?<![涨跌])停(?![损牌盘板止])|静音|别响|禁用|冻结|挂起',
     en: 'pause|mute|silence|disable|deactivate|suspend|freeze|stop(?![- ]loss)(?! alert)',
     ja: '一時停止|停止|止め|ミュート|無効に',
-    ko: '일시 중지|일시중지|중지|정지|멈춰|음소거|무음|비활성화',
+    ko: '일시 중지|일시중지|일시 정지|일시정지|중지|정지|멈춰|음소거|무음|비활성화',
   },
   resume: {
     'zh-CN': '恢复|(?<![前后])还原|重新|启用|解除',
@@ -111,7 +111,7 @@ export const BLANK_AT_VERB = (() => {
     verbs.flatMap((words) => words[language] ?? []).join('|'),
   )
   // "Don't" belongs to the verb behind it, and 말고 to the one before.
-  const begins = String.raw`(?<=\S)(?<!n['’]?t|\b(?:not|to|never|and|or))(?=\s+(?:(?:再|先|也)?(?:${chinese}|[别別]|不要)|(?:${english}|don['’]?t|do not)\b))`
+  const begins = String.raw`(?<=\S)(?<!n['’]?t|\b(?:not|to|never|and|or))(?=\s+(?:(?:再|先|也|而?是)?(?:${chinese}|[别別]|不要)|(?:${english}|don['’]?t|do not)\b))`
   const ends = String.raw`(?<=${japanese}|(?:${korean})(?:해|하고|해 ?줘)?)(?=\s+(?!말고|대신|보다|[전안]\s|금지))`
   return RegExp(`${begins}|${ends}`, 'i')
 })()
