@@ -39,6 +39,11 @@ test.each([
   // Names are neither cut nor read as words, and nothing around them belongs to them.
   ['Create a group called Coal and steel', { op: 'create', name: 'Coal and steel' }],
   ['Create a group called "Gold, silver"', { op: 'create', name: 'Gold, silver' }],
+  ['创建一个叫“核心，备选”的分组', { op: 'create', name: '核心，备选' }],
+  ['新建分组“别动，备选”并把AAPL放进去', { op: 'create', name: '别动，备选', items: [{ displaySymbol: 'AAPL' }] }],
+  ['新建分组核心，谢谢你', { op: 'create', name: '核心' }],
+  ['Create a group called Banks thanks a lot!', { op: 'create', name: 'Banks' }],
+  ['Rename Drinks to Spirits and pin AAPL', { op: 'rename', groupId: 'grp-1', name: 'Spirits' }],
   ['Add AAPL to my Oil and gas group', { op: 'move', direction: 'in', groupId: 'grp-2' }],
   ['Add AAPL to my Daily group', { op: 'move', direction: 'in', groupId: 'grp-3' }],
   ['Delete my Oil and gas group', { op: 'delete', groupId: 'grp-2' }],

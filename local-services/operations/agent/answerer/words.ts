@@ -16,6 +16,11 @@ export function anyWordOf(...lists: Partial<Texts>[]): RegExp {
   return new RegExp([whole, ...others].filter(Boolean).join('|'), 'gi')
 }
 
+/** For a short list, whose words of all languages are one text. */
+export function anyWord(words: string): RegExp {
+  return anyWordOf({ en: words })
+}
+
 export function holdsAny(text: string, words: RegExp): boolean {
   return text.search(words) >= 0
 }

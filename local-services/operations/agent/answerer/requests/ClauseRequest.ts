@@ -80,7 +80,7 @@ export class RequestDetails extends QuestionDetails {
 
   /** Names a part below the answer that was understood, but can't be done. */
   leave(part: string): void {
-    this.undone.push(part.trim())
+    if (part.trim()) this.undone.push(part.trim())
   }
 
   /** Of indicators and instruments, `done` tells which ones the request has come to: it holds its changes and its answer. */

@@ -6,7 +6,7 @@ import { isOneOf } from '#packages/core/records/readFields.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
-import { ABOVE, anyWordOf, BELOW, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import { ABOVE, anyWord, anyWordOf, BELOW, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { hasChartVerb } from './verbs.ts'
 
 export const ALERT = anyWordOf({
@@ -17,12 +17,7 @@ export const ALERT = anyWordOf({
   ko: '불러줘|깨워줘|말해줘|연락 주세요|알려 주고|알려주고|알려 줘|알려줘|알려주세요|알려 주세요|알림|알려줄래|알려 줄래',
 })
 /** "Tell me the support" asks for it, and "tell me when it reaches the support" for an alert. */
-export const REACHES = anyWordOf({
-  'zh-CN': '触及|到达|碰到|回到|接近',
-  en: 'at|reaches|hits|touches|breaks',
-  ja: '達し|触れ|届い',
-  ko: '닿으면|도달',
-})
+export const REACHES = anyWord('触及|到达|碰到|回到|接近|at|reaches|hits|touches|breaks|達し|触れ|届い|닿으면|도달')
 /** Between conditions that must all be met, or of which any will do. "And when" begins another alert. */
 const ALL_OF =
   /(?:[，；;]|,(?=\s))(?!\s*(?:或|or\b|または|또는))|[并並而]且|且|同[时時]|\band\b(?!\s+(?:when|if|once)\b)|かつ|그리고/i
@@ -90,30 +85,14 @@ export const OVER_LEVELS: Partial<Record<string, { rises_to: number; falls_to: n
 }
 
 const SIGN_WORDS = {
-  golden_cross: anyWordOf({
-    'zh-CN': '金叉|黄金交叉',
-    en: 'golden cross|bullish cross|crosses? up(?!.{0,9}\\d)',
-    ja: 'ゴールデンクロス',
-    ko: '골든크로스|골든 크로스',
-  }),
-  death_cross: anyWordOf({
-    'zh-CN': '死叉|死亡交叉',
-    en: 'death cross|dead cross|bearish cross|crosses? down(?!.{0,9}\\d)',
-    ja: 'デッドクロス',
-    ko: '데드크로스|데드 크로스',
-  }),
-  bullish_divergence: anyWordOf({
-    'zh-CN': '底背离',
-    en: 'bullish divergence',
-    ja: '強気ダイバージェンス',
-    ko: '상승 다이버전스',
-  }),
-  bearish_divergence: anyWordOf({
-    'zh-CN': '顶背离',
-    en: 'bearish divergence',
-    ja: '弱気ダイバージェンス',
-    ko: '하락 다이버전스',
-  }),
+  golden_cross: anyWord(
+    '金叉|黄金交叉|golden cross|bullish cross|crosses? up(?!.{0,9}\\d)|ゴールデンクロス|골든크로스|골든 크로스',
+  ),
+  death_cross: anyWord(
+    '死叉|死亡交叉|death cross|dead cross|bearish cross|crosses? down(?!.{0,9}\\d)|デッドクロス|데드크로스|데드 크로스',
+  ),
+  bullish_divergence: anyWord('底背离|bullish divergence|強気ダイバージェンス|상승 다이버전스'),
+  bearish_divergence: anyWord('顶背离|bearish divergence|弱気ダイバージェンス|하락 다이버전스'),
 }
 const EXTREME_WORDS = {
   rises_to: anyWordOf({ 'zh-CN': '超买', en: 'overbought', ja: '買われすぎ', ko: '과매수' }),

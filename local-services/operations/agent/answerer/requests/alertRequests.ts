@@ -5,6 +5,7 @@ import { addReport, nearestLevel } from '#local-services/operations/agent/answer
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import {
   ABOVE,
+  anyWord,
   anyWordOf,
   BELOW,
   holdsAny,
@@ -35,12 +36,7 @@ import { withPricesInDigits } from './spokenPrices.ts'
 /** "Its support" is a price as well, which the report knows. */
 const AT_LEVEL = {
   support: anyWordOf({ 'zh-CN': '支撑位|支撑', en: 'support', ja: '支持線|サポート', ko: '지지선|지지' }),
-  resistance: anyWordOf({
-    'zh-CN': '阻力位|阻力|压力位|压力',
-    en: 'resistance',
-    ja: '抵抗線|レジスタンス',
-    ko: '저항선|저항',
-  }),
+  resistance: anyWord('阻力位|阻力|压力位|压力|resistance|抵抗線|レジスタンス|저항선|저항'),
 }
 const SIDES = ['support', 'resistance'] as const
 

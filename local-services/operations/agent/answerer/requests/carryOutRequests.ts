@@ -263,6 +263,8 @@ const UNLESS_DONE =
 /** Needs no answer beside a request. */
 const THANKS =
   /^\W*(?:thanks|thank you|thx|hi|hello|hey|good (?:morning|afternoon|evening)|谢谢|[你您]好|早上好|ありがとう|すみません|こんにちは|감사합니다|고마워|안녕하세요)[^\p{L}]*$/iu
+const THANKS_BEHIND =
+  /(?<=\S)[\s,，、.。!！]*(?:\b(?:many )?(?:thanks|thank you|thx|ty|cheers)(?: (?:a lot|so much|very much|in advance|mate|man|again))?|(?:多?谢谢?|感谢)[你您啦了哈]{0,2}|ありがとう(?:ございま(?:す|した))?|よろしく(?:お願いします)?|감사(?:합니다|해요)|고마워요?)[\s.。!！~～]*$/iu
 /**
  * Goes through the question in its order: what it asks for is carried out, and `answer` tells about all that stands
  * between two requests. Each sees the workspace as the ones before have left it.
@@ -293,7 +295,7 @@ export async function carryOutRequests(
   if ((isName || isAnalysisAlone(question)) && !isAskedFor) return answer(question)
   // "No, I meant the weekly one" is about the question before.
   if (CORRECTS.test(question) && !hasChartVerb(question)) return answer(question)
-  const signed = withNameSigns(question, reading)
+  const signed = withNameSigns(question.replace(THANKS_BEHIND, ''), reading)
   const cut = await reading.turns.run(clausesOf(signed.text, reading.request, catalogue))
   const found = cut.slice(0, MAX_CLAUSES).map((clause) => ({
     ...clause,

@@ -44,7 +44,8 @@ import { namesNothing } from './instrumentsInRequest.ts'
 import { colorIn, withoutLooks } from './looks.ts'
 import { saysOnly } from './fillers.ts'
 import { ALERTS } from './manageAlerts.ts'
-import { INTO_IT, RENAMES, WATCHLIST } from './memberRequests.ts'
+import { INTO_IT, WATCHLIST } from './memberRequests.ts'
+import { RENAMES } from './nameSigns.ts'
 import { forbids, isOrder, requestIn, withoutPoliteness } from './requestIn.ts'
 
 /** A point within a number or a short form such as "U.S." ends nothing. */
@@ -502,7 +503,7 @@ function isDetail(one: string, text: string): boolean {
   return namesNothing(plain, ALERT, ABOVE, BELOW, REACHES)
 }
 const BEGINS_DETAIL =
-  /^[\s，]*(?:(?:[别別]|不要|不用)再?(?:改|[换換]|[动動]|变|切)[\s。！]*$|(?:放大|[缩縮]小|[调調][大小])[一点點些]*[\s。！]*$|(?:就|名[字称]?)*(?:叫|[为為])|标上|[从自](?=.*\d))|^\W*(?:called|named|call it)\b/i
+  /^[\s，]*(?:(?:[别別]|不要|不用)再?(?:改|[换換]|[动動]|变|切)[\s。！]*$|(?:放大|[缩縮]小|[调調][大小])[一点點些]*[\s。！]*$|(?:就|名[字称]?)*(?:叫|[为為])|标上|写[上着]|注明|[从自](?=.*\d))|^\W*(?:called|named|call it|label it)\b|^\s*[「『][^」』]+[」』]と/i
 
 /** Whether the second part is about the same thing as the first: "Add BTC to my list and pin it", "blue for up, red for down". */
 function goesOn(one: Clause, other: Clause, request: TurnRequest, catalogue: Catalogue): boolean {
@@ -514,6 +515,8 @@ function goesOn(one: Clause, other: Clause, request: TurnRequest, catalogue: Cat
   // "Red for up, green for down" is one setting.
   if ([kind, next].includes('settings') && namesColors(one.text, other.text)) return true
   if (waitsForSeveral(`${one.text}，${other.text}`)) return true
+  // "新建分组芯片，把AAPL放进去"
+  if (kind === 'watch.arrange' && next === 'watch.add' && !RENAMES.test(one.text)) return GOES_ON.test(other.text)
   if (kind !== next) return false
   // "设置一下MACD，快线10慢线20"
   const isSetting = kind === 'indicator.change' && !hasChartVerb(other.text) && !namesIndicatorIn(other.text, request)

@@ -3,10 +3,10 @@ import type { Answering } from '#local-services/operations/agent/answerer/Answer
 import { datesInQuestion, minutesIn } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { readersZoneOf } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
-import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import { anyWord, anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { isDailyOrLonger } from '#local-services/operations/agent/tools/chosenSeries.ts'
 import type { WorkspaceChange } from '#local-services/operations/agent/tools/actions/workspaceTools.ts'
-import { sameText, type Texts } from '#local-services/operations/api/languages.ts'
+import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { DISPLAY_SWITCHES } from '#packages/core/agent/workspaceState.ts'
 import type { ScaleType } from '#packages/core/chart/ChartSettings.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
@@ -19,7 +19,6 @@ import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
 import { changeSettings, NEW_CHARTS } from './settingsRequests.ts'
 import { choicesIn } from './verbs.ts'
 
-const anyWord = (words: string) => anyWordOf(sameText(words))
 type DisplaySwitch = (typeof DISPLAY_SWITCHES)[number]
 
 interface Row {

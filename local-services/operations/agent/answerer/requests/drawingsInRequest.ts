@@ -2,6 +2,7 @@
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import {
+  anyWord,
   anyWordOf,
   findKey,
   holdsAny,
@@ -78,12 +79,9 @@ const NAMES = Object.fromEntries(Object.entries(DRAWINGS).map(([type, words]) =>
 const DRAWING_WORDS = toWords(DRAWINGS)
 
 /** "帮我删掉" says nothing of whose they are. */
-export const OWN = anyWordOf({
-  'zh-CN': '(?<![帮幫给給替])我的?',
-  en: 'my|mine|i drew|i made|i have drawn',
-  ja: '私の|自分の|自分で',
-  ko: '내가|내|제가|제',
-})
+export const OWN = anyWord(
+  '(?<![帮幫给給替])我的?|my|mine|i drew|i made|i have drawn|私の|自分の|自分で|내가|내|제가|제',
+)
 export const AGENTS = anyWordOf({
   'zh-CN': '你的|你画|你标|AI画|AI标|标注|标记',
   en: "your|yours|ai|ai's|agent's|you drew|you just drew|you have drawn|mark|marks|annotations",
@@ -138,12 +136,17 @@ export function linePricesIn(text: string): number[] {
   return pricesIn(withoutCounts(withoutDates(text)))
 }
 
-/** What a line is to be called: "标上压力", 'label it "base 2"'. */
-const LABEL =
-  /(?:标上|標上|[标標](?:注|注)?[为為成]|写上|注明|备注|叫做?|\b(?:label(?:l?ed)?|call(?:ed)?|named|saying|says)(?: it)?(?: as)?\b)\s*["“「『']?([^"”」』'，。,]{1,30})["”」』']?[\s。.]*$/i
+/** What a line is to be called: "标上压力", 'label it "base 2"'. In quotation marks it may stand anywhere: "标注“止损”在1700". */
+const LABELS =
+  '(?:标上|標上|[标標](?:注|注)?[为為成]|写[上着]|注明|备注|叫做?|\\b(?:label(?:l?ed)?|call(?:ed)?|named|saying|says|with the (?:text|label))(?: it)?(?: as)?\\b)\\s*'
+const LABEL = RegExp(`${LABELS}([^"”」』'，。,]{1,30})[\\s。.]*$`, 'i')
+const QUOTED_LABEL = RegExp(
+  `(?:${LABELS})?["“「『']([^"”」』']{1,30})["”」』'](?:(?:と|이?라고) ?(?:メモ|書い\\S*|적어\\S*|써\\S*)?)?`,
+  'i',
+)
 
 export function takeLabel(text: string): { label?: string; rest: string } {
-  const [found, label] = LABEL.exec(text) ?? []
+  const [found, label] = QUOTED_LABEL.exec(text) ?? LABEL.exec(text) ?? []
   return found && label ? { label: label.trim(), rest: text.replace(found, ' ') } : { rest: text }
 }
 

@@ -2,7 +2,7 @@
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { mentionedIn } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import { findTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
-import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import { anyWord, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
@@ -30,12 +30,7 @@ import { withoutLooks } from './looks.ts'
 import { OTHERS } from './verbs.ts'
 import { ABOUT_LAST, lastIndicators, restyle, takeBack } from './lastChange.ts'
 
-export const INDICATORS = anyWordOf({
-  'zh-CN': '指标|清空图表',
-  en: 'indicators|clear the chart|clean the chart',
-  ja: 'インジケーター|指標',
-  ko: '지표',
-})
+export const INDICATORS = anyWord('指标|清空图表|indicators|clear the chart|clean the chart|インジケーター|指標|지표')
 /** "这个指标", "the last indicator" */
 const ONE_INDICATOR =
   /(?:[这那哪该該][个個]?|最[后後新]|刚[才刚]?|一[个個]|第.[个個]?)[^，。些堆]{0,8}(?:指[标標]|副图)|\b(?:this|that|last|latest|first|newest|one|an)\b[^,]*\bindicator\b|\bindicator (?:I|you|we|that)\b|この(?:指标|指標|インジ)|(?:이|그|마지막) ?지표/i

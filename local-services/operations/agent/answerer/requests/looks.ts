@@ -1,6 +1,6 @@
 // How lines are to look: their color, width and stroke.
 import { numberOf } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
-import { anyWordOf } from '#local-services/operations/agent/answerer/words.ts'
+import { anyWord, anyWordOf } from '#local-services/operations/agent/answerer/words.ts'
 
 export interface Look {
   color?: string
@@ -10,12 +10,7 @@ export interface Look {
 }
 
 const COLORS: Record<string, RegExp> = {
-  '#f23645': anyWordOf({
-    'zh-CN': '(?<!粉)红色|红的|红(?=虚?线)|[调改变换标涂]红',
-    en: 'red',
-    ja: '赤(?!三)',
-    ko: '빨간|빨강',
-  }),
+  '#f23645': anyWord('(?<!粉)红色|红的|红(?=虚?线)|[调改变换标涂]红|red|赤(?!三)|빨간|빨강'),
   '#089981': anyWordOf({ 'zh-CN': '绿色|绿的|绿(?=虚?线)|[调改变换标涂]绿', en: 'green', ja: '緑', ko: '초록|녹색' }),
   '#2962ff': anyWordOf({ 'zh-CN': '蓝', en: 'blue', ja: '青', ko: '파란|파랑' }),
   '#f5a623': anyWordOf({ 'zh-CN': '黄色|黄的|[调改变换]黄', en: 'yellow', ja: '黄色', ko: '노란|노랑' }),

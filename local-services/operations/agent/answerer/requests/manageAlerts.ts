@@ -2,7 +2,14 @@
 import { tellNoAlerts } from '#local-services/operations/agent/answerer/alertsTopic.ts'
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { mentionedIn } from '#local-services/operations/agent/answerer/typedQuestion.ts'
-import { anyWordOf, holdsAny, PRICE, priceIn, pricesIn } from '#local-services/operations/agent/answerer/words.ts'
+import {
+  anyWord,
+  anyWordOf,
+  holdsAny,
+  PRICE,
+  priceIn,
+  pricesIn,
+} from '#local-services/operations/agent/answerer/words.ts'
 import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { FIRED } from '#local-services/operations/alerts/storedAlerts.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
@@ -14,12 +21,9 @@ import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { takeBack, wasAlertLast } from './lastChange.ts'
 import { shiftIn, withPricesInDigits } from './spokenPrices.ts'
 
-export const ALERTS = anyWordOf({
-  'zh-CN': '价格预警|预警|提醒|闹钟|到价警示|警示',
-  en: 'alert|alerts|price alert|price alerts|alarm|alarms',
-  ja: 'アラート',
-  ko: '알림|알람',
-})
+export const ALERTS = anyWord(
+  '价格预警|预警|提醒|闹钟|到价警示|警示|alert|alerts|price alert|price alerts|alarm|alarms|アラート|알림|알람',
+)
 
 /** What else stands in a request that means all alerts, those of an instrument or those at a price. */
 const AROUND = anyWordOf({

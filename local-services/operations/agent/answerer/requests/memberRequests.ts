@@ -2,22 +2,20 @@
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { WELL_KNOWN } from '#local-services/operations/agent/answerer/wellKnownNames.ts'
-import { anyWordOf, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
+import { anyWord, anyWordOf, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { groupNamedIn } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import { watchedInstruments } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { saysOnly } from './fillers.ts'
 import { instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
-import { newNameIn } from './nameSigns.ts'
+import { newNameIn, RENAMES } from './nameSigns.ts'
+import { withoutQuotations } from './requestIn.ts'
 import { ADD, REMOVE } from './verbs.ts'
 
-export const WATCHLIST = anyWordOf({
-  'zh-CN': '自选股|自选|观察列表|观察清单',
-  en: 'watchlist|watch list',
-  ja: 'ウォッチリスト|ウォッチ',
-  ko: '관심종목|관심 종목|관심',
-})
+export const WATCHLIST = anyWord(
+  '自选股|自选|观察列表|观察清单|watchlist|watch list|ウォッチリスト|ウォッチ|관심종목|관심 종목|관심',
+)
 /** Elsewhere, "drop" is what prices do. */
 const TAKES_OFF = /移出|拿掉|\b(?:drop|take)\b|빼/gi
 /** Before a name. "Star it" names no index. */
@@ -58,18 +56,9 @@ const NAMED_LIST =
 const OUT_OF_GROUP =
   /\b(?:it|this)\b|[它这]|これ|이 종목|\b(?:from|out of|off)\b(?!\s+(?:my |the )?watch)|从(?!自)|(?<!自[选選]股?)里|(?<!リスト)から|(?<!종목)에서/iu
 const NEW_GROUP =
-  /(?:新建|创建|創建|建立|新增|建|开|開|加|[搞弄整]一?[个個])[^，。]{0,20}(?:[组組]|分[类類])|新分?[组組]|\b(?:create|make|new|add|set up|need)\b.*\b(?:group|folder|list (?:called|named))\b|(?:グループ|という組)[もを]?(?:新しく)?(?:作|追加)|그룹[을도]? ?(?:하나 ?)?(?:만들|추가)/iu
+  /(?:新建|创建|創建|建立|新增|建|开|開|加|[搞弄整]一?[个個])[^，。]{0,20}(?:[组組]|分[类類])|新分?[组組]|\b(?:create|make|new|add|set up|need)\b.*\b(?:group|folder|list (?:called|named))\b|[组類][^，。]{0,4}[建创]|(?:グループ|という組)[もを]?(?:新しく)?(?:作|追加)|그룹[을도]? ?(?:\S+ )?(?:만들|추가)/iu
 const TO_END =
   /(?:[放移排挪拖]|沉到)[^，。]{0,8}(?:最[后後下底][面下]?|底部)|\b(?:to|at) (?:the )?(?:very )?(?:bottom|end)\b|一番下|いちばん下|맨 ?(?:아래|밑)/iu
-export const RENAMES = /\brename\b|\bchange the name\b|改[名叫成]|重命名|更名|名前を|改名|이름/iu
-const IN_QUOTES = /["“「『]([^"”」』]+)["”」』]/u
-/** "新分组：龙头", "make a group for REITs" */
-const NAME_BEHIND_GROUP =
-  /(?:新分?[组組]|建分?[组組])(?:\s*[:：]\s*|\s+|放)([^\s，。、,.!！]+(?: [^\s，。、,.!！]+)*)|\bgroup (?:just )?for ([^,.!]+?)(?: please)?\W*$|['‘]([^'’]+)['’](?:이?라는)? ?그룹|([^\s、。]+)という(?:グループ|组|組)|([^\s]+?)이?라는 그룹/iu
-/** "Create a Banks group". */
-const NAME_BEFORE_GROUP =
-  /\b(?:create|make)\s+(?:(?:me|us|an?|the|new|another|watch ?list)\s+)*(?!(?:me|us|an?|the|new|another|watch ?list)\b)(?!.*\bdefault\b)(\S.*?)\s+group\b|(?:新建|[创創]建|建立|新增)(?:[一个個]|新的)*([^\s，。一个個新分群]{1,20}?)的?[分群]?[组組]|([^\s、。にへ]{1,20})グループを?(?:新しく)?(?:作|追加)|([^\s에]{1,20}) ?그룹을? ?(?:만들|추가)/iu
-
 const NO_GROUP: Texts = {
   'zh-CN': '自选股里没有这个分组，所以没有改动。',
   'zh-TW': '自選股裡沒有這個群組，所以沒有變更。',
@@ -96,6 +85,8 @@ export const watch: RequestHandler = async (answering, request) => {
   // "Rename my Tech group to Chips and add AAPL to it"
   const spokenOf = INTO_IT.test(text) ? groupNamedIn(request.before, answering.reading) : undefined
   const named = groupMeantIn(answering, text) ?? (spokenOf && { ...spokenOf, rest: text.replace(INTO_IT, ' ') })
+  // Only the request that makes a group can fill it.
+  if (!named && NEW_GROUP.test(request.before)) request.details.leave(INTO_IT.exec(text)?.[0] ?? '')
   return changeList(answering, { ...request, named, op: 'add' })
 }
 
@@ -171,15 +162,12 @@ function groupMeantIn({ reading }: Answering, text: string): ReturnType<typeof g
 export const arrangeWatchlist: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   if (RENAMES.test(text)) return renameGroup(answering, { text, quote })
-  const name = NEW_GROUP.test(text)
-    ? (newNameIn(text) ??
-      (IN_QUOTES.exec(text) ?? NAME_BEHIND_GROUP.exec(text) ?? NAME_BEFORE_GROUP.exec(text))
-        ?.slice(1)
-        .find(Boolean)
-        ?.trim())
-    : undefined
+  const name = NEW_GROUP.test(withoutQuotations(text)) ? newNameIn(text) : undefined
   if (name) {
-    const instrumentIds = listedInstrumentsIn(answering, text.slice(text.indexOf(name) + name.length))
+    const rest = text.slice(text.indexOf(name) + name.length).replace(/^["”」』]/, '')
+    const listed = listedInstrumentsIn(answering, rest)
+    const isOfChart = listed.length === 0 && holdsAny(rest, ADD)
+    const instrumentIds = isOfChart ? await watchedInstrumentsIn(answering, { ...request, text: rest }) : listed
     await answering.use('manage_watchlist_group', {
       quote,
       op: 'create',

@@ -44,7 +44,7 @@ export function withoutForbidding(text: string): string {
 }
 
 export function forbids(text: string): boolean {
-  return FORBIDS.test(text)
+  return FORBIDS.test(ownWordsOf(text))
 }
 
 /** The change is asked about, told, heard of or imagined. */
@@ -57,7 +57,7 @@ const TALKS = joined(
   '背[离離驰]了(?!的)|说好|^(?!.*[把将]).*加起来[\\s，]*$|可能会|也[许許]|自己|打[开開]了|看起来|看[来好涨跌似]',
   String.raw`[?？]\s*$`,
   String.raw`\b(?:I|we|he|she|they|you|somebody|someone|people|friend|colleague|boss|wife|husband|teacher|app|program)(?:['’](?:ve|d|ll))?\s+(?:(?:have|had|accidentally|already|just|also|ever|always|often|only|once|usually|sometimes|will|would|can|could)\s+)*${CHANGED}`,
-  String.raw`\b(?:said|says|saying|advised|suggest\w*|recommend\w*|heard|wants)\b|\b(?:told|tells|asked) (?:me|us|him|her|them)\b|\b(?:went|gone|goes) off\b|\b(?:if|before|after|when|whenever|while|since) (?:I|we|you)\b(?! (?:can|could|don['’]?t mind)\b)`,
+  String.raw`\b(?:said|says|advised|suggest\w*|recommend\w*|heard|wants)\b|\b(?:told|tells|asked) (?:me|us|him|her|them)\b|\b(?:went|gone|goes) off\b|\b(?:if|before|after|when|whenever|while|since) (?:I|we|you)\b(?! (?:can|could|don['’]?t mind)\b)`,
   `不小心|[误誤][删刪]|被[^，。]{0,4}${CHANGED}`,
   `(?:昨天|昨晚|[刚剛]才|[刚剛][刚剛]|上次|之前|以前|已[经經]|每次)(?:我|你|又)*(?:把[^，。]{1,12})?${CHANGED}(?!的)`,
   `(?<![帮幫给給替把将將叫让讓跟和的])我(?!想|要|的|需要|希望|叫你|[让讓]你)(?=[^，。]*了)[^，。]{0,12}${CHANGED}`,
@@ -92,18 +92,23 @@ export function withoutQuotations(text: string): string {
   return rest === text ? text : withoutQuotations(rest)
 }
 
+/** Without quotations. Alone within the marks, a request was copied from an example. */
+export function ownWordsOf(text: string): string {
+  const rest = withoutQuotations(text)
+  return /[\p{L}\d]/u.test(rest) ? rest : text
+}
+
 /**
  * The part of a text that asks for something to be done, without what politeness has put around it. Undefined when it asks
  * for nothing.
  */
 export function requestIn(text: string): string | undefined {
-  const spoken = withoutQuotations(text)
-  // Whoever quotes a request doesn't make it. Alone within the marks, it was copied from an example.
-  if (!GIVES_NAME.test(text) && /[\p{L}\d]/u.test(spoken) && hasChartVerb(text) && !hasChartVerb(spoken))
-    return undefined
-  const request = withoutPoliteness(text).replace(WHAT_WAS_DONE, ' ')
+  const spoken = ownWordsOf(text)
+  // Whoever quotes a request doesn't make it.
+  if (!GIVES_NAME.test(text) && hasChartVerb(text) && !hasChartVerb(spoken)) return undefined
+  const request = withoutPoliteness(spoken).replace(WHAT_WAS_DONE, ' ')
   const isAsked = !FORBIDS.test(request) && (POLITE_ENDING.test(request) || !TALKS.test(request))
-  return isAsked ? request : undefined
+  return isAsked ? withoutPoliteness(text) : undefined
 }
 
 /** A new name may hold a verb: `Create a group called "Add later"`. */

@@ -109,7 +109,9 @@ function describeOp(op: NonNullable<AgentAction['chartOps']>[number]): string {
     case 'indicator_clear':
       return 'clear indicators'
     case 'draw':
-      return op.shapes.map(({ type, points }) => `${type} ${points.map(({ price }) => price).join(' ')}`).join(', ')
+      return op.shapes
+        .map(({ type, points, text }) => [type, ...points.map(({ price }) => price), text].filter(Boolean).join(' '))
+        .join(', ')
     case 'view':
       return op.op === 'set_timeframe' ? (op.customTimeframe?.id ?? op.interval) : op.op
     case 'layout':
