@@ -2,11 +2,11 @@
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { ASKS_CROSS } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
 import type { ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
-import { LANGUAGES, type Language, type Texts } from '#local-services/operations/api/languages.ts'
+import { LANGUAGES, type Language } from '#local-services/operations/api/languages.ts'
 
 interface RequestKind {
-  /** On the button that offers it to somebody who may have meant it. */
-  button?: Texts
+  /** On the button that offers it to somebody who may have meant it, in the order of `LANGUAGES`. */
+  button?: string
   /**
    * What an instrument in the text means: the chart that shows it, or an instrument of any chart or none. Without it, the
    * request needs no chart.
@@ -19,9 +19,8 @@ interface RequestKind {
   isAnswered?: RegExp
 }
 
-const named = (simplified: string, traditional: string, en: string, ja: string, ko: string): Texts => {
-  return { 'zh-CN': simplified, 'zh-TW': traditional, en, ja, ko }
-}
+const OF_INSTRUMENT = { about: 'instrument', onEachChart: true } as const
+const OF_CHART = { about: 'whatIsShown', onEachChart: true } as const
 
 /** Whatever is not about the list of scripts: "Delete my Breakout script" is. */
 export const NOT_OF_SCRIPT_LIST =
@@ -29,131 +28,83 @@ export const NOT_OF_SCRIPT_LIST =
 
 export const REQUEST_KINDS: Partial<Record<ClauseKind, RequestKind>> = {
   'indicator.add': {
-    button: named('添加指标', '新增指標', 'Add an indicator', 'インジケーターを追加', '지표 추가'),
+    button: '添加指标|新增指標|Add an indicator|インジケーターを追加|지표 추가',
     about: 'whatIsShown',
   },
   'indicator.remove': {
-    button: named('移除指标', '移除指標', 'Remove an indicator', 'インジケーターを削除', '지표 삭제'),
+    button: '移除指标|移除指標|Remove an indicator|インジケーターを削除|지표 삭제',
     about: 'whatIsShown',
     takesAway: 'remove',
   },
   'indicator.change': {
-    button: named('修改指标', '修改指標', 'Change an indicator', 'インジケーターを変更', '지표 변경'),
+    button: '修改指标|修改指標|Change an indicator|インジケーターを変更|지표 변경',
     about: 'whatIsShown',
   },
   'indicator.hide': {
-    button: named(
-      '显示或隐藏指标',
-      '顯示或隱藏指標',
-      'Show or hide an indicator',
-      'インジケーターの表示切り替え',
-      '지표 표시/숨김',
-    ),
+    button: '显示或隐藏指标|顯示或隱藏指標|Show or hide an indicator|インジケーターの表示切り替え|지표 표시/숨김',
     about: 'whatIsShown',
     takesAway: 'hide',
   },
-  'chart.open': {
-    button: named('打开图表', '開啟圖表', 'Open a chart', 'チャートを開く', '차트 열기'),
-    about: 'instrument',
-    onEachChart: true,
-  },
-  'chart.timeframe': {
-    button: named('切换周期', '切換週期', 'Change the timeframe', '時間足を変更', '주기 변경'),
-    about: 'instrument',
-    onEachChart: true,
-  },
+  'chart.open': { button: '打开图表|開啟圖表|Open a chart|チャートを開く|차트 열기', ...OF_INSTRUMENT },
+  'chart.timeframe': { button: '切换周期|切換週期|Change the timeframe|時間足を変更|주기 변경', ...OF_INSTRUMENT },
   'chart.type': {
-    button: named('切换图表类型', '切換圖表類型', 'Change the chart type', 'チャートの種類を変更', '차트 유형 변경'),
+    button: '切换图表类型|切換圖表類型|Change the chart type|チャートの種類を変更|차트 유형 변경',
     about: 'instrument',
   },
-  'chart.view': { button: named('调整显示', '調整顯示', 'Change the view', '表示を変更', '보기 변경'), about: 'chart' },
-  'chart.layout': { button: named('调整布局', '調整版面', 'Change the layout', 'レイアウトを変更', '레이아웃 변경') },
+  'chart.view': { button: '调整显示|調整顯示|Change the view|表示を変更|보기 변경', about: 'chart' },
+  'chart.layout': { button: '调整布局|調整版面|Change the layout|レイアウトを変更|레이아웃 변경' },
   'draw.add': {
-    button: named('画到图上', '畫到圖上', 'Draw on the chart', 'チャートに描く', '차트에 그리기'),
-    about: 'whatIsShown',
-    onEachChart: true,
+    button: '画到图上|畫到圖上|Draw on the chart|チャートに描く|차트에 그리기',
+    ...OF_CHART,
     isAnswered: RegExp(String.raw`${ASKS_CROSS.source}|^\s*\d{6}的[^画标標]*$`, ASKS_CROSS.flags),
   },
-  'draw.change': {
-    button: named('修改绘图', '修改繪圖', 'Change a drawing', '描画を変更', '드로잉 변경'),
-    about: 'whatIsShown',
-    onEachChart: true,
-  },
+  'draw.change': { button: '修改绘图|修改繪圖|Change a drawing|描画を変更|드로잉 변경', ...OF_CHART },
   'draw.remove': {
-    button: named('删除绘图', '刪除繪圖', 'Delete drawings', '描画を削除', '드로잉 삭제'),
-    about: 'whatIsShown',
-    onEachChart: true,
+    button: '删除绘图|刪除繪圖|Delete drawings|描画を削除|드로잉 삭제',
+    ...OF_CHART,
     takesAway: 'remove',
   },
   'draw.hide': {
-    button: named(
-      '显示或隐藏绘图',
-      '顯示或隱藏繪圖',
-      'Show or hide drawings',
-      '描画の表示切り替え',
-      '드로잉 표시/숨김',
-    ),
-    about: 'whatIsShown',
-    onEachChart: true,
+    button: '显示或隐藏绘图|顯示或隱藏繪圖|Show or hide drawings|描画の表示切り替え|드로잉 표시/숨김',
+    ...OF_CHART,
     takesAway: 'hide',
   },
-  'analysis.show': {
-    button: named('打开分析', '開啟分析', 'Show an analysis', '分析を表示', '분석 표시'),
-    about: 'whatIsShown',
-  },
+  'analysis.show': { button: '打开分析|開啟分析|Show an analysis|分析を表示|분석 표시', about: 'whatIsShown' },
   'alert.add': {
-    button: named('设置预警', '設定警示', 'Set an alert', 'アラートを設定', '알림 설정'),
-    about: 'instrument',
-    onEachChart: true,
+    button: '设置预警|設定警示|Set an alert|アラートを設定|알림 설정',
+    ...OF_INSTRUMENT,
     // An hour, and no price.
     isAnswered: /\bwake me up at \d{1,2}(?: ?[ap]m)?\W*$/i,
   },
-  'alert.change': {
-    button: named('修改预警', '修改警示', 'Change an alert', 'アラートを変更', '알림 변경'),
-    about: 'instrument',
-    onEachChart: true,
-  },
+  'alert.change': { button: '修改预警|修改警示|Change an alert|アラートを変更|알림 변경', ...OF_INSTRUMENT },
   'alert.remove': {
-    button: named('删除预警', '刪除警示', 'Delete alerts', 'アラートを削除', '알림 삭제'),
-    about: 'instrument',
-    onEachChart: true,
+    button: '删除预警|刪除警示|Delete alerts|アラートを削除|알림 삭제',
+    ...OF_INSTRUMENT,
     takesAway: 'remove',
   },
   'alert.pause': {
-    button: named(
-      '暂停或恢复预警',
-      '暫停或恢復警示',
-      'Pause or resume alerts',
-      'アラートを一時停止・再開',
-      '알림 일시 중지/재개',
-    ),
-    about: 'instrument',
-    onEachChart: true,
+    button: '暂停或恢复预警|暫停或恢復警示|Pause or resume alerts|アラートを一時停止・再開|알림 일시 중지/재개',
+    ...OF_INSTRUMENT,
     takesAway: 'pause',
   },
   'watch.add': {
-    button: named('加入自选', '加入自選', 'Add to the watchlist', 'ウォッチリストに追加', '관심종목에 추가'),
-    about: 'instrument',
-    onEachChart: true,
+    button: '加入自选|加入自選|Add to the watchlist|ウォッチリストに追加|관심종목에 추가',
+    ...OF_INSTRUMENT,
   },
   'watch.remove': {
-    button: named('移出自选', '移出自選', 'Remove from the watchlist', 'ウォッチリストから削除', '관심종목에서 삭제'),
-    about: 'instrument',
-    onEachChart: true,
+    button: '移出自选|移出自選|Remove from the watchlist|ウォッチリストから削除|관심종목에서 삭제',
+    ...OF_INSTRUMENT,
     takesAway: 'remove',
   },
-  replay: {
-    button: named('控制回放', '控制回放', 'Control the replay', 'リプレイを操作', '리플레이 조작'),
-    about: 'whatIsShown',
-  },
-  settings: { button: named('修改设置', '修改設定', 'Change the settings', '設定を変更', '설정 변경') },
+  replay: { button: '控制回放|控制回放|Control the replay|リプレイを操作|리플레이 조작', about: 'whatIsShown' },
+  settings: { button: '修改设置|修改設定|Change the settings|設定を変更|설정 변경' },
   panel: {
-    button: named('打开面板', '開啟面板', 'Open a panel', 'パネルを開く', '패널 열기'),
+    button: '打开面板|開啟面板|Open a panel|パネルを開く|패널 열기',
     // "Order book" and "油价新闻" are answered, and "open the order book" opens it.
     isAnswered:
       /^(?!.*(?:打[开開]|[开開]启|[看去进進回]|显示|[调調叫拉弹]出|面板|窗口|[视視]窗|页|列表|清单|\b(?:open|show|go|take|pull|bring|panel|tab|page|list|window|see|screen|view)\b|开|開|見せ|出して|表示|流して|一覧|ページ|栏|欄|画面|열|보여|띄|패널|창|목록|화면|페이지))/is,
   },
-  undo: { button: named('撤销改动', '復原變更', 'Undo the change', '変更を元に戻す', '변경 취소') },
+  undo: { button: '撤销改动|復原變更|Undo the change|変更を元に戻す|변경 취소' },
   'chart.compare': {
     about: 'instrument',
     // Figures are told for "Compare it with AAPL", but neither for "Put AAPL on the same chart" nor for "取消对比".
@@ -168,8 +119,8 @@ export const REQUEST_KINDS: Partial<Record<ClauseKind, RequestKind>> = {
 
 /** Undefined for a kind that can't be offered. */
 export function offerOf(kind: ClauseKind, text: string, language: Language): string | undefined {
-  const name = REQUEST_KINDS[kind]?.button?.[language]
-  return name && startOf(name, language) + text
+  const start = startsOf(REQUEST_KINDS[kind])[LANGUAGES.indexOf(language)]
+  return start && start + text
 }
 
 /** The request behind the button that was pressed, if an answer of this conversation has offered it. */
@@ -179,14 +130,14 @@ export function pressedOfferIn(answering: Answering): { kind: ClauseKind; text: 
   if (origin !== 'follow_up' || !reading.earlierTurns().some(({ followUps }) => followUps?.includes(question))) {
     return undefined
   }
-  for (const [kind, { button }] of Object.entries(REQUEST_KINDS)) {
-    const starts = button ? LANGUAGES.map((language) => startOf(button[language], language)) : []
-    const start = starts.find((name) => question.startsWith(name))
+  for (const [kind, row] of Object.entries(REQUEST_KINDS)) {
+    const start = startsOf(row).find((name) => question.startsWith(name))
     if (start) return { kind: kind as ClauseKind, text: answering.read(question.slice(start.length)) }
   }
   return undefined
 }
 
-function startOf(name: string, language: Language): string {
-  return name + (language === 'en' || language === 'ko' ? ': ' : '：')
+/** What the buttons begin with in each language. */
+function startsOf({ button }: RequestKind = {}): string[] {
+  return button?.split('|').map((name, place) => name + (/en|ko/.test(LANGUAGES[place]!) ? ': ' : '：')) ?? []
 }

@@ -11,7 +11,7 @@ afterAll(() => services.close())
 
 test.each<[string, string[]]>([
   // Several requests in one sentence
-  ['去掉KDJ，画条趋势线', ['KDJ close', 'ray 2211.69 2099.44']],
+  ['去掉KDJ，画条趋势线', ['KDJ close', 'ray 2211.69 2099.44 Trend line']],
   ['打开峤墨软件，加自选', ['open AAPL', 'add AAPL']],
   ['Add AAPL to my watchlist and alert me when it falls below 50', ['add AAPL', 'alert AAPL price_below 50']],
   ['Open AAPL, alert me under 50', ['open AAPL', 'alert AAPL price_below 50']],
@@ -316,7 +316,7 @@ test.each<[string, string[]]>([
   ['Remove KDJ from the hourly chart', ['1: KDJ close']],
   ['チャートを2つにして右にBTC', ['1: open BTC/USDT']],
   ['four charts: btc, eth, sol, aapl', ['2x2', '2: open ETH/USDT', '3: open SOL/USDT', 'open BTC/USDT']],
-  ['draw a trendline and a fib', ['ray 2211.69 2099.44', 'fibRetracement 2211.69 1972.57']],
+  ['draw a trendline and a fib', ['ray 2211.69 2099.44 Trend line', 'fibRetracement 2211.69 1972.57']],
   ['Replay from March 2 at double speed', ['replay from 2026-03-01', 'set_speed 2']],
   ['show me 4 charts with BTC, ETH, AAPL', ['2x2', '2: open BTC/USDT', '3: open ETH/USDT']],
   ['add a second chart with AAPL on 15m', ['1: 15m']],
