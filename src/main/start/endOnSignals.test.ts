@@ -19,6 +19,12 @@ test('a closed terminal waits for the answer about unsaved work, and "Cancel" ke
   expect({ asked: quit.mock.calls.length, ended: shell.exitCode }).toEqual({ asked: 1, ended: undefined })
 
   quit.mockReturnValue()
+  shell.emit('quit-asks')
+  signals.emit('SIGHUP')
+  vi.advanceTimersByTime(10_000)
+  expect(shell.exitCode, 'while a quit in the window waits for its answer').toBeUndefined()
+  shell.emit('quit-refused')
+
   signals.emit('SIGINT')
   vi.advanceTimersByTime(5000)
   expect(shell.exitCode).toBe(0)

@@ -11,20 +11,25 @@ const MAX_ANSWER_MS = 60_000
  */
 export function endOnSignals(shell: Shell, source: Pick<NodeJS.Process, 'on'> = process): void {
   let end: NodeJS.Timeout | undefined
-  const stay = () => {
+  // The user may have begun to quit in the window, and be asked already when the signal comes.
+  let waitMs = MAX_SAVING_MS
+  const endLater = () => {
+    clearTimeout(end)
+    end = setTimeout(() => shell.exit(0), waitMs)
+  }
+  shell.on('quit-asks', () => {
+    waitMs = MAX_ANSWER_MS
+    if (end) endLater()
+  })
+  shell.on('quit-refused', () => {
+    waitMs = MAX_SAVING_MS
     clearTimeout(end)
     end = undefined
-  }
-  const endAfter = (delayMs: number) => {
-    clearTimeout(end)
-    end = setTimeout(() => shell.exit(0), delayMs)
-  }
-  shell.on('quit-asks', () => end && endAfter(MAX_ANSWER_MS))
-  shell.on('quit-refused', stay)
+  })
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     source.on(signal, () => {
       if (end) return
-      endAfter(MAX_SAVING_MS)
+      endLater()
       shell.quit()
     })
   }
