@@ -71,10 +71,13 @@ export function entriesOn(holding: Ledger, date: string): readonly LedgerTrade[]
   if (!book || book.recordedAt > later.at(-1)!.recordedAt) return trades
   const isDividend = (trade: LedgerTrade) => tradeKindOf(trade) === 'dividend'
   if (trades.some((trade) => trade.date > book.date && trade.date <= date && !isDividend(trade))) return trades
-  const { quantity, avgCost: price } = book
+  // The trades since that book are gone with the old entries. A next book that corrects only the cost has their outcome.
+  const next = inOrder(all).find((own) => own.date > date)!
+  const isCorrected = book.date < date && !changesQuantity(next) && correctsCost(next, trades)
+  const { quantity, avgCost: price } = isCorrected ? next : book
   // Whoever records each day has held as much since the first of the books that say the same.
   const place = books.findLastIndex((own) => !isSameQuantity(own.quantity, quantity)) + 1
-  const first = books[place]!
+  const first = books[place] ?? book
   const { date: begun } = openingEntryOf(trades)!
   // The very first book may only have confirmed what the ledger had said for longer.
   const since = place === 0 && !changesQuantity(first) && begun < first.date ? begun : first.date
@@ -105,8 +108,11 @@ function ledgerBefore(books: readonly BookSnapshot[], day: string, { date }: Led
   return first ? [{ ...first, date, quantity: first.previousQuantity, avgCost: first.previousAvgCost }] : []
 }
 
-/** The oldest first. */
 function booksUntil(date: string, books: readonly BookSnapshot[]): BookSnapshot[] {
-  const known = books.filter((book) => book.date <= date)
-  return known.toSorted((a, b) => (a.date === b.date ? a.recordedAt - b.recordedAt : a.date < b.date ? -1 : 1))
+  return inOrder(books.filter((book) => book.date <= date))
+}
+
+/** The oldest first. */
+function inOrder(books: readonly BookSnapshot[]): BookSnapshot[] {
+  return books.toSorted((a, b) => (a.date === b.date ? a.recordedAt - b.recordedAt : a.date < b.date ? -1 : 1))
 }

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import { appendClearingSell } from './appendClearingSell.ts'
 import { computePositionFromTrades } from './computePositionFromTrades.ts'
 import type { BookSnapshot, Holding, LedgerTrade } from './Holding.ts'
-import { holdingOnDay, positionOnDay, reviewedPosition } from './holdingOnDay.ts'
+import { holdingOnDay, positionOnDay, reviewedPosition, type Ledger } from './holdingOnDay.ts'
 import { entry } from './ledger.testing.ts'
 import { tradesForDisplay } from './ledgerOrder.ts'
 import { faultOfChange, validateLedger, validateLedgerEntry } from './validateLedger.ts'
@@ -115,8 +115,21 @@ test('a book that corrects only the cost leaves what the last book before it sai
       { ...book, date: '2026-03-06', quantity: 250, previousQuantity: 250, avgCost: 11, recordedAt: 2 },
     ],
   }
+  const again = {
+    ...book,
+    date: '2026-03-09',
+    quantity: 250,
+    previousQuantity: 250,
+    previousAvgCost: 11,
+    recordedAt: 3,
+  }
+  const correctedTwice = { ...holding, bookSnapshots: [...holding.bookSnapshots, again] }
   const days = ['2026-03-02', '2026-03-03', '2026-03-06']
-  expect(days.map((date) => positionOnDay(holding, date).quantity)).toEqual([200, 250, 250])
+  const quantitiesOf = (ledger: Ledger) => days.map((date) => positionOnDay(ledger, date).quantity)
+  expect([quantitiesOf(holding), quantitiesOf(correctedTwice)]).toEqual([
+    [200, 250, 250],
+    [200, 250, 250],
+  ])
 })
 
 test('a corrected cost takes no profit from the day of the first book, which had confirmed an older ledger', () => {
