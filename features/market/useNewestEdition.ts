@@ -1,12 +1,10 @@
-import { useCallback, useEffect, useEffectEvent, useSyncExternalStore } from 'react'
+import { useEffect, useEffectEvent } from 'react'
+import { useByTheClock } from '#app/kit/useByTheClock.ts'
 import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
-import { releaseAll } from '#packages/core/lifetime/Owner.ts'
-import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { isExchangeOpenOn } from '#packages/core/markets/calendars/tradingDays.ts'
 import { HOUR_MS, MINUTE_MS, type Day } from '#packages/core/markets/zones/days.ts'
 import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
-import { pageVisibility } from '#services/live/pageSignals.ts'
 
 const LATE_RETRY_MS = MINUTE_MS
 /** What is missing for longer doesn't come: the exchange was closed on a day that the calendar has as open. */
@@ -18,20 +16,7 @@ const LONGEST_DELAY_MS = 2 * HOUR_MS
  * each trading day of the mainland, the earliest first.
  */
 export function useNewestEdition(minutes: readonly number[]): number {
-  const watch = useCallback(
-    (onChange: () => void) => {
-      const timer = new Timer()
-      const waitForNext = () =>
-        timer.startAt(nextEditionMs(minutes, Date.now()), () => {
-          onChange()
-          waitForNext()
-        })
-      waitForNext()
-      return releaseAll(() => timer.clear(), pageVisibility.onChange(onChange))
-    },
-    [minutes],
-  )
-  return useSyncExternalStore(watch, () => newestEditionMs(minutes, Date.now()))
+  return useByTheClock(() => newestEditionMs(minutes, Date.now()))
 }
 
 /**
@@ -53,13 +38,6 @@ function newestEditionMs(minutes: readonly number[], nowMs: number): number {
   for (let day = zonedDay(nowMs, BEIJING_TIME_ZONE); ; day--) {
     const newest = editionsOn(day, minutes).findLast((timeMs) => timeMs <= nowMs)
     if (newest !== undefined) return newest
-  }
-}
-
-function nextEditionMs(minutes: readonly number[], nowMs: number): number {
-  for (let day = zonedDay(nowMs, BEIJING_TIME_ZONE); ; day++) {
-    const next = editionsOn(day, minutes).find((timeMs) => timeMs > nowMs)
-    if (next !== undefined) return next
   }
 }
 

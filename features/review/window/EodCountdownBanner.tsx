@@ -4,7 +4,7 @@ import { resolveSettlementStatus } from '#features/review/market/settlementStatu
 import { SECOND_MS, twoDigits } from '#packages/core/markets/zones/days.ts'
 import { reviewMarketProfile, reviewMarketToday, type ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
 import { useIsPastReview, useReviewDay } from './reviewDay.ts'
-import { useByTheClock } from './useByTheClock.ts'
+import { useByTheClock } from '#app/kit/useByTheClock.ts'
 
 /** Says how long it is until the day's figures are final, or that they are. */
 export function EodCountdownBanner() {

@@ -4,7 +4,7 @@ import { flushPendingNoteEdits } from '#state/review/pendingNoteEdits.ts'
 import type { ReviewFields } from '#state/review/ReviewState.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { review, useReviewDay } from './reviewDay.ts'
-import { useByTheClock } from './useByTheClock.ts'
+import { useByTheClock } from '#app/kit/useByTheClock.ts'
 import { WholeDateInput } from './WholeDateInput.tsx'
 
 export function ReviewDateField() {

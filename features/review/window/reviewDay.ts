@@ -5,7 +5,7 @@ import { EMPTY_REVIEW_WORKFLOW, type ReviewWorkflow } from '#packages/core/revie
 import { resolveReviewCutoff } from '#packages/core/review/resolveReviewCutoff.ts'
 import type { ReviewActions, ReviewFields } from '#state/review/ReviewState.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
-import { useByTheClock } from './useByTheClock.ts'
+import { useByTheClock } from '#app/kit/useByTheClock.ts'
 
 /** What can be done with the day, as `review().open()`. */
 export function review(): ReviewActions & ReviewFields {
