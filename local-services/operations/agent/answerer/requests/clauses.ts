@@ -63,7 +63,7 @@ const JOINT = RegExp(
     '(?<=上面[^，。]{1,12})(?<![和跟])(?=下面)|(?<=下面[^，。]{1,12})(?<![和跟])(?=上面)',
     '(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)',
     `(?<=(?:らない|不要だ?|ません)(?:から|ので)|(?:${ANY_CHANGE})(?:じゃ|では)なく(?:て(?!も))?)(?=.{2})`,
-    String.raw`그리고|(?<![라다자냐]고)(?<!(?<!지|${ANY_CHANGE}) 말고)(?<=[가-힣]고|하되)\s|(?<=지만)\s`,
+    String.raw`그리고|(?<![라다자냐]고)(?<!(?<!지|${ANY_CHANGE}) 말고)(?<=[가-힣]고|하되)\s|(?<=지만|는데)\s`,
   ].join('|')})`,
   'iu',
 )
@@ -109,7 +109,7 @@ const ONLY_THIS = /^[\s，]*[只就]|^\W*(?:only|just)\b|だけ|만(?=\W*$)/i
 const OTHERS_UNWANTED = /^[\s，]*((?:其[他它余]的?|[别別]的|剩下的?)全?都?)(?:不要|不用|不需要)了?[\s。！]*$/
 /** Beside the bars. */
 const UNWANTED_VIEW =
-  /^\W*(?:不要|不需要|no|without)(?: the)? ?(网格|格[线線]|成交量|grid ?lines|grid|volume(?: bars)?)\W*$/i
+  /^\W*(?:不要|不需要|no|without)(?: the)? ?(网格|格[线線]|成交量|grid ?lines|grid|volume(?: bars)?)\W*$|^\W*(网格[线線]?|成交量|グリッド|出来高|격자|거래량)(?:也|は|도|은)? ?(?:不要|不用|いらない|필요 ?없)\S*\s*$/i
 /** Something on the chart is not wanted, which asks for it to go. */
 const UNWANTED = RegExp(
   [
@@ -139,6 +139,7 @@ const NOT_SHOWN =
 const NOT_WATCHED = /^(.+?)[也都]?(?:[别別]|不要|不用)再?[放留]?在?自[选選]股?里?了?[\s。！]*$/
 const NOT_ALERTED =
   /^[\s，]*(?:[让把])?(?:提醒|预警|警示)?[都先也]*(?:[别別]|不要|不用)再?[响響吵叫]了?[\s。！]*$|^[\s，]*(?:先|以后|以後)?(?:[别別]|不要|不用)再?(?:提醒|通知)我?了?[\s。！]*$|^\W*(?:do not|don['’]?t) (?:alert|notify|ping|message) me(?: any ?more)?\W*$|^\W*もう通知しないで\W*$|^\W*(?:이제 )?(?:알리지|알려 ?주지) ?(?:마|말아)\S*\W*$/i
+const NO_ALERT = /^\W*no alerts?\b/i
 /** "先别显示四个图" only waits with something. */
 const SURE_TO_HIDE = 0.9
 const HIDES_THINGS = /^(?:indicator|draw)\.hide$|^chart\.view$|^analysis\.show$/
@@ -208,7 +209,8 @@ export function* clausesOf(
     const parts: Clause[] = []
     for (const text of texts) {
       const [last, next] = [parts.at(-1), read(text)]
-      if (last && !isCutBetween(last, next, request, catalogue)) parts.splice(-1, 1, read(last.text + text))
+      const isApart = last && (standsAlone(text) || forbids(last.text)) && isCutBetween(last, next, request, catalogue)
+      if (last && !isApart) parts.splice(-1, 1, read(last.text + text))
       else parts.push(next)
       yield
     }
@@ -252,6 +254,10 @@ export function* clausesOf(
       return { ...clause, guesses: [{ kind: 'keep', probability: 1 }] }
     }
     const before = found[index - 1]
+    // "Add it to my watchlist, no alerts"
+    const isAdded = before && /add$|open$/.test(before.guesses[0]!.kind)
+    if (isAdded && NO_ALERT.test(clause.text))
+      return { text: clause.text, things: '', spared: '', guesses: [{ kind: 'keep', probability: 1 }] }
     const other = before && otherThan(before, clause, request)
     if (other) return other
     // "BTC 빼고 ETH 넣어줘"
@@ -329,11 +335,16 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   if (isUnwanted(before)) return namesMissingIndicator(text, request) ? 'indicator.add' : undefined
   const [{ kind }] = before.guesses as [Guess<ClauseKind>]
   // "去掉KDJ，周线"
-  if (/^(?:indicator|draw)\.(?:remove|hide)$/.test(kind) && isTimeframeAlone(text)) return 'chart.timeframe'
+  if (/^(?:indicator|draw|watch)\.(?!change)/.test(kind) && isTimeframeAlone(text)) return 'chart.timeframe'
   // "Hide the 50 day but show the 200 day"
   if (kind.endsWith('.hide') && clause.guesses[0]!.probability < SURE && areOpposite(before.text, text)) return kind
   // "Make the trend line red and the horizontal one blue"
   if (kind.endsWith('.change') && namesColors(before.text, text) && !hasChartVerb(text)) return kind
+  // "Set an alert at 2100 and pause the AAPL one"
+  const isThatAlert =
+    kind.startsWith('alert') && ONE_ALERT.test(text) && (/\d/.test(text) || namesInstrument(text, catalogue))
+  if (isThatAlert && [PAUSE, REMOVE].some((verbs) => holdsAny(text, verbs)))
+    return holdsAny(text, PAUSE) ? 'alert.pause' : 'alert.remove'
   // "Alert me at 2200. And at 1900."
   if (kind === 'alert.add' && pricesIn(text).length > 0) {
     return namesNothing(text.replaceAll(PRICE, ' '), ALERT, ABOVE, BELOW, REACHES) ? kind : undefined
@@ -346,6 +357,8 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
     return undefined
   return holdsAny(text, REMOVE) ? 'watch.remove' : LISTS.test(text) ? 'watch.add' : undefined
 }
+
+const ONE_ALERT = /\bones?\b|那[个個条條]|的(?=[停关删去取])|の(?=[はをも])|[거꺼것]/i
 
 function namesInstrument(text: string, catalogue: Catalogue): boolean {
   return withNameSigns(text.replaceAll(WELL_KNOWN, ' # '), '#', catalogue).includes('#')
@@ -390,7 +403,7 @@ function unwantedThingIn(text: string): string {
   const thing = UNWANTED.exec(text)?.slice(1).find(Boolean) ?? ''
   return changesIn(thing).length === 0 && !TOUCHES.test(thing) ? thing : ''
 }
-const TOUCHES = /^\s*(?:touch\w*|碰|动)/i
+const TOUCHES = /^\s*(?:touch\w*|碰|动|设)/i
 
 /** What a text asks for that says what is not wanted, or what alone is. */
 function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogue): Clause | undefined {
@@ -399,14 +412,16 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
     return { text, things: text, spared: '', guesses: [{ kind, probability: 1 }], meant, ...said }
   }
   if (keepsOnlyPeriods(text, request)) return asks('indicator.change', 'change')
-  if (ONLY_CANDLES.test(text)) return asks('indicator.remove', 'remove', { isForAll: true })
+  const isHidden = HIDES.test(text)
+  if (ONLY_CANDLES.test(text))
+    return asks(isHidden ? 'indicator.hide' : 'indicator.remove', isHidden ? 'hide' : 'remove', { isForAll: true })
   const others = OTHERS_UNWANTED.exec(text)?.[1]
   if (others) return asks('indicator.remove', 'remove', { things: others })
   const exception = cutException(text)
   // "只留1500的" is about alerts.
   if (exception.things === '' && ONLY.test(text) && indicatorsNamedIn(exception.spared, indicators).length > 0)
     return asks('indicator.remove', 'remove', { ...exception, isForAll: true })
-  const view = UNWANTED_VIEW.exec(text)?.[1]
+  const view = UNWANTED_VIEW.exec(text)?.slice(1).find(Boolean)
   if (view) return asks('chart.view', 'hide', { things: view })
   if (NOT_ALERTED.test(text)) return asks('alert.pause', 'pause', { things: '' })
   if (NOT_SHOWN.test(text)) {
@@ -430,21 +445,40 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   return namesDrawingsAlone(things, request) ? asks('draw.remove', 'remove', { things }) : undefined
 }
 
-/** The parts of a text that have nothing but a blank between them. Each has a verb and a thing, or forbids. */
+/** The parts of a text that have nothing but a blank between them. Each has a verb and a thing, forbids or asks. */
 function partsAtBlanks(text: string): string[] {
-  return text.split(BLANK_AT_VERB).reduce<string[]>((parts, part) => {
+  const pieces = text.split(BLANK_AT_VERB)
+  const isVerbFirst = hasVerb(pieces[0]!)
+  return pieces.reduce<string[]>((parts, part, index) => {
     const last = parts.at(-1)
+    // Of "去掉 均线 加上 布林带" and "RSI 追加 KDJ 削除", the third piece is the start of a part.
+    const begins = index < pieces.length - 1 && hasVerb(part) === isVerbFirst
     // "提醒不是删除 是暂停"
     const goesOn = last !== undefined && forbids(last) && changesIn(part).length > 0
-    const isCut = last === undefined || goesOn || (standsAlone(last) && standsAlone(part))
+    const isCut = last === undefined || goesOn || (standsAlone(last) && (begins || standsAlone(part)))
     return isCut ? [...parts, part] : [...parts.slice(0, -1), last + part]
   }, [])
 }
 
+function hasVerb(text: string): boolean {
+  return changesIn(text).length > 0 || visibilityAskedIn(text) !== undefined || asksForAlert(text)
+}
+
+/** "破2050叫我", but not "的预警" behind a blank. */
+function asksForAlert(text: string): boolean {
+  return holdsAny(text, ALERT) && /\d|我|\bme\b|て|줘/.test(text)
+}
+
 function standsAlone(text: string): boolean {
-  const hasVerb = changesIn(text).length > 0 || visibilityAskedIn(text) !== undefined
   const hasThing = !namesNothing(text, ADD, REMOVE, GO, SET, MARK, PAUSE)
-  return forbids(text) || (hasVerb && hasThing) || isTimeframeAlone(text)
+  // "How do I" asks nothing without what follows.
+  const asksOrHasVerb = hasVerb(text) || (ASIAN.test(text) && requestIn(text) === undefined)
+  return (
+    (hasThing && asksOrHasVerb) ||
+    [KEEPS, UNWANTED].some((words) => words.test(text)) ||
+    forbids(text) ||
+    isTimeframeAlone(text)
+  )
 }
 
 function isTimeframeAlone(text: string): boolean {
@@ -461,7 +495,7 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   if (
     otherThan(one, other, request) ||
     nameOtherCharts(one.text, other.text) ||
-    /^(?:watch|chart)/.test(kindAfter(one, other, request, catalogue) ?? '')
+    /^(?:watch|chart|alert\.(?!add))/.test(kindAfter(one, other, request, catalogue) ?? '')
   )
     return true
   if ((asks(one) && isAside(other)) || (asks(other) && (isAside(one) || LEAVES_ASIDE.test(one.text)))) return false
@@ -486,7 +520,9 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
 /** Whether one thing is to be seen, and another one not. */
 function areOpposite(...texts: [string, string]): boolean {
   const [isSeen, isNextSeen] = texts.map(visibilityAskedIn)
-  return texts.every(standsAlone) && isSeen !== undefined && isNextSeen === !isSeen
+  const [change, next] = texts.map((text) => changesIn(text)[0])
+  const areOtherChanges = change !== undefined && next !== undefined && next !== change
+  return texts.every(standsAlone) && (areOtherChanges || (isSeen !== undefined && isNextSeen === !isSeen))
 }
 
 function speaksOfChange({ text, guesses }: Clause): boolean {

@@ -25,7 +25,7 @@ const VERBS = {
     // "Take the RSI away"
     en: 'take(?= [^,.]{1,30} away)|get rid of|remove|delete|erase|clear|kill|take away|drop the|drop my|drop all|drop that|no longer needed|can go|cancel|scrap|wipe',
     ja: '削除|消[しさ]|外[しさ]|消去|取り消|クリア',
-    ko: '삭제|제거|지워|지우|없애|취소',
+    ko: '삭제|제거|지워|지우|없애|취소|빼(?!고)',
   },
   off: {
     'zh-CN': '(?<!开)关[闭掉了]?(?![注键系于联])',
@@ -102,18 +102,23 @@ export function changesIn(text: string): Verb[] {
 export const ANY_CHANGE = CHANGES.map(({ words }) => words.source).join('|')
 
 /**
- * Two requests may have nothing but a blank between them: "add MACD remove KDJ", "指标藏起来 别删", "RSI追加 KDJ削除". In English
- * and Chinese the second one begins with its verb, and in Japanese and Korean the first one ends with it.
+ * Two requests may have nothing but a blank between them: "add MACD remove KDJ", "网格关了 提醒别动", "RSI追加 KDJ削除". In English the
+ * second one begins with its verb, and in Korean the first one ends with it. Chinese and Japanese have few other blanks.
  */
 export const BLANK_AT_VERB = (() => {
   const verbs = Object.values<Partial<Texts>>(VERBS)
-  const [chinese, english, japanese, korean] = (['zh-CN', 'en', 'ja', 'ko'] as const).map((language) =>
+  const [english, korean] = (['en', 'ko'] as const).map((language) =>
     verbs.flatMap((words) => words[language] ?? []).join('|'),
   )
-  // "Don't" belongs to the verb behind it, and 말고 to the one before.
-  const begins = String.raw`(?<=\S)(?<!n['’]?t|\b(?:not|to|never|and|or))(?=\s+(?:(?:再|先|也|而?是)?(?:${chinese}|[别別]|不要)|(?:${english}|don['’]?t|do not)\b))`
-  const ends = String.raw`(?<=${japanese}|(?:${korean})(?:해|하고|해 ?줘)?)(?=\s+(?!말고|대신|보다|[전안]\s|금지))`
-  return RegExp(`${begins}|${ends}`, 'i')
+  return RegExp(
+    [
+      // "Don't" belongs to the verb behind it, and 말고 to the one before.
+      String.raw`(?<=\S)(?<!n['’]?t|\b(?:not|to|never|and|or))(?=\s+(?:${english}|keep|leave|no|(?:alert|notify|ping|tell) me|don['’]?t|do not)\b)`,
+      String.raw`(?<=(?:${korean})[해하]?(?:고|주고|줘요?|주세요)?)(?=\s+(?!말고|대신|보다|[전안못]\s|금지|필요|하지))`,
+      String.raw`(?<=\p{Script=Han})(?=\s+\S)|(?<=\S)(?=\s+\p{Script=Han})`,
+    ].join('|'),
+    'iu',
+  )
 })()
 
 export const ADD = wordsOf('add', 'on')
