@@ -46,7 +46,7 @@ import { saysOnly } from './fillers.ts'
 import { ALERTS } from './manageAlerts.ts'
 import { INTO_IT, WATCHLIST } from './memberRequests.ts'
 import { RENAMES } from './nameSigns.ts'
-import { forbids, isOrder, requestIn, withoutPoliteness } from './requestIn.ts'
+import { forbids, isOrder, requestIn, withoutForbidding, withoutPoliteness } from './requestIn.ts'
 
 /** A point within a number or a short form such as "U.S." ends nothing. */
 const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul}|[^\s]\s+\d+[a-z]?)\.(?=\s))/u
@@ -454,8 +454,10 @@ function partsAtBlanks(text: string): string[] {
     // Of "去掉 均线 加上 布林带" and "RSI 追加 KDJ 削除", the third piece is the start of a part.
     const begins = index < pieces.length - 1 && hasVerb(part) === isVerbFirst
     // "提醒不是删除 是暂停"
-    const goesOn = last !== undefined && forbids(last) && changesIn(part).length > 0
-    const isCut = last === undefined || goesOn || (standsAlone(last) && (begins || standsAlone(part)))
+    const goesOn = last !== undefined && forbids(last) && [last, part].every((one) => changesIn(one).length > 0)
+    // Of "提醒 不要 关", the second piece may forbid the third.
+    const isForbidden = last !== undefined && ENDS_FORBIDDING.test(last) && takesAway(part)
+    const isCut = last === undefined || goesOn || (!isForbidden && standsAlone(last) && (begins || standsAlone(part)))
     return isCut ? [...parts, part] : [...parts.slice(0, -1), last + part]
   }, [])
 }
@@ -469,16 +471,18 @@ function asksForAlert(text: string): boolean {
   return holdsAny(text, ALERT) && /\d|我|\bme\b|て|줘/.test(text)
 }
 
+function takesAway(text: string): boolean {
+  return [REMOVE, PAUSE].some((verbs) => holdsAny(text, verbs))
+}
+const ENDS_FORBIDDING = /(?:不要|不用|[别別])\s*$/
+
 function standsAlone(text: string): boolean {
-  const hasThing = !namesNothing(text, ADD, REMOVE, GO, SET, MARK, PAUSE)
+  const isForbidden = forbids(text)
+  const hasThing = !namesNothing(withoutForbidding(text), ADD, REMOVE, GO, SET, MARK, PAUSE)
   // "How do I" asks nothing without what follows.
-  const asksOrHasVerb = hasVerb(text) || (ASIAN.test(text) && requestIn(text) === undefined)
-  return (
-    (hasThing && asksOrHasVerb) ||
-    [KEEPS, UNWANTED].some((words) => words.test(text)) ||
-    forbids(text) ||
-    isTimeframeAlone(text)
-  )
+  const isAsked = ASIAN.test(text) && requestIn(text) === undefined
+  const hasWish = isForbidden || isAsked || hasVerb(text) || [KEEPS, UNWANTED].some((words) => words.test(text))
+  return (hasThing && hasWish) || (isForbidden && changesIn(text).length > 0) || isTimeframeAlone(text)
 }
 
 function isTimeframeAlone(text: string): boolean {

@@ -118,6 +118,10 @@ test.each<[string, string[]]>([
   ['Add AAPL to my watchlist and open BTC', ['add AAPL', 'open BTC/USDT']],
   ['Change the percent scale to log', ['set_scale']],
   // What is forbidden, kept or conditional
+  ['提醒 不要 关', []],
+  ['不要 删掉 RSI', []],
+  ['アラート 削除 しないで', []],
+  ['KDJ 삭제 하지 마', []],
   ['先不加OBV', []],
   ['以后可能会加个OBV', []],
   ['不要把RSI换成MACD', []],
