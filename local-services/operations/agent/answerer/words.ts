@@ -60,7 +60,7 @@ export const ASKS_NOTHING = anyWordOf({
 export const ABOVE = anyWordOf({
   'zh-CN': '涨到|升到|涨过|升过|高过|涨破|突破|升破|高于|超过|站上|涨至|升至',
   'zh-TW': '',
-  en: 'above|over|exceeds|breaks out|rises to|climbs to|up to',
+  en: 'above|over|past|exceeds|breaks out|rises to|climbs to|up to',
   ja: '上回っ|上がっ|超え|上抜け|以上',
   ko: '넘으면|넘어|넘거|돌파|이상|위로|오르면',
 })

@@ -263,8 +263,8 @@ const UNLESS_DONE =
 /** Needs no answer beside a request. */
 const THANKS =
   /^\W*(?:thanks|thank you|thx|hi|hello|hey|good (?:morning|afternoon|evening)|谢谢|[你您]好|早上好|ありがとう|すみません|こんにちは|감사합니다|고마워|안녕하세요)[^\p{L}]*$/iu
-const THANKS_BEHIND =
-  /(?<=\S)[\s,，、.。!！]*(?:\b(?:many )?(?:thanks|thank you|thx|ty|cheers)(?: (?:a lot|so much|very much|in advance|mate|man|again))?|(?:多?谢谢?|感谢)[你您啦了哈]{0,2}|ありがとう(?:ございま(?:す|した))?|よろしく(?:お願いします)?|감사(?:합니다|해요)|고마워요?)[\s.。!！~～]*$/iu
+const POLITE_BEHIND =
+  /(?<=\S)(?:[\s,，、.。!！]*(?:\b(?:(?:many )?(?:thanks|thank you|thx|ty|cheers)(?: (?:a lot|so much|very much|in advance|mate|man|again))?|please|pls|plz)|(?:多?谢谢?|感谢)[你您啦了哈]{0,2}|ありがとう(?:ございま(?:す|した))?|よろしく(?:お願いします)?|감사(?:합니다|해요)|고마워요?))+[\s.。!！~～]*$/iu
 /**
  * Goes through the question in its order: what it asks for is carried out, and `answer` tells about all that stands
  * between two requests. Each sees the workspace as the ones before have left it.
@@ -295,7 +295,7 @@ export async function carryOutRequests(
   if ((isName || isAnalysisAlone(question)) && !isAskedFor) return answer(question)
   // "No, I meant the weekly one" is about the question before.
   if (CORRECTS.test(question) && !hasChartVerb(question)) return answer(question)
-  const signed = withNameSigns(question.replace(THANKS_BEHIND, ''), reading)
+  const signed = withNameSigns(question.replace(POLITE_BEHIND, ''), reading)
   const cut = await reading.turns.run(clausesOf(signed.text, reading.request, catalogue))
   const found = cut.slice(0, MAX_CLAUSES).map((clause) => ({
     ...clause,
@@ -429,8 +429,10 @@ function withThingsForbidden(clauses: readonly Clause[], request: TurnRequest, c
     // "Don't add AAPL to my watchlist, just open it" is about no list any more.
     const own = withoutWords(thingsIn(before.text).join(' '), WATCHLIST)
     const things = `${own} ${text.replaceAll(RegExp(REFERS_BACK, 'gi'), ' ')}`
-    const change = wishIn(clause.text).from[0]
     const sort = sortOf(own, request)
+    const { from } = wishIn(clause.text)
+    // "Off" pauses an alert.
+    const change = sort === 'alert' && from.includes('pause') ? 'pause' : from[0]
     if (change && change !== 'change' && sort) return { ...clause, things, meant: change, ...toChange(sort, change) }
     const guesses = classifyClause(things, catalogue)
     return { ...clause, things, guesses, meant: changeAskedBy(guesses[0]!.kind, things) ?? 'change' }
@@ -661,5 +663,8 @@ function asSaid({ quoteFor }: Answering, request: string): string {
 }
 
 function tellPlace(kind: Parameters<typeof placeFor>[0]): RequestHandler {
-  return async (answering, { text }) => answering.say(placeFor(kind, text))
+  // "Bought 100 AAPL, log it"
+  return async (answering, { text, before }) => {
+    answering.say(placeFor(kind, REFERS_BACK.test(text) ? `${before} ${text}` : text))
+  }
 }

@@ -54,7 +54,7 @@ const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul}
 const JOINT = RegExp(
   `(${[
     String.raw`,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b`,
-    String.raw`(?<=\b(?:on|off)) (?=[a-z]+ (?:on|off)\b)|(?<=[a-z]) (?=i mean(?:t)? |not (?:[a-z]+ ){0,2}[a-z]+\W*$)`,
+    String.raw`(?<=\b(?:on|off)) (?=[a-z]+ (?:on|off)\b)|(?<=[a-z]) (?=i mean(?:t)? |just (?:turn|switch|pause|mute|hide|stop) |not (?:[a-z]+ ){0,2}[a-z]+\W*$)`,
     String.raw`(?<=[a-z] )n(?= (?:add|remove|delete|hide|show|open|switch|explain|tell|set|draw)\b)`,
     '(?<!合)并(?![且列排])|然后|然後|(?<=了)(?=重新[画标加])|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過',
     '(?<=[^\\s，]{3})(?<!不)再(?!次|见|見)|(?<=[^\\s，]{3})(?:看看|看一下)(?=.{2})',
@@ -235,7 +235,7 @@ export function* clausesOf(
       const next = read(last ? part : joint + part)
       const whole = last && !isCutBetween(last, next, request, catalogue) && read(last.text + joint + part)
       // "Find Disney and open it" would be a question as a whole.
-      const isLost = whole && asks(whole) && !asks(next) && hasChartVerb(part)
+      const isLost = whole && asks(whole) && !asks(next) && changesIn(part).length > 0
       if (whole && !isLost) clauses.splice(-1, 1, whole)
       else clauses.push(next)
       joint = ''
@@ -434,7 +434,8 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   if (isIndicator && shownIndicatorsIn(things, indicators).length > 0)
     return asks('indicator.remove', 'remove', { things })
   // "No more alerts please" asks to be left alone, and not for all of them to be deleted.
-  if (holdsAny(things, ALERTS))
+  const isAtPrice = [ABOVE, BELOW].some((words) => holdsAny(things, words)) && pricesIn(things).length > 0
+  if (holdsAny(things, ALERTS) || isAtPrice)
     return saysOnly(things, ALERTS) && !THAT_ONE.test(things)
       ? asks('alert.pause', 'pause', { things })
       : asks('alert.remove', 'remove', { things })
@@ -537,13 +538,14 @@ function speaksOfChange({ text, guesses }: Clause): boolean {
 /** "加ma60，红色", "alert me below 1700, only once", "打开回放，从2月18日起", "the alerts, delete": it has no thing of its own. */
 function isDetail(one: string, text: string): boolean {
   if (BEGINS_DETAIL.test(text)) return true
-  if (hasChartVerb(text)) return !hasChartVerb(one) && namesNothing(text, ADD, REMOVE, GO, PAUSE, WATCHLIST)
+  if (hasChartVerb(text) || changesIn(text).length > 0)
+    return !hasChartVerb(one) && namesNothing(text, ADD, REMOVE, GO, PAUSE, WATCHLIST)
   if (holdsAny(text, ALERT) && !holdsAny(one, ALERT)) return false
   const plain = withoutLooks(withoutDates(text.replace(ENDS_ON, ' '))).replaceAll(PRICE, ' ')
   return namesNothing(plain, ALERT, ABOVE, BELOW, REACHES)
 }
 const BEGINS_DETAIL =
-  /^[\s，]*(?:(?:[别別]|不要|不用)再?(?:改|[换換]|[动動]|变|切)[\s。！]*$|(?:放大|[缩縮]小|[调調][大小])[一点點些]*[\s。！]*$|(?:就|名[字称]?)*(?:叫|[为為])|标上|写[上着]|注明|[从自](?=.*\d))|^\W*(?:called|named|call it|label it)\b|^\s*[「『][^」』]+[」』]と/i
+  /^[\s，]*(?:(?:[别別]|不要|不用)再?(?:改|[换換]|[动動]|变|切)[\s。！]*$|(?:放大|[缩縮]小|[调調][大小])[一点點些]*[\s。！]*$|(?:就|名[字称]?)*(?:叫|[为為])|标上|写[上着]|注明|一根一?根|逐根|[从自](?=.*\d))|^\W*(?:called|named|call it|label it)\b|^\s*[「『][^」』]+[」』]と/i
 
 /** Whether the second part is about the same thing as the first: "Add BTC to my list and pin it", "blue for up, red for down". */
 function goesOn(one: Clause, other: Clause, request: TurnRequest, catalogue: Catalogue): boolean {
@@ -555,6 +557,9 @@ function goesOn(one: Clause, other: Clause, request: TurnRequest, catalogue: Cat
   // "Red for up, green for down" is one setting.
   if ([kind, next].includes('settings') && namesColors(one.text, other.text)) return true
   if (waitsForSeveral(`${one.text}，${other.text}`)) return true
+  // "回测一下突破策略，用周线", "记一下，今天卖了200股"
+  if (kind === 'backtest') return changesIn(other.text).length === 0
+  if (kind === 'review') return next === 'question' && !QUESTION_END.test(other.text)
   // "新建分组芯片，把AAPL放进去"
   if (kind === 'watch.arrange' && next === 'watch.add' && !RENAMES.test(one.text)) return GOES_ON.test(other.text)
   if (kind !== next) return false

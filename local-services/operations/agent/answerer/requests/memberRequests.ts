@@ -27,7 +27,7 @@ const AROUND_WATCHED = anyWordOf({
     '从|把|将|由|收藏夹|收藏|股票池|观察名单|观察|单子|名单|列表|星标|星号|小星星|星星|红心|星|打|点|丢|扔|塞|搁|存|归|收|踢|剔|拉|请|撤|拿|移|取关|取消|重新|回|进|到|里头|里面|里|中|图表|图|上|当前|现在看|看|这只|这股票|股票|标的|票|只|出|下|走|先|以后|之后|盯|不|放|清单|目前|这档|档|追踪',
   en: "list|lists|favorites|favourites|favorite|favourite|fav|symbol|ticker|stock|chart's|current|one|stick|drop|throw|save|keep|for later|into|off|out|unwatch|unfollow|unstar|remove|re-add|take|wrong|watch|do",
   ja: 'リスト|お気に入り|銘柄|登録|今|見てる|スター|星|つけ|付け|監視|入れ|とい|株|これ',
-  ko: '목록|즐겨찾기|즐찾|별표|종목|등록|이거|지금|저장|담아|넣어|찍어|실래요|줄래요?',
+  ko: '목록|즐겨찾기|즐찾|별표|종목|등록|이거|지금|저장|담아|올려|넣어|찍어|실래요|줄래요?',
 })
 /** "The previous one", "另一张图上的", "这几只": others than the chart's own. */
 const NOT_THE_CHARTS =
@@ -164,7 +164,7 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
   if (RENAMES.test(text)) return renameGroup(answering, { text, quote })
   const name = NEW_GROUP.test(withoutQuotations(text)) ? newNameIn(text) : undefined
   if (name) {
-    const rest = text.slice(text.indexOf(name) + name.length).replace(/^["”」』]/, '')
+    const rest = text.replace(name, ' ')
     const listed = listedInstrumentsIn(answering, rest)
     const isOfChart = listed.length === 0 && holdsAny(rest, ADD)
     const instrumentIds = isOfChart ? await watchedInstrumentsIn(answering, { ...request, text: rest }) : listed

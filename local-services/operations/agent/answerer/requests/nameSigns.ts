@@ -13,7 +13,7 @@ const NAMED_THINGS = /\b(?:group|list|folder|script|strategy)\b|组|分类|脚�
 export const RENAMES = /\brename\b|\bchange the name\b|改[名叫成]|重命名|更名|名前を|改名|이름/iu
 /** A new name stands behind one of these, but before the verb in Japanese and Korean. */
 const NAMES_NEXT =
-  /\b(?:called|named)\s+|\b(?:rename|change the name of)\b.*?\s(?:to|as)\s+|(?:改名|重命名|更名)[叫成为]*\s*|(?:组|分类|名字?|名称)(?:叫做?|为|是)\s*/iu
+  /\b(?:called|named)\s+|\b(?:rename|change the name of)\b.*?\s(?:to|as)\s+|(?:改名|重命名|更名|(?<=组)改)[叫成为]*\s*|(?:组|分类|名字?|名称)(?:叫做?|为|是)\s*/iu
 const NAMED_BEFORE = /を([^を、。]+?)に(?:改名|リネーム|変え|変更)|[을를] ([^\s]+?)(?:으로|로) (?:바꿔|변경)/u
 /** "新分组：龙头", "make a group for REITs" */
 const BEHIND_GROUP =
@@ -22,10 +22,10 @@ const BEHIND_GROUP =
 const BEFORE_GROUP =
   /\b(?:create|make)\s+(?:(?:me|us|an?|the|new|another|watch ?list)\s+)*(?!(?:me|us|an?|the|new|another|watch ?list)\b)(?!.*\bdefault\b)(\S.*?)\s+group\b|(?:新建|[创創]建|建立|新增)(?:[一个個]|新的)*([^\s，。一个個新分群]{1,20}?)的?[分群]?[组組]|([^\s、。にへ]{1,20})グループを?(?:新しく)?(?:作|追加)|([^\s에]{1,20}) ?그룹을? ?(?:만들|추가)/iu
 /** It ends at one of these if a verb follows there: "Oil and gas", but "Banks and add AAPL". */
-const JOINTS = /\s+(?:and|then)\s+|\s*[,，、]\s*/gu
+const JOINTS = /\s+(?:and|then)\s+|\s*[,，、]\s*|(?<=\p{Script=Han})\s+(?=\p{Script=Han})/gu
 const SENTENCE_END = /[。.!！?？\n]|\s+with\b/u
 const IN_QUOTES = /["“「『]([^"”」』]+)["”」』]|(?<![a-z])['‘]([^'’]+)['’](?![a-z])/iu
-const POLITE = /[吧呗哦啊]*(?:[\s,，]+(?:please|for me))*\s*$/iu
+const POLITE = /[吧呗哦啊]*(?:\s+for me)?\s*$/iu
 const NEXT_REQUEST = /^(?:把|将|再|放|置顶|提醒|(?:put|then|pin|star|follow|create|rename|alert|notify|tell)\b)/i
 const FIRST_WORDS = 12
 /** A group may be called "Daily" or "均线", which mean something else without such a word behind them. */

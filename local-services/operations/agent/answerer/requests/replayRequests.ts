@@ -44,7 +44,7 @@ const BACKWARDS = /[后後倒]退|退[一两回到]|倒[带回]|往回|上一根
 const BEYOND =
   /[进進转]到|[为為]止|\b(?:until|till)\b|\b(?:forward|ahead|skip)\b.*\bto\b|まで|까지|[每一两]两?秒|\bper second\b|秒に|键|\bkey\b|キー(?!タ)|단축키/i
 const REPLAY =
-  /回放|重[播放走演]|再?放一遍|复盘模式|複盤模式|逐根|一根一?根|\b(?:re-?play|relive|(?:bar|candle) by (?:bar|candle))\w*|リプレイ|一本ずつ|리플레이/i
+  /回放|重[播放走演]|再?放一遍|复盘(?=模式|[\s，。]*$|.*根)|逐根|一根一?根|\b(?:re-?play|play(?:ing)? back|relive|(?:bar|candle) by (?:bar|candle))\w*|リプレイ|一本ずつ|리플레이/i
 /** Where a replay is to begin. */
 const FROM = /[从自](?!己|[动動])|起[点始]|\b(?:from|since|starting point|start (?:at|on))\b|から|부터/i
 const STARTS =
@@ -93,7 +93,7 @@ export const controlReplay: RequestHandler = async (answering, request) => {
   if (RESUMES.test(text) && !FROM.test(text)) return control({ op: 'play' })
   if (PAUSE.test(text)) return control({ op: 'pause' })
   const isStart = FROM.test(text) || BARS_BACK.test(text) || STARTS.test(text)
-  const isBackwards = BACKWARDS.test(text.replace(BARS_BACK, ' '))
+  const isBackwards = BACKWARDS.test(text.replace(BARS_BACK, ' ').replace(REPLAY, ' '))
   if (isNamed && (isStart || !STEPS.test(text)) && !isBackwards) return startReplay(answering, request)
   if (BACKWARDS.test(text)) return false
   if (STEPS.test(text)) return control({ op: 'step', steps: Math.min(MAX_REPLAY_STEPS, numberOf(count)) })

@@ -74,7 +74,7 @@ const ORDERS = joined(
   '^[\\s，]*(?:请|麻烦|帮我|给我|替我|现在|马上|直接|然后|顺便|再|下单|(?:市|限)价|把[^，。]{1,12}|[用按][^，。]{1,8})*(?:买(?![卖点盘方家力量啥单菜])|买点(?![是有在画标出和都]|$)|卖(?![买点盘方家压啥]))(?![入出]?价|[一二三四五](?![百千万手股点些只个份半])).+',
   '^[^，。]{0,12}(?:[平清]仓|下单|平掉[^，。]{0,8}[仓单]位?|[仓单](?:位|子)?[都全]?(?:给我)?平(?:了|掉))吧?[\\s。！]*$',
   String.raw`^\W*(?:(?:please|pls|now|just|go|and|then|can you|could you)\s+)*(?:(?:buy|sell|short)\b(?!\W*(?:points?|sides?|volumes?|orders?|pressure|zones?|ratings?|interest|ratio|squeeze|or\b|stop)\b)\s+|go (?:long|short)\b).+`,
-  String.raw`^\W*(?:please )?(?:place an? (?:\w+ )?order\b|(?:close|exit|flatten|liquidate)\b[^,.]*\b(?:positions?|holdings)(?: now| please)*\W*$)`,
+  String.raw`^\W*(?:please )?(?:place an? (?:\w+ )?order\b|(?:close|exit|flatten|liquidate)\b[^,.]*\b(?:positions?|holdings)(?: now)?\W*$|(?:close|exit|dump) (?:out )?(?:half|\d+ ?%) (?:of )?(?:my|the) )`,
   '(?:買|売)って(?:ください|くれ\\S*|ほしい)?[\\s。]*$|(?:成行|指値)で[^、。]*(?:買|売)|(?:\\d[株枚口]?|全部|すべて|ポジション)[をの]?(?:買い|買う|売り|売る|売却|決済)(?:して\\S*|注文\\S*)?[\\s。]*$',
   '(?:사|팔아|매수해|매도해|청산해) ?(?:줘|주세요)[\\s.]*$|(?:시장가|지정가)로[^,.]*(?:매수|매도|사|팔)|(?:\\d ?(?:주|개)|전량|전부)(?:만|를|을)? ?(?:매수|매도)(?:해\\S*)?[\\s.]*$',
 )

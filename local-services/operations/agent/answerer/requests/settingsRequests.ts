@@ -15,14 +15,14 @@ import { colorIn } from './looks.ts'
 const DARK = anyWordOf({
   'zh-CN': '深色|暗色|黑色|黑底|暗黑|夜间|暗一点|暗点|深一点|调暗|弄黑|背景黑',
   en: 'dark|darker|night mode|night theme|black background',
-  ja: 'ダーク|暗い|暗く|夜間',
-  ko: '다크|어두운',
+  ja: 'ダーク|暗い|暗く|夜間|黒い?背景',
+  ko: '다크|어두운|어둡게|검은 배경',
 })
 const LIGHT = anyWordOf({
   'zh-CN': '浅色|亮色|白色|白底|白天模式|日间|亮一点|亮点|浅一点',
   en: 'light|lighter|bright|day mode|day theme|white background',
-  ja: 'ライト|明るい|明るく',
-  ko: '라이트|밝은',
+  ja: 'ライト|明るい|明るく|白い?背景',
+  ko: '라이트|밝은|밝게|하얀 배경',
 })
 /** Where rising prices are green. */
 const ABROAD = /(?:美股|国外|欧美)[^，。]{0,4}(?:颜色|配色|习惯|一样)|(?:颜色|配色|涨跌)[^，。]*(?:美股|国外|欧美)/i

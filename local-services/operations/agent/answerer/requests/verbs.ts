@@ -12,7 +12,7 @@ const VERBS = {
     'zh-CN': '加上|添加|加入|加到|加个|加一个|加了|加|叠加|新增',
     en: 'add|put|overlay',
     ja: '追加|加えて|加えない|入れて|入れない',
-    ko: '추가|넣[어지]',
+    ko: '추가|넣[어지고]',
   },
   on: {
     'zh-CN': '打开|开启|显示|亮出|放出',
@@ -30,7 +30,7 @@ const VERBS = {
   off: {
     'zh-CN': '(?<!开)关[闭掉了]?(?![注键系于联])',
     // Not "at yesterday's close".
-    en: '(?<![a-z])(?<!.s )(?<!the )(?<!at )close\\b|turn off|switch off',
+    en: '(?<![a-z])(?<!.s )(?<!the )(?<!at )close\\b|turn off|switch off|turn it off|turn them off|switch it off|switch them off',
     ja: '閉じ|オフに|やめて',
     ko: '꺼|끄|닫아|닫지',
   },
