@@ -50,7 +50,8 @@ export function conditionsOf(text: string): string[] {
 function saysCondition(text: string): boolean {
   if (hasChartVerb(text)) return false
   const tellsMove = [ABOVE, BELOW, REACHES].some((words) => holdsAny(text, words))
-  return holdsSign(text) || ((tellsMove || namesIndicator(text)) && /\d/.test(text))
+  // "MACD golden cross"
+  return takeSign(takeIndicator(text)) !== undefined || ((tellsMove || namesIndicator(text)) && /\d/.test(text))
 }
 
 const TIMEFRAME_UNSUPPORTED: Texts = {
@@ -62,19 +63,13 @@ const TIMEFRAME_UNSUPPORTED: Texts = {
 }
 
 /** "Tell me the golden crosses" asks for them, and "tell me when there is one" for an alert. */
-const TELLS_WHEN = anyWordOf({
-  'zh-CN': '时|就|后|当|如果|一旦|提醒|通知|预警|报警|叫我|喊我|告诉我|告诉一声|警示|跟我说|跟我讲',
-  en: 'when|if|once|as soon as|alert|notify|remind',
-  ja: 'たら|時に|通知|アラート|時|後',
-  ko: '면|때|알림',
-})
+const TELLS_WHEN = anyWord(
+  '时|就|后|当|如果|一旦|提醒|通知|预警|报警|叫我|喊我|告诉我|告诉一声|警示|跟我说|跟我讲|when|if|once|as soon as|alert|notify|remind|たら|時に|通知|アラート|時|後|면|때|알림',
+)
 /** What else stands in such sentences. */
-const AROUND = anyWordOf({
-  'zh-CN': '就|出现|形成|发生|收盘价|收盘|线',
-  en: 'makes|make|forms|there is|closes|close|crosses|on|the',
-  ja: '出|形成し|なっ|終値|し|線',
-  ko: '나오|발생하|생기|종가',
-})
+const AROUND = anyWord(
+  '就|出现|形成|发生|收盘价|收盘|线|makes|make|forms|there is|closes|close|crosses|on|the|出|形成し|なっ|終値|し|線|나오|발생하|생기|종가',
+)
 
 /** Where overbought and oversold begin for each indicator, as in the editor of the alerts panel. */
 export const OVER_LEVELS: Partial<Record<string, { rises_to: number; falls_to: number }>> = {
@@ -159,11 +154,6 @@ export async function alertAtSigns(
 ): Promise<void> {
   if (isTimeframeUnsupported) return answering.say(TIMEFRAME_UNSUPPORTED)
   for (const indicator of signs) await answering.use('create_price_alert', { ...alert, indicator })
-}
-
-/** Such as "MACD golden cross". */
-export function holdsSign(text: string): boolean {
-  return takeSign(takeIndicator(text)) !== undefined
 }
 
 export function namesIndicator(text: string): boolean {

@@ -41,18 +41,12 @@ const AT_LEVEL = {
 const SIDES = ['support', 'resistance'] as const
 
 const PERCENT = /(\d+(?:\.\d+)?)\s*(?:[%％]|percent|个点)/i
-const RISES = anyWordOf({
-  'zh-CN': '涨幅|上涨|涨|升|高于现价|比现价高',
-  en: 'up|rises|rise|gains|gain|climbs|jumps|higher|above the current price|over the current price',
-  ja: '上がっ|上が|上昇|現在値より\\s*高くなっ|高く',
-  ko: '오르|상승|현재가보다\\s*높아지|높',
-})
-const FALLS = anyWordOf({
-  'zh-CN': '跌幅|下跌|跌|降|回撤|回档|低于现价|比现价低',
-  en: 'down|falls|fall|drops|drop|loses|dips|lower|below the current price|under the current price',
-  ja: '下がっ|下が|下落|現在値より\\s*安くなっ|安く',
-  ko: '내리|떨어|빠지|하락|현재가보다\\s*낮아지|낮',
-})
+const RISES = anyWord(
+  '涨幅|上涨|涨|升|高于现价|比现价高|up|rises|rise|gains|gain|climbs|jumps|higher|above the current price|over the current price|上がっ|上が|上昇|現在値より\\s*高くなっ|高く|오르|상승|현재가보다\\s*높아지|높',
+)
+const FALLS = anyWord(
+  '跌幅|下跌|跌|降|回撤|回档|低于现价|比现价低|down|falls|fall|drops|drop|loses|dips|lower|below the current price|under the current price|下がっ|下が|下落|現在値より\\s*安くなっ|安く|내리|떨어|빠지|하락|현재가보다\\s*낮아지|낮',
+)
 const IS_AT_PERCENT: Texts = {
   'zh-CN': '较现价 {change} 就是 {price}。',
   'zh-TW': '較現價 {change} 就是 {price}。',
@@ -168,7 +162,9 @@ async function instrumentOf(answering: Answering, request: ClauseRequest, about 
 async function alertAtPrices(answering: Answering, request: ClauseRequest, prices: number[]): Promise<void> {
   const { text, quote } = request
   const unclearBefore = answering.clarifications.length
-  const instrumentIds = await instrumentOf(answering, request, withoutPrices(text, prices))
+  // An instrument may be named by a number, too.
+  const about = text.replaceAll(PRICE, (written) => (prices.includes(priceIn(written)!) ? ' ' : written))
+  const instrumentIds = await instrumentOf(answering, request, about)
   if (instrumentIds.length === 0) return
   // Which of several prices belongs to which of several instruments, nobody can tell.
   const isMixed = instrumentIds.length > 1 || answering.clarifications.length > unclearBefore
@@ -227,11 +223,6 @@ function percentIn(text: string): number | undefined {
   const ways = [RISES, FALLS].some((words) => holdsAny(text, words)) ? [RISES, FALLS] : [ABOVE, BELOW]
   const [rises, falls] = ways.map((words) => holdsAny(text, words))
   return percent > 0 && rises !== falls ? (rises ? percent : -percent) : undefined
-}
-
-/** An instrument may be named by a number, too. */
-function withoutPrices(text: string, prices: readonly number[]): string {
-  return text.replaceAll(PRICE, (written) => (prices.includes(priceIn(written)!) ? ' ' : written))
 }
 
 /** The number of an index is no price. */

@@ -1,6 +1,5 @@
 // Which of the chart's own analyses a request names, or a part of one: "缠论", "the Wyckoff phases", "把中枢关掉".
-import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
-import { sameText } from '#local-services/operations/api/languages.ts'
+import { anyWord, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import type { AdvancedIndicatorType } from '#packages/core/indicators/IndicatorConfig.ts'
 import { choicesIn } from './verbs.ts'
 
@@ -62,8 +61,5 @@ export function partsOfAnalysisIn(text: string, analysis: AdvancedIndicatorType)
 }
 
 function rowsOf<Choice extends string>(rows: Record<Choice, string>) {
-  return Object.entries<string>(rows).map(([choice, words]) => ({
-    choice: choice as Choice,
-    words: anyWordOf(sameText(words)),
-  }))
+  return Object.entries<string>(rows).map(([choice, words]) => ({ choice: choice as Choice, words: anyWord(words) }))
 }

@@ -15,7 +15,7 @@ import { ALERT } from './alertConditions.ts'
 import { addAlert } from './alertRequests.ts'
 import { isAnalysisAlone, namesAnalysis, withoutAnalyses } from './analysesInRequest.ts'
 import { openChart, setTimeframe, showAnalysis } from './chartRequests.ts'
-import { chartsInRequest, nameOtherCharts, namesShownChart, namesUpperOrLower } from './chartsInRequest.ts'
+import { chartsInRequest, nameOtherCharts, SHOWN_CHART, namesUpperOrLower } from './chartsInRequest.ts'
 import { ADD, changeAskedBy, changesIn, GO, hasChartVerb, HIDES, MARK, OTHERS, PAUSE, REMOVE, SET } from './verbs.ts'
 import {
   clauseOf,
@@ -627,7 +627,7 @@ function chartsMeantIn(
   const others = about === 'instrument' ? [] : listedInstrumentsIn(answering, withoutAnalyses(text))
   if (about === 'whatIsShown' && namesUnlisted(answering, text)) return { chartIds: [], rest: text }
   // "Take the averages off the weekly chart" when none shows weeks.
-  const { timeframe = request.context?.interval } = namesShownChart(text) ? (findTimeframe(text) ?? {}) : {}
+  const { timeframe = request.context?.interval } = SHOWN_CHART.test(text) ? (findTimeframe(text) ?? {}) : {}
   const changesWhatIsThere = about === 'whatIsShown' && (takesAway !== undefined || kind.endsWith('.change'))
   if (changesWhatIsThere && timeframe !== request.context?.interval) return { chartIds: [], rest: text }
   if (others.every((id) => id === request.context?.instrumentId)) return undefined

@@ -9,7 +9,7 @@ import {
 } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { GO } from './verbs.ts'
 import { analysesIn, NO_SETTING, partsOfAnalysisIn } from './analysesInRequest.ts'
-import { namesShownChart } from './chartsInRequest.ts'
+import { SHOWN_CHART } from './chartsInRequest.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
 
@@ -94,7 +94,7 @@ function neighbourIn(text: string, interval = ''): string | undefined {
 /** The timeframe beside what else a chart is to show: "hollow candles on the hourly". */
 export async function showNamedTimeframe(answering: Answering, { text, quote }: ClauseRequest): Promise<void> {
   const { timeframe } = findTimeframe(text) ?? {}
-  if (timeframe && !namesShownChart(text)) await showTimeframe(answering, quote, timeframe)
+  if (timeframe && !SHOWN_CHART.test(text)) await showTimeframe(answering, quote, timeframe)
 }
 
 /** The chart of another instrument may be in this timeframe already, which is then no refusal. */

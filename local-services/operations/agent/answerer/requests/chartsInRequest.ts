@@ -54,13 +54,8 @@ const ALL = RegExp(
   String.raw`(?:[两二三四六九2-9][个個张張]|所有的?|全部的?|每[个個张張])${CHART}(?:表)?(?=.{0,4}(?:都|全|一起|各)|[^，。]{0,2}[加切换換改])|\b(?:both|all|every|(?:all |the |my )+(?:two|three|four|six|nine|[23469]))(?: of)?(?: the| my)? (?:charts?|panes?|windows?)\b|(?:両方|すべて|全部)のチャート|(?:모든|두) ?차트`,
   'i',
 )
-/** "Remove KDJ from the hourly chart" names it by what it shows. */
-const SHOWN = /\b(?:on|from|in|of) the [\w -]+ chart\b|[在从]?[^，。]{1,6}(?:图|图)(?:上|里|中)/i
-
-/** "On the weekly chart" says which chart is meant, and not what it is to show. */
-export function namesShownChart(text: string): boolean {
-  return SHOWN.test(text)
-}
+/** "Remove KDJ from the hourly chart" names it by what it shows, and not what it is to show. */
+export const SHOWN_CHART = /\b(?:on|from|in|of) the [\w -]+ chart\b|[在从]?[^，。]{1,6}(?:图|图)(?:上|里|中)/i
 
 /** "AAPL on the left and ETH on the right" speaks of two charts, even if there is only one yet. */
 export function nameOtherCharts(one: string, other: string): boolean {
@@ -114,8 +109,8 @@ export function chartsInRequest(text: string, { context, layout }: TurnRequest):
     )
     return { chartIds, rest: found.reduce((rest, [words]) => rest.replace(words, ' '), text) }
   }
-  const shown = SHOWN.exec(text)?.[0] ?? ''
+  const shown = SHOWN_CHART.exec(text)?.[0] ?? ''
   const { timeframe } = findTimeframe(shown) ?? {}
   const showing = panes.filter(({ interval }) => interval === timeframe)
-  return showing.length === 1 ? only(SHOWN, showing) : undefined
+  return showing.length === 1 ? only(SHOWN_CHART, showing) : undefined
 }

@@ -3,7 +3,7 @@ import type { Answering } from '#local-services/operations/agent/answerer/Answer
 import { datesInQuestion, minutesIn } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { readersZoneOf } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
-import { anyWord, anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import { anyWord, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { isDailyOrLonger } from '#local-services/operations/agent/tools/chosenSeries.ts'
 import type { WorkspaceChange } from '#local-services/operations/agent/tools/actions/workspaceTools.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
@@ -123,12 +123,9 @@ const MIN_BARS_IN_VIEW = 4
 const LAST_BARS =
   /(?:最近|最[后後]|近|只[留看])的?\s*(\d{1,3})\s*[根個个]|\b(?:last|latest|past|newest) (\d{1,3}) (?:bars|candles|candlesticks)\b|(?:直近|最后|最後)の?(\d{1,3})本|(?:최근|마지막) ?(\d{1,3})개/i
 
-const ZOOM = anyWordOf({
-  'zh-CN': '放大到|缩放到|只看|只显示|定位到|跳到|滚动到|移到|卷动到',
-  en: 'zoom to|zoom in on|zoom into|scroll to|jump to|go to|go back to|take me to',
-  ja: 'ズーム|移動|スクロール',
-  ko: '확대|이동|스크롤',
-})
+const ZOOM = anyWord(
+  '放大到|缩放到|只看|只显示|定位到|跳到|滚动到|移到|卷动到|zoom to|zoom in on|zoom into|scroll to|jump to|go to|go back to|take me to|ズーム|移動|スクロール|확대|이동|스크롤',
+)
 
 /** How many times the present span of time is to be shown. */
 const ZOOM_STEPS: readonly { words: RegExp; factor: number }[] = [

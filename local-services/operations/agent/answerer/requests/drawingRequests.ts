@@ -6,7 +6,7 @@ import { tellUnreadable } from '#local-services/operations/agent/answerer/instru
 import { tellTrendLine } from '#local-services/operations/agent/answerer/patternTopics.ts'
 import { takeBars, tellBars } from '#local-services/operations/agent/answerer/tellBars.ts'
 import { tellMove, tellPrices } from '#local-services/operations/agent/answerer/tellSummary.ts'
-import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import { anyWord, anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { shapesOfLevels } from '#local-services/operations/agent/actions/shapesOfLevels.ts'
 import type { ShapeArguments } from '#local-services/operations/agent/tools/actions/chartTools.ts'
 import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
@@ -28,7 +28,7 @@ import {
   ONE_OF_THEM,
   OWN,
   takeLabel,
-  tellWhichDrawing,
+  WHICH_DRAWING,
   typesNamed,
   wordsFor,
 } from './drawingsInRequest.ts'
@@ -40,12 +40,9 @@ import { withoutQuotations } from './requestIn.ts'
 import { LIST } from './spared.ts'
 import { moveIn, shiftIn, withPricesInDigits } from './spokenPrices.ts'
 
-const LEVELS = anyWordOf({
-  'zh-CN': '关键价位|关键位|支撑|阻力|压力位|压力|高低点|高点|低点',
-  en: 'level|levels|key level|key levels|support|resistance|highs and lows|high and low',
-  ja: '節目|支持線|抵抗線|サポート|レジスタンス',
-  ko: '주요 가격대|가격대|지지선|저항선|지지|저항',
-})
+const LEVELS = anyWord(
+  '关键价位|关键位|支撑|阻力|压力位|压力|高低点|高点|低点|level|levels|key level|key levels|support|resistance|highs and lows|high and low|節目|支持線|抵抗線|サポート|レジスタンス|주요 가격대|가격대|지지선|저항선|지지|저항',
+)
 
 const PRESENT_PRICE =
   /[现現最当][在新前]?价|\b(?:current|present|last|latest|market) price\b|\bwhere (?:it|the price) is\b|現在値|今の価格|현재가|지금 가격/i
@@ -170,7 +167,7 @@ export const changeDrawing: RequestHandler = async (answering, request) => {
     return drawLines(answering, request, [move.moved(last.price)])
   }
   const [line, ...others] = named && named !== 'horizontalLine' ? [] : linesAt(answering, from)
-  if (!line || others.length > 0 || ONE_OF_THEM.test(rest)) return tellWhichDrawing(answering)
+  if (!line || others.length > 0 || ONE_OF_THEM.test(rest)) return answering.say(WHICH_DRAWING)
   const price = move.moved(line.points[0]!.price)
   const instrument = answering.instrument()
   const patch = { price: instrument ? quotedPrice(instrument, price) : price }
@@ -207,8 +204,8 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
   if (change === undefined) return false
   const type = findDrawingType(text) ?? (isForAll || holdsAny(text, AGENTS) ? '' : undefined)
   if (type === undefined && indicatorsNamedIn(text, indicators).length > 0) return false
-  if (type === undefined) return saysOnly(text, ...AROUND) ? takeBack(answering, request) : tellWhichDrawing(answering)
-  if (ONE_OF_THEM.test(text)) return tellWhichDrawing(answering)
+  if (type === undefined) return saysOnly(text, ...AROUND) ? takeBack(answering, request) : answering.say(WHICH_DRAWING)
+  if (ONE_OF_THEM.test(text)) return answering.say(WHICH_DRAWING)
   const isRemoval = change === 'remove'
   const edit = async (which: { ids: string[] } | { type: string } | { all: true }) => {
     const patch = isRemoval ? {} : { patch: { visible: change === 'show' } }
@@ -217,20 +214,20 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
   const [price, ...others] = linePricesIn(text)
   if (price !== undefined) {
     const meant = others.length > 0 ? [] : linesAt(answering, price)
-    return meant.length === 1 ? edit({ ids: [meant[0]!.id] }) : tellWhichDrawing(answering)
+    return meant.length === 1 ? edit({ ids: [meant[0]!.id] }) : answering.say(WHICH_DRAWING)
   }
   const areAgents = areAgentsDrawings(text)
   const isOfPanel = areAgents && isRemoval && indicatorsNamedIn(text, indicators).length > 0
   // "The lines of last month" and "those on the weekly chart" are some of them, and nobody could tell which.
-  if (!isOfPanel && !saysOnly(text, ...wordsFor(type), ...AROUND)) return tellWhichDrawing(answering)
+  if (!isOfPanel && !saysOnly(text, ...wordsFor(type), ...AROUND)) return answering.say(WHICH_DRAWING)
   const { drawingTypes: sparedTypes, areAgentsMarks } = spared
   // "Hide the others" beside something that is to stay, which may be any of them.
-  if (REST.test(text) && sparedTypes.length === 0 && !areAgentsMarks) return tellWhichDrawing(answering)
+  if (REST.test(text) && sparedTypes.length === 0 && !areAgentsMarks) return answering.say(WHICH_DRAWING)
   const { drawings: known = [], total = 0 } = userDrawings ?? {}
   const drawings = known.filter((one) => isDrawingOf(type, one.type))
   const editUsers = async () => {
     // Only those of the question's own chart are known.
-    if (!userDrawings || (drawings.length > 1 && ONE.test(text))) return tellWhichDrawing(answering)
+    if (!userDrawings || (drawings.length > 1 && ONE.test(text))) return answering.say(WHICH_DRAWING)
     if (type === '' && sparedTypes.length === 0) return total > 0 ? edit({ all: true }) : undefined
     if (total === known.length) return drawings.length > 0 ? edit({ ids: drawings.map(({ id }) => id) }) : undefined
     // Older drawings didn't travel with the question. The page finds those of a type.

@@ -93,7 +93,7 @@ export const AGENTS = anyWordOf({
 export const ONE_OF_THEM =
   /\b(?:last|latest|newest|first|oldest|upper|lower|red|green|blue|yellow|orange|purple)\b|最[后後新早]|第[一二三]|[红绿蓝橙紫]|黄(?!金)|上面|下面|最后|最後|赤|緑|青|마지막|첫|빨간|파란|초록/i
 
-const WHICH: Texts = {
+export const WHICH_DRAWING: Texts = {
   'zh-CN': '还不清楚指的是哪一条。在图上选中它，就可以修改或删除。',
   'zh-TW': '還不清楚指的是哪一條。在圖上選取它，就可以修改或刪除。',
   en: 'It is not clear which one is meant. Select it on the chart to change or delete it.',
@@ -150,11 +150,6 @@ export function takeLabel(text: string): { label?: string; rest: string } {
   return found && label ? { label: label.trim(), rest: text.replace(found, ' ') } : { rest: text }
 }
 
-/** "The line at 2000". */
-export function namesLineAt(text: string): boolean {
-  return linePricesIn(text).length > 0
-}
-
 /** How far a line may lie from the price by which it is named. */
 const SAME_PRICE = 0.005
 
@@ -173,11 +168,7 @@ export function isNear(price: number, named: number): boolean {
 /** "The one at 2000", "一万四那条": it stands there already. */
 export function namesStandingLine(text: string): boolean {
   const written = withPricesInDigits(text)
-  return STANDS.test(written) && namesLineAt(written)
+  return STANDS.test(written) && linePricesIn(written).length > 0
 }
 const STANDS =
   /\d(?:的|[那这])[那这]?一?[条根]|[那这][条根][^，。]{0,4}\d|\bthe (?:one|line) (?:at|on) \d|\d(?:の線|에 있는 선)/i
-
-export function tellWhichDrawing(answering: Answering): void {
-  answering.say(WHICH)
-}

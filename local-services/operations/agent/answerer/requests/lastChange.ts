@@ -11,7 +11,7 @@ import type { ChartOp, ChartOpReceipt } from '#packages/core/agent/actions/Chart
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import { ADD, GO, HIDES, OTHERS, SET, visibilityAskedIn } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
-import { findDrawingType, linePricesIn, linesAt, namesStandingLine, tellWhichDrawing } from './drawingsInRequest.ts'
+import { findDrawingType, linePricesIn, linesAt, namesStandingLine, WHICH_DRAWING } from './drawingsInRequest.ts'
 import { indicatorsNamedIn, shownIndicatorsIn, shownNames, styleIn } from './indicatorsInRequest.ts'
 import { looksIn, withoutLooks } from './looks.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
@@ -145,7 +145,7 @@ export async function takeBack(
     await answering.use('set_chart_indicator', { quote, op: 'close', indicatorId })
   }
   if (spokenOf.length > 0) return
-  if (findDrawingType(before)) return tellWhichDrawing(answering)
+  if (findDrawingType(before)) return answering.say(WHICH_DRAWING)
   const last = lastChange(answering, isMeant)
   // "Delete everything" takes nothing back.
   if (!last) return answering.say(holdsAny(text, OTHERS) ? NAME_EACH : ABOUT_LAST.nothing)
@@ -258,12 +258,12 @@ export const restyle: RequestHandler = async (answering, { text, quote, details 
     const [price, ...others] = linePricesIn(withPricesInDigits(text))
     if (price !== undefined) {
       const [line, ...more] = others.length > 0 ? [] : linesAt(answering, price)
-      if (!line || more.length > 0) return tellWhichDrawing(answering)
+      if (!line || more.length > 0) return answering.say(WHICH_DRAWING)
       await answering.use('edit_member_drawings', { quote, op: 'update', ids: [line.id], patch: look })
       return
     }
     const isUnclear = type === '' && !NAMES_DRAWINGS.test(text) && request.userDrawings.drawings.length > 1
-    if (isUnclear) return tellWhichDrawing(answering)
+    if (isUnclear) return answering.say(WHICH_DRAWING)
     const which = type ? { type } : { all: true }
     await answering.use('edit_member_drawings', { quote, op: 'update', ...which, patch: look })
     return

@@ -35,12 +35,9 @@ const AROUND = anyWordOf({
   ja: 'ミュートを|無効に|オフ|オン|設定した|価格|私|円|へ',
   ko: '무음|일시|전체|가격|멈춘|중지한|시작|원|과|와',
 })
-const MOVES = anyWordOf({
-  'zh-CN': '改到|移到|移动|换成|挪到|改|调高|调低|调|往上|往下|上移|下移|移|挪|拖|提到|放回|设|一点',
-  en: 'move|lower|raise|drag|bump|shift|update|edit|should be|down|instead',
-  ja: '移動|移し|上げて|下げて|ずらして',
-  ko: '옮겨|올려|내려|수정|맞춰',
-})
+const MOVES = anyWord(
+  '改到|移到|移动|换成|挪到|改|调高|调低|调|往上|往下|上移|下移|移|挪|拖|提到|放回|设|一点|move|lower|raise|drag|bump|shift|update|edit|should be|down|instead|移動|移し|上げて|下げて|ずらして|옮겨|올려|내려|수정|맞춰',
+)
 /** One alone, so that several can't be meant. */
 const ONE =
   /\balert\b(?!.*\b(?:all|every|each|both)\b)(?<!\b(?:all|every|each|both)\b.*)|[这那](?:[个個条]|提醒|预警|警示)|一[个個条]|[こそあ]のアラート|(?:이|그) ?알림/i

@@ -108,11 +108,12 @@ async function changeList(
   const { text, quote } = request
   if (!named && namesGroup(answering, text)) return answering.say(NO_GROUP)
   const group = named && { groupId: named.group.id }
-  if (group && op === 'remove' && isAboutGroup(named.rest)) {
+  const rest = named?.rest ?? text
+  if (group && op === 'remove' && !OUT_OF_GROUP.test(rest) && namesNothing(rest, WATCHLIST, REMOVE, TAKES_OFF)) {
     await answering.use('manage_watchlist_group', { quote, op: 'delete', ...group })
     return
   }
-  const instrumentIds = await watchedInstrumentsIn(answering, { ...request, text: named?.rest ?? text })
+  const instrumentIds = await watchedInstrumentsIn(answering, { ...request, text: rest })
   if (instrumentIds.length > 0) await answering.use('change_watchlist', { quote, op, instrumentIds, ...group })
 }
 
@@ -208,8 +209,4 @@ async function renameGroup(
 /** "Add Azure Dragon Group to my watchlist" names only a company. */
 function namesGroup({ reading }: Answering, text: string): boolean {
   return NAMED_LIST.test(text) || GROUP.test(namesInQuestion(text, reading.markets.catalogue).rest)
-}
-
-function isAboutGroup(rest: string): boolean {
-  return !OUT_OF_GROUP.test(rest) && namesNothing(rest, WATCHLIST, REMOVE, TAKES_OFF)
 }

@@ -121,7 +121,9 @@ async function startReplay(answering: Answering, request: ClauseRequest): Promis
   const rest = dateless.replaceAll(/['’]s\b/g, ' ')
   const isPlain = saysOnly(rest, ...[REPLAY, FROM].map((words) => new RegExp(words, 'gi')), AROUND)
   const back = BARS_BACK.exec(text)?.[1]
-  const named = back ? (await lastBars(answering, Number(back)))?.from : startNamedIn(answering, text)
+  const [moment] = momentsIn(answering, text)
+  const ofDays = moment === undefined ? spanIn(answering, text)?.from : new Date(moment).toISOString()
+  const named = back ? (await lastBars(answering, Number(back)))?.from : ofDays
   // A day that is still to come, or that no month has.
   const namesOther = dateless !== dated || THERE.test(text) || namesUnlisted(answering, request.before)
   const isElsewhere = !named && namesOther
@@ -131,9 +133,4 @@ async function startReplay(answering: Answering, request: ClauseRequest): Promis
   const from = named ?? new Date((visibleFromMs + visibleToMs) / 2).toISOString()
   await answering.use('control_replay', { quote, op: 'start', from })
   if (speed) await answering.use('control_replay', { quote, op: 'set_speed', speed: speedIn(speed)! })
-}
-
-function startNamedIn(answering: Answering, text: string): string | undefined {
-  const [moment] = momentsIn(answering, text)
-  return moment === undefined ? spanIn(answering, text)?.from : new Date(moment).toISOString()
 }

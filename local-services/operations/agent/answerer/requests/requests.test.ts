@@ -113,6 +113,7 @@ test.each<[string, string[]]>([
   ['Add SMA 20, 50 and 200', ['MA open 5 10 20 50 200']],
   ['切到周线并显示布林带', ['1w', 'BOLL open']],
   ['成交量别显示了，网格也关了', ['set_volume_pane', 'showGrid false']],
+  ['不要网格', ['showGrid false']],
   ['把AAPL从自选里去掉，加上BTC', ['add BTC/USDT']],
   ['把以太坊、比特币加入自选', ['add BTC/USDT', 'add ETH/USDT']],
   ['Add AAPL to my watchlist and open BTC', ['add AAPL', 'open BTC/USDT']],
@@ -459,6 +460,21 @@ test.each<[string, string[]]>([
   ['把右边图那只加自选', ['add AAPL']],
   ['Add all of these to the watchlist', []],
   ['I want to follow bitcoin, add it', ['add BTC/USDT']],
+  // As people type who are in a hurry
+  ['pls dont delete my alerts just turn them off', ['pause own', 'pause other']],
+  ['提醒太多了，先都停了吧，别删', ['pause own', 'pause other']],
+  ['AAPL跌破150那个不要了', ['delete other']],
+  ['change my 2100 alert to 2150 pls', ['set_threshold own 2150']],
+  ['跌到1950叫我下，顺便涨到2100也叫我', ['alert 600519.SH price_below 1950', 'alert 600519.SH price_above 2100']],
+  [
+    'ping me pls if btc dips under 100k or goes past 120k',
+    ['alert BTC/USDT price_below 100000', 'alert BTC/USDT price_above 120000'],
+  ],
+  ['从2月初开始复盘，一根一根放', ['replay from 2026-01-31']],
+  ['白い背景にして', ['theme']],
+  // The details of a backtest and of a note change no chart
+  ['回测一下突破策略，用周线', []],
+  ['bought 100 aapl at 180 yesterday, log it', []],
 ])('"%s"', async (text, changes) => {
   expect(changesOf(await ask(text))).toEqual(changes)
 })

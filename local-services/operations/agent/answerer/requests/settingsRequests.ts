@@ -1,6 +1,6 @@
 // Requests about how the program looks and behaves.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import { anyWord, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import en from '#locales/settings/tabs/en.ts'
 import ja from '#locales/settings/tabs/ja.ts'
@@ -12,18 +12,12 @@ import { chartTypeIn } from './chartTypesInRequest.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
 import { colorIn } from './looks.ts'
 
-const DARK = anyWordOf({
-  'zh-CN': '深色|暗色|黑色|黑底|暗黑|夜间|暗一点|暗点|深一点|调暗|弄黑|背景黑',
-  en: 'dark|darker|night mode|night theme|black background',
-  ja: 'ダーク|暗い|暗く|夜間|黒い?背景',
-  ko: '다크|어두운|어둡게|검은 배경',
-})
-const LIGHT = anyWordOf({
-  'zh-CN': '浅色|亮色|白色|白底|白天模式|日间|亮一点|亮点|浅一点',
-  en: 'light|lighter|bright|day mode|day theme|white background',
-  ja: 'ライト|明るい|明るく|白い?背景',
-  ko: '라이트|밝은|밝게|하얀 배경',
-})
+const DARK = anyWord(
+  '深色|暗色|黑色|黑底|暗黑|夜间|暗一点|暗点|深一点|调暗|弄黑|背景黑|dark|darker|night mode|night theme|black background|ダーク|暗い|暗く|夜間|黒い?背景|다크|어두운|어둡게|검은 배경',
+)
+const LIGHT = anyWord(
+  '浅色|亮色|白色|白底|白天模式|日间|亮一点|亮点|浅一点|light|lighter|bright|day mode|day theme|white background|ライト|明るい|明るく|白い?背景|라이트|밝은|밝게|하얀 배경',
+)
 /** Where rising prices are green. */
 const ABROAD = /(?:美股|国外|欧美)[^，。]{0,4}(?:颜色|配色|习惯|一样)|(?:颜色|配色|涨跌)[^，。]*(?:美股|国外|欧美)/i
 /** "红绿颜色对调", "swap red and green" */

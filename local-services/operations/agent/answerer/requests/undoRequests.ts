@@ -66,7 +66,9 @@ export const undo: RequestHandler = async (answering, request) => {
     return isOfDrawings ? answering.say(ABOUT_LAST.onChart) : takeBack(answering, request, { isMeant: isRemoval })
   }
   const isMeant = changeNamedIn(answering, text)
-  const isEarlierLeft = SEVERAL.test(text) && changeBefore(answering, isMeant)
+  const last = lastChange(answering, isMeant)?.action
+  const isEarlierLeft =
+    last && SEVERAL.test(text) && lastChange(answering, (action) => action !== last && isMeant(action))
   await takeBack(answering, request, { isMeant })
   if (isEarlierLeft) {
     answering.startParagraph()
@@ -99,9 +101,4 @@ function hasOp({ chartOps = [] }: AgentAction, ...kinds: readonly ChartOp['kind'
 function isRemoval(action: AgentAction): boolean {
   const closes = action.chartOps?.some((op) => op.kind === 'indicator' && op.indicator.op === 'close')
   return Boolean(closes) || hasOp(action, 'indicator_clear', 'erase') || action.watchlistChange?.op === 'remove'
-}
-
-function changeBefore(answering: Answering, isMeant: (action: AgentAction) => boolean): boolean {
-  const last = lastChange(answering, isMeant)?.action
-  return last !== undefined && lastChange(answering, (action) => action !== last && isMeant(action)) !== undefined
 }
