@@ -24,6 +24,7 @@ import {
   BLANK_AT_VERB,
   changeAskedBy,
   changesIn,
+  cutAtVerbs,
   GO,
   hasChartVerb,
   HIDES,
@@ -204,7 +205,7 @@ export function* clausesOf(
     return saidOtherwiseIn(text, request, catalogue) ?? clauseOf(text, guessesOf(cutException(text).things))
   }
   const cutAtBlanks = function* (clause: Clause): Generator<undefined, Clause[]> {
-    const texts = clause.text.length > MAX_JOINED_LENGTH ? [] : partsAtBlanks(clause.text)
+    const texts = clause.text.length > MAX_JOINED_LENGTH ? [] : partsOf(clause.text)
     if (texts.length < 2) return [clause]
     const parts: Clause[] = []
     for (const text of texts) {
@@ -335,11 +336,15 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   if (isUnwanted(before)) return namesMissingIndicator(text, request) ? 'indicator.add' : undefined
   const [{ kind }] = before.guesses as [Guess<ClauseKind>]
   // "去掉KDJ，周线"
-  if (/^(?:indicator|draw|watch)\.(?!change)/.test(kind) && isTimeframeAlone(text)) return 'chart.timeframe'
+  const mayBeElsewhere =
+    /^(?:(?:indicator|draw|watch)\.(?!change)|chart\.(?:type|view)|settings|alert\.(?:remove|pause))/.test(kind)
+  if (mayBeElsewhere && isTimeframeAlone(text)) return 'chart.timeframe'
   // "Hide the 50 day but show the 200 day"
   if (kind.endsWith('.hide') && clause.guesses[0]!.probability < SURE && areOpposite(before.text, text)) return kind
   // "Make the trend line red and the horizontal one blue"
   if (kind.endsWith('.change') && namesColors(before.text, text) && !hasChartVerb(text)) return kind
+  // "비트코인 열고 관심종목에 넣고"
+  if (kind === 'chart.open' && [ADD, WATCHLIST].every((words) => holdsAny(text, words))) return 'watch.add'
   // "Set an alert at 2100 and pause the AAPL one"
   const isThatAlert =
     kind.startsWith('alert') && ONE_ALERT.test(text) && (/\d/.test(text) || namesInstrument(text, catalogue))
@@ -396,7 +401,7 @@ function keepsOnlyPeriods(text: string, { indicators }: TurnRequest): boolean {
   return others.length === 0 && Array.isArray(shown)
 }
 const ONLY_CANDLES =
-  /[只就][留剩][下着]?(?:K线|蜡烛图?)[\s。！]*$|(?:^|\b(?:leave|keep|want) )(?:only|just) the (?:candles|bars)(?: please)?\W*$|^ローソク足だけ|^캔들만 남/i
+  /[只就][留剩][下着]?(?:K线|蜡烛图?)[\s。！]*$|(?:^\s*|\b(?:leave|keep|want) )(?:only|just) (?:the )?(?:candles|bars|price)(?: please)?\W*$|^ローソク足だけ|^캔들만 남/i
 
 /** "不要KDJ" wants it to go, while "不要删KDJ" and "I don't want to pause my alerts" don't want that to happen. */
 function unwantedThingIn(text: string): string {
@@ -446,9 +451,17 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   return namesDrawingsAlone(things, request) ? asks('draw.remove', 'remove', { things }) : undefined
 }
 
-/** The parts of a text that have nothing but a blank between them. Each has a verb and a thing, forbids or asks. */
-function partsAtBlanks(text: string): string[] {
-  const pieces = text.split(BLANK_AT_VERB)
+/** The parts of a text that have nothing but a blank between them, or not even that. */
+function partsOf(text: string): string[] {
+  // "先不加OBV" would lose its "not".
+  const mayBeTight = (part: string) => requestIn(part) !== undefined
+  return joined(text.split(BLANK_AT_VERB), standsAlone).flatMap((part) => {
+    return mayBeTight(part) ? joined(cutAtVerbs(part), asksForChange) : [part]
+  })
+}
+
+/** Joins the pieces until each of them stands alone. */
+function joined(pieces: readonly string[], standsAlone: (text: string) => boolean): string[] {
   const isVerbFirst = hasVerb(pieces[0]!)
   return pieces.reduce<string[]>((parts, part, index) => {
     const last = parts.at(-1)
@@ -469,7 +482,7 @@ function hasVerb(text: string): boolean {
 
 /** "破2050叫我", but not "的预警" behind a blank. */
 function asksForAlert(text: string): boolean {
-  return holdsAny(text, ALERT) && /\d|我|\bme\b|て|줘/.test(text)
+  return holdsAny(text, ALERT) && /[到破我]|\bme\b|て|줘/.test(text)
 }
 
 function takesAway(text: string): boolean {
@@ -477,6 +490,11 @@ function takesAway(text: string): boolean {
 }
 const ENDS_FORBIDDING = /(?:不要|不用|[别別])\s*$/
 
+function asksForChange(text: string): boolean {
+  return hasVerb(text) && !namesNothing(withoutLooks(text), ADD, REMOVE, GO, SET, MARK, PAUSE)
+}
+
+/** Whether a text has a verb and a thing, forbids or asks. */
 function standsAlone(text: string): boolean {
   const isForbidden = forbids(text)
   const hasThing = !namesNothing(withoutForbidding(text), ADD, REMOVE, GO, SET, MARK, PAUSE)
@@ -506,7 +524,8 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   if ((asks(one) && isAside(other)) || (asks(other) && (isAside(one) || LEAVES_ASIDE.test(one.text)))) return false
   // "BTC 빼고 ETH 넣어줘" asks for both, and "BTC 빼고 다 지워줘" makes an exception.
   if (TAKES_OUT.test(one.text)) return holdsAny(other.text, ADD)
-  if ([one, other].some(({ things }) => things === '')) return false
+  const isPauseAlone = one.meant === 'pause' && standsAlone(other.text)
+  if (!isPauseAlone && [one, other].some(({ things }) => things === '')) return false
   // "I don't want to delete my alerts, just pause them"
   const [isSpared, isNextSpared] = [one, other].map(({ text }) => forbids(text) || KEEPS.test(text))
   if (isSpared !== isNextSpared && [one, other].every(speaksOfChange)) return true
@@ -517,7 +536,9 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   const next = namesColors(one.text, other.text) ? other.things.replace(/^\W*the /i, '') : other.things
   if (isCondition || isBare(one.text, catalogue) || (!other.meant && isBare(next, catalogue))) return false
   const isSure = ({ text, guesses }: Clause) => {
-    return guesses[0]!.probability >= SURE || forbids(text) || WAITS.test(text) || KEEPS.test(text)
+    return (
+      guesses[0]!.probability >= SURE || forbids(text) || [WAITS, KEEPS, UNWANTED].some((words) => words.test(text))
+    )
   }
   return (isSure(one) && isSure(other)) || areOpposite(one.text, other.text)
 }

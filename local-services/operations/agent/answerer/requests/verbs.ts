@@ -66,7 +66,7 @@ const VERBS = {
     'zh-CN':
       '(?<!计)画(?=\\s*[\\da-z均趋支阻压关水斐费布])|画线(?!工具)|加[一两]?[条根](?=[^，。]{0,8}线)|标出|标记|标注|标上|标在|标到|画出|画上|画在|画到|标一下|画一下|画一条|画条|画根|画一根|画个',
     en: 'mark|draw|plot|annotate|put(?= a [a-z ]{0,12}line)|add(?= a [a-z ]{0,12}line)',
-    ja: '描いて|描かない|引いて|引かない|マークして|示して|印を',
+    ja: '描いて|描かない|引いて|引かない|マークして|示して|(?<!矢)印を',
     ko: '표시해|그[려어리]',
   },
 } satisfies Record<string, Partial<Texts>>
@@ -101,25 +101,32 @@ export function changesIn(text: string): Verb[] {
 /** Any of the verbs, for larger patterns. */
 export const ANY_CHANGE = CHANGES.map(({ words }) => words.source).join('|')
 
+const [CHINESE, ENGLISH, JAPANESE, KOREAN] = (['zh-CN', 'en', 'ja', 'ko'] as const).map((language) =>
+  Object.values<Partial<Texts>>(VERBS)
+    .flatMap((words) => words[language] ?? [])
+    .join('|'),
+)
+const KOREAN_ENDING = '[해하]?(?:고|주고|줘요?|주세요)?'
 /**
  * Two requests may have nothing but a blank between them: "add MACD remove KDJ", "网格关了 提醒别动", "RSI追加 KDJ削除". In English the
  * second one begins with its verb, and in Korean the first one ends with it. Chinese and Japanese have few other blanks.
  */
-export const BLANK_AT_VERB = (() => {
-  const verbs = Object.values<Partial<Texts>>(VERBS)
-  const [english, korean] = (['en', 'ko'] as const).map((language) =>
-    verbs.flatMap((words) => words[language] ?? []).join('|'),
-  )
-  return RegExp(
-    [
-      // "Don't" belongs to the verb behind it, and 말고 to the one before.
-      String.raw`(?<=\S)(?<!n['’]?t|\b(?:not|to|never|and|or))(?=\s+(?:${english}|keep|leave|no|(?:alert|notify|ping|tell) me|don['’]?t|do not)\b)`,
-      String.raw`(?<=(?:${korean})[해하]?(?:고|주고|줘요?|주세요)?)(?=\s+(?!말고|대신|보다|[전안못]\s|금지|필요|하지))`,
-      String.raw`(?<=\p{Script=Han})(?=\s+\S)|(?<=\S)(?=\s+\p{Script=Han})`,
-    ].join('|'),
-    'iu',
-  )
-})()
+export const BLANK_AT_VERB = RegExp(
+  [
+    // "Don't" belongs to the verb behind it, and 말고 to the one before.
+    String.raw`(?<=\S)(?<!n['’]?t|\b(?:not|to|never|and|or))(?=\s+(?:${ENGLISH}|keep|leave|no|without|just|(?:alert|notify|ping|tell) me|don['’]?t|do not)\b)`,
+    String.raw`(?<=(?:${KOREAN})${KOREAN_ENDING})(?=\s+(?!말고|대신|보다|[전안못]\s|금지|필요|하지))`,
+    String.raw`(?<=\p{Script=Han})(?=\s+\S)|(?<=\S)(?=\s+\p{Script=Han})`,
+  ].join('|'),
+  'iu',
+)
+const VERBS_IN_FRONT = RegExp(`(?<!追)(?:${anyWordOf({ 'zh-CN': CHINESE }).source})`, 'g')
+const VERBS_BEHIND = RegExp(String.raw`(?:${JAPANESE})(?!\p{Script=Hiragana})|(?:${KOREAN})${KOREAN_ENDING}`, 'giu')
+
+/** Cuts "去掉KDJ加MACD切周线" and "RSI追加KDJ削除" at each verb. */
+export function cutAtVerbs(text: string): string[] {
+  return text.replaceAll(VERBS_IN_FRONT, '\n$&').replaceAll(VERBS_BEHIND, '$&\n').split('\n').filter(Boolean)
+}
 
 export const ADD = wordsOf('add', 'on')
 export const REMOVE = wordsOf('remove', 'off', 'hide')
