@@ -62,7 +62,7 @@ export const ABOVE = anyWordOf({
   'zh-TW': '',
   en: 'above|over|past|exceeds|breaks out|rises to|climbs to|up to',
   ja: '上回っ|上がっ|超え|上抜け|以上',
-  ko: '넘으면|넘어|넘거|돌파|이상|위로|오르면',
+  ko: '넘으면|넘을|넘어|넘거|돌파|이상|위로|오르면',
 })
 export const BELOW = anyWordOf({
   'zh-CN': '跌到|降到|跌穿|跌破|低于|低过|跌至|失守',

@@ -83,7 +83,7 @@ const WAITS_FOR_OTHER =
 
 /** "告诉我RSI" asks for the value now. An alert has a condition as well: "RSI超过70时告诉我". */
 const ASKS_VALUE =
-  /^(?!.*(?:[时時就到过過破穿叉]|如果|一旦|[高低]于|\b(?:when|if|once|as soon as)\b|たら|면)).*(?:告[诉訴]我|\btell me\b|教えて|알려 ?(?:줘|주세요))/is
+  /^(?!.*(?:[时時就到过過破穿叉]|如果|一旦|[高低]于|\b(?:when|if|once|as soon as)\b|たら|면|때)).*(?:告[诉訴]我|\btell me\b|教えて|알려 ?(?:줘|주세요))/is
 
 const EVERY_TIME = /每次|每回|\b(?:every|each) time\b|毎回|매번|때마다/i
 

@@ -16,7 +16,20 @@ import { addAlert } from './alertRequests.ts'
 import { isAnalysisAlone, namesAnalysis, withoutAnalyses } from './analysesInRequest.ts'
 import { openChart, setTimeframe, showAnalysis } from './chartRequests.ts'
 import { chartsInRequest, nameOtherCharts, SHOWN_CHART, namesUpperOrLower } from './chartsInRequest.ts'
-import { ADD, changeAskedBy, changesIn, GO, hasChartVerb, HIDES, MARK, OTHERS, PAUSE, REMOVE, SET } from './verbs.ts'
+import {
+  ADD,
+  changeAskedBy,
+  changesIn,
+  GO,
+  hasChartVerb,
+  HIDES,
+  MARK,
+  OTHERS,
+  PAUSE,
+  REMOVE,
+  SET,
+  turnsOff,
+} from './verbs.ts'
 import {
   clauseOf,
   clausesOf,
@@ -246,6 +259,8 @@ function withIndicators(handler: RequestHandler): RequestHandler {
 const SURE = 0.4
 /** When a text lacks what its likeliest kind has to name, another kind may still be meant. */
 const LIKELY = 0.1
+/** Of an indicator, without a word that says so. */
+const SURE_TO_REMOVE = 0.6
 const MAX_OFFERS = 2
 /** Nobody asks for so many things at once, and thousands would hold up everybody. */
 const MAX_CLAUSES = 100
@@ -495,8 +510,8 @@ async function carryOut(
   const isUnclear = stays.isUnclear || (spared === '' && EXCEPTS.test(asked))
   if (takesAway && isUnclear && !namesSome(answering, asked, likeliest)) return refuse(NAME_EACH)
   // What isn't asked for in so many words is no removal.
-  const mayBe = (kind: ClauseKind) => kind !== 'indicator.remove' || clause.meant || holdsAny(asked, REMOVE)
-  const likely = guesses.filter(({ kind, probability: own }, index) => index === 0 || (own >= LIKELY && mayBe(kind)))
+  const mayBe = (kind: ClauseKind) => kind !== 'indicator.remove' || clause.meant || turnsOff(asked)
+  const likely = guesses.filter(({ kind, probability: own }) => own >= (mayBe(kind) ? LIKELY : SURE_TO_REMOVE))
   for (const { kind } of likely) {
     const handler = HANDLERS[kind]
     if (!handler) return false

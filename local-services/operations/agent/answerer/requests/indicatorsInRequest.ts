@@ -247,7 +247,7 @@ export function indicatorsNamedIn(text: string, indicators: AgentIndicators | un
   const coded = withIndicatorCodes(text)
   const found = findIndicators(coded, indicators)
   const spelt = coded
-    .replaceAll(/([a-z])(\d)/gi, '$1 $2')
+    .replaceAll(/(?<=[a-z])(?=\d)|(?<=\d)(?=[ew]?ma\b)/gi, ' ')
     .replaceAll(/\b([A-Z]{2,6}|[ew]?ma)s\b/g, '$1')
     // "Remove the 5-day one", "把5日的去掉"
     .replaceAll(/(\d)[\s-]*(?:days? ones?|[日天]的(?=[^，。]{1,3}$)|일 ?짜리)/gi, '$1 MA ')

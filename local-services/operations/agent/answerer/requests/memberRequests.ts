@@ -67,6 +67,14 @@ const NO_GROUP: Texts = {
   ko: '관심종목에 그런 그룹이 없어 변경하지 않았습니다.',
 }
 
+const NAME_IT: Texts = {
+  'zh-CN': '请给新分组起个名字，例如「新建分组银行」。',
+  'zh-TW': '請給新群組取個名字，例如「新增群組銀行」。',
+  en: 'The new group needs a name, as in "Create a group called Banks".',
+  ja: '新しいグループの名前も指定してください。例：「銀行というグループを作って」',
+  ko: "새 그룹의 이름도 지정하세요. 예: '은행 그룹을 만들어 줘'",
+}
+
 const ONE_BY_ONE: Texts = {
   'zh-CN': '自选股要逐个移除。',
   'zh-TW': '自選股要逐個移除。',
@@ -178,6 +186,7 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
     return undefined
   }
   const named = groupNamedIn(text, answering.reading)
+  if (!named && NEW_GROUP.test(text)) return answering.say(NAME_IT)
   const position = TO_TOP.test(text) ? 'first' : TO_END.test(text) ? 'last' : undefined
   if (!named && !position) return false
   if (named) {

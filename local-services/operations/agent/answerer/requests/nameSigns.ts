@@ -13,11 +13,11 @@ const NAMED_THINGS = /\b(?:group|list|folder|script|strategy)\b|组|分类|脚�
 export const RENAMES = /\brename\b|\bchange the name\b|改[名叫成]|重命名|更名|名前を|改名|이름/iu
 /** A new name stands behind one of these, but before the verb in Japanese and Korean. */
 const NAMES_NEXT =
-  /\b(?:called|named)\s+|\b(?:rename|change the name of)\b.*?\s(?:to|as)\s+|(?:改名|重命名|更名|(?<=组)改)[叫成为]*\s*|(?:组|分类|名字?|名称)(?:叫做?|为|是)\s*/iu
+  /\b(?:called|named)\s+|\b(?:rename|change the name of)\b.*?\s(?:to|as|->|→)\s+|(?:改名|重命名|更名|(?<=组)改)[叫成为]*\s*|(?:组|分类|名字?|名称)(?:叫做?|为|是)\s*/iu
 const NAMED_BEFORE = /を([^を、。]+?)に(?:改名|リネーム|変え|変更)|[을를] ([^\s]+?)(?:으로|로) (?:바꿔|변경)/u
 /** "新分组：龙头", "make a group for REITs" */
 const BEHIND_GROUP =
-  /(?:新分?[组組]|建(?:一?个)?分?[组組])(?:[\s:：]+|放|(?![并把给吧里中和然了吗]))([^\s，。、,.!！]+(?: [^\s，。、,.!！]+)*)|그룹 (\S+?)[을를]? (?:만들|추가)|\bgroup (?:just )?for ([^,.!]+?)(?: please)?\W*$|([^\s、。]+)という(?:グループ|组|組)|([^\s]+?)이?라는 그룹/iu
+  /(?:新[建增]?|建)(?:一?个)?[分群]?组(?:[\s:：]+|放|(?![并把给吧里中和然了吗]))([^\s，。、,.!！]+(?: [^\s，。、,.!！]+)*)|그룹 (\S+?)[을를]? (?:만들|추가)|\bgroup (?:just )?for ([^,.!]+?)(?: please)?\W*$|([^\s、。]+)という(?:グループ|组|組)|([^\s]+?)이?라는 그룹/iu
 /** "Create a Banks group". */
 const BEFORE_GROUP =
   /\b(?:create|make)\s+(?:(?:me|us|an?|the|new|another|watch ?list)\s+)*(?!(?:me|us|an?|the|new|another|watch ?list)\b)(?!.*\bdefault\b)(\S.*?)\s+group\b|(?:新建|[创創]建|建立|新增)(?:[一个個]|新的)*([^\s，。一个個新分群]{1,20}?)的?[分群]?[组組]|([^\s、。にへ]{1,20})グループを?(?:新しく)?(?:作|追加)|([^\s에]{1,20}) ?그룹을? ?(?:만들|추가)/iu

@@ -14,7 +14,7 @@ import { saysOnly } from './fillers.ts'
 import { namesUnlisted } from './instrumentsInRequest.ts'
 
 const EXIT =
-  /退出|离开|離開|结束|結束|停止|关(?:[闭閉掉]|了)|不回放了|不放了|回到?(?:[实即][时時]|[现現]在|最新)|跳到最新|\b(?:stop|end|exit|quit|leave|close|outta)\b|\b(?:back|return|go) (?:to )?(?:live|real[- ]?time|now)\b|終了|やめ|リアルタイムに|今に戻|종료|중지|끝내|나가기|실시간으로/i
+  /退出|离开|離開|结束|結束|停止|关(?:[闭閉掉]|了)|不回放了|不放了|回到?(?:[实即][时時]|[现現]在|最新)|跳到最新|\b(?:stop|end|exit|quit|leave|close|outta)\b|\b(?:back|return|go) (?:to )?(?:live|real[- ]?time|now)\b|終了|やめ|リアルタイムに|今に戻|꺼|종료|중지|끝내|나가기|실시간으로/i
 const PAUSE = /暂停|暫停|停|\b(?:pause|hold on|hold|freeze)\b|一時停止|[止と]めて|일시 ?정지|멈춰/i
 const FASTER =
   /快[点一速]|加快|加速|太慢|\b(?:faster|speed (?:it )?up|quicker|too slow)\b|[速早]く|遅すぎ|빠르게|빨리|더 빨/i

@@ -12,7 +12,7 @@ const POLITE_START = joined(
 const POLITE_END = /(?:好不好|好吗|行吗|可以吗|[吗么吧])?[?？。！!\s]*$/u
 /** "…してくれますか", "… 주시겠어요?": these ask for something to be done as well. */
 const POLITE_ENDING =
-  /(?:くれますか|くれる|くれませんか|もらえますか|もらえる|もらえませんか|いただけますか|いただけませんか|줄래요?|주실래요|주시겠어요|주시겠습니까|줄 수 있[^\s]*|주세요|주십시오)[?？。\s]*$/u
+  /(?:くれますか|くれる|くれませんか|もらえますか|もらえる|もらえませんか|いただけますか|いただけませんか|줄래요?|주실래요|주시겠어요|주시겠습니까|줄 수 있[^\s]*|주세요|주십시오|(?:行|好|可以)吗|好不好|行不行)[?？。\s]*$/u
 
 /** What was done, or is done now and then. Some verbs have a past of their own. */
 const CHANGED = String.raw`(?:${ANY_CHANGE}|\b(?:hid|hidden|made|drew|drawn|undid|undone|saved|wrote|watch(?:ed)?|moved?|reverted|cancel\w*)\b|[画写]了|(?:保|[储儲])存了)`

@@ -24,7 +24,7 @@ const OF_CHART = { about: 'whatIsShown', onEachChart: true } as const
 
 /** Whatever is not about the list of scripts: "Delete my Breakout script" is. */
 export const NOT_OF_SCRIPT_LIST =
-  /^(?!.*(?:\b(?:rename|delete|remove|erase)\b[^,.]*\b(?:script|strategy)\b|(?:删|移除|重命名|改名)[^，。]*(?:脚本|策略)|(?:脚本|策略)[^，。]*(?:删|改名|重命名)|(?:スクリプト|ストラテジー|戦略)[^、。]*(?:削除|改名|名前)|(?:스크립트|전략)[^,.]*(?:삭제|이름)))/is
+  /^(?!.*(?:\b(?:rename|delete|remove|erase)\b[^,.]*\b(?:scripts?|strateg(?:y|ies))\b|(?:删|移除|重命名|改名)[^，。]*(?:脚本|策略)|(?:脚本|策略)[^，。]*(?:删|改名|重命名)|(?:スクリプト|ストラテジー|戦略)[^、。]*(?:削除|改名|名前)|(?:스크립트|전략)[^,.]*(?:삭제|이름)))/is
 
 export const REQUEST_KINDS: Partial<Record<ClauseKind, RequestKind>> = {
   'indicator.add': {

@@ -466,6 +466,12 @@ test.each<[string, string[]]>([
   ['Add all of these to the watchlist', []],
   ['I want to follow bitcoin, add it', ['add BTC/USDT']],
   // As people type who are in a hurry
+  ['delete the alert i set for apple stock', []],
+  ['5min chart with vwap pls', ['5m', 'VWAP open']],
+  ['把主题切成浅色 不要动别的', ['theme']],
+  ['帮我把所有提醒都往上移1%', ['set_threshold own 2121', 'set_threshold other 151.5']],
+  ['snooze all alerts', ['pause own', 'pause other']],
+  ['2050 넘을 때마다 알려줘', ['alert 600519.SH price_above 2050']],
   ['pls dont delete my alerts just turn them off', ['pause own', 'pause other']],
   ['提醒太多了，先都停了吧，别删', ['pause own', 'pause other']],
   ['AAPL跌破150那个不要了', ['delete other']],

@@ -77,7 +77,7 @@ export function changesOf(turn: Turn): string[] {
 
 function describe(action: AgentAction): string[] {
   const { chartOps, symbolSwitch, userDrawingEdit, alertProposal, alertChange, settingsChange } = action
-  const { watchlistChange, watchlistReorder } = action
+  const { watchlistChange, watchlistReorder, watchlistGroupChange } = action
   if (symbolSwitch) return [`open ${symbolSwitch.displaySymbol}`]
   if (alertProposal) {
     const { displaySymbol, condition, price, indicator } = alertProposal
@@ -89,6 +89,7 @@ function describe(action: AgentAction): string[] {
   if (alertChange)
     return alertChange.items.map(({ name, toValue }) => [alertChange.op, name, toValue].filter(Boolean).join(' '))
   if (watchlistChange) return watchlistChange.items.map(({ displaySymbol }) => `${watchlistChange.op} ${displaySymbol}`)
+  if (watchlistGroupChange) return [`${watchlistGroupChange.op} group ${watchlistGroupChange.name}`]
   if (watchlistReorder)
     return watchlistReorder.items.map((item) => `${item.displaySymbol} ${watchlistReorder.position}`)
   if (settingsChange) return settingsChange.ops.map(({ setting }) => setting)

@@ -24,7 +24,7 @@ const VERBS = {
     'zh-CN': '全撤|去掉|删除|删掉|删了|删|移除|清除|清空|清掉|清了|擦掉|拿掉|干掉|取消|撤掉|撤了|作废',
     // "Take the RSI away"
     en: 'take(?= [^,.]{1,30} away)|get rid of|remove|delete|erase|clear|kill|take away|drop the|drop my|drop all|drop that|no longer needed|can go|cancel|scrap|wipe',
-    ja: '削除|消[しさ]|外[しさ]|消去|取り消|クリア',
+    ja: '削除|消しといて|消[しさ]|外[しさ]|消去|取り消|クリア',
     ko: '삭제|제거|지워|지우|없애|취소|빼(?!고)',
   },
   off: {
@@ -37,7 +37,7 @@ const VERBS = {
   hide: { 'zh-CN': '隐藏', en: 'hide', ja: '非表示|隠[しさ]', ko: '숨기기|숨겨|숨기' },
   pause: {
     'zh-CN': '暂停|停掉|停了|停用|(?<![涨跌])停(?![损牌盘板止])|静音|别响|禁用|冻结|挂起',
-    en: 'pause|mute|silence|disable|deactivate|suspend|freeze|stop(?![- ]loss)(?! alert)',
+    en: 'pause|snooze|mute|silence|disable|deactivate|suspend|freeze|stop(?![- ]loss)(?! alert)',
     ja: '一時停止|停止|止め|ミュート|無効に',
     ko: '일시 중지|일시중지|일시 정지|일시정지|중지|정지|멈춰|음소거|무음|비활성화',
   },
@@ -48,7 +48,7 @@ const VERBS = {
     ko: '재개|(?<!비)활성화|해제',
   },
   go: {
-    'zh-CN': '切换到|切换成|切到|切换|切回|切(?=\\s*[\\da-z日周月季年])|换成|换到|调到|调成|换(?!手)(?!成本)',
+    'zh-CN': '切换到|切换成|切到|切成|切换|切回|切(?=\\s*[\\da-z日周月季年])|换成|换到|调到|调成|换(?!手)(?!成本)',
     en: 'go to|switch to|switch over to|switch it to|switch this chart to|switch the chart to|change to|change it to|change this chart to|change the chart to|change the timeframe to|set to|set the chart to|set the timeframe to|put it on|put the chart on|move to|go back to|take me to',
     ja: '切り替え|にして',
     ko: '전환|로 가',
@@ -114,7 +114,7 @@ const KOREAN_ENDING = '[해하]?(?:고|주고|줘요?|주세요)?'
 export const BLANK_AT_VERB = RegExp(
   [
     // "Don't" belongs to the verb behind it, and 말고 to the one before.
-    String.raw`(?<=\S)(?<!n['’]?t|\b(?:not|to|never|and|or))(?=\s+(?:${ENGLISH}|keep|leave|no|without|just|(?:alert|notify|ping|tell) me|don['’]?t|do not)\b)`,
+    String.raw`(?<=\S)(?<!n['’]?t|\b(?:not|to|never|and|or|i|you|we|that|which))(?=\s+(?:${ENGLISH}|keep|leave|no|without|just|(?:alert|notify|ping|tell) me|don['’]?t|do not)\b)`,
     String.raw`(?<=(?:${KOREAN})${KOREAN_ENDING})(?=\s+(?!말고|대신|보다|[전안못]\s|금지|필요|하지))`,
     String.raw`(?<=\p{Script=Han})(?=\s+\S)|(?<=\S)(?=\s+\p{Script=Han})`,
   ].join('|'),
