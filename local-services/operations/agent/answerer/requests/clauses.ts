@@ -344,7 +344,8 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   // "Make the trend line red and the horizontal one blue"
   if (kind.endsWith('.change') && namesColors(before.text, text) && !hasChartVerb(text)) return kind
   // "비트코인 열고 관심종목에 넣고"
-  if (kind === 'chart.open' && [ADD, WATCHLIST].every((words) => holdsAny(text, words))) return 'watch.add'
+  const joinsList = [ADD, WATCHLIST].every((words) => holdsAny(text, words)) && !namesInstrument(text, catalogue)
+  if (kind === 'chart.open' && joinsList) return 'watch.add'
   // "Set an alert at 2100 and pause the AAPL one"
   const isThatAlert =
     kind.startsWith('alert') && ONE_ALERT.test(text) && (/\d/.test(text) || namesInstrument(text, catalogue))
