@@ -58,7 +58,9 @@ export function useTooltipState({ delayMs, isEnabled }: { delayMs: number; isEna
 
   function show(): void {
     setKeyAnchor(null)
-    setPhase(delayMs <= 0 || isTooltipWarm() ? 'open' : 'waiting')
+    const isAtOnce = delayMs <= 0 || isTooltipWarm()
+    // One that has just opened must not wait again: its timer has run, and no other would start.
+    setPhase((current) => (isAtOnce || current === 'open' || current === 'closing' ? 'open' : 'waiting'))
   }
 
   return {
