@@ -82,6 +82,34 @@ test('a picked day stays until the next list is out, and one that a mark has ask
   }
 })
 
+test('an open listing stays open while the list of the day is late', async () => {
+  onTestFinished(() => void vi.useRealTimers())
+  vi.setSystemTime('2026-03-06T19:00+08:00')
+  const { result, act } = await renderHook(() => useDragonBoard())
+  const answerNext = async (asOf: string) => {
+    await expect.poll(() => requestsTo(DATA_ROUTES.dragonBoard).length).toBe(1)
+    await act(() => requestsTo(DATA_ROUTES.dragonBoard)[0]!.answer(listOf(asOf)))
+    requests = []
+  }
+  const passMinutes = (time: string) => {
+    vi.setSystemTime(time)
+    return act(() => document.dispatchEvent(new Event('visibilitychange')))
+  }
+  await answerNext('2026-03-05')
+  await expect.poll(() => result.current.daily.entries.length).toBe(1)
+  await act(() => result.current.toggleEntryDetail({ entryId: '2026-03-05' }))
+  await passMinutes('2026-03-06T19:02+08:00')
+  expect(result.current.daily.expandedEntryId).toBe('2026-03-05')
+  await answerNext('2026-03-05')
+  expect(result.current.daily.expandedEntryId).toBe('2026-03-05')
+
+  await passMinutes('2026-03-06T19:04+08:00')
+  for (let reading = 0; reading < 2; reading++) await answerNext('2026-03-06')
+  await expect
+    .poll(() => result.current.daily)
+    .toMatchObject({ entries: [{ entryId: '2026-03-06' }], expandedEntryId: null })
+})
+
 test('seats that could not be read are not told to be none', async () => {
   const { result, act } = await renderHook(() => useDragonBoard())
   await expect.poll(() => requests.length).toBe(1)

@@ -145,7 +145,10 @@ export function useDragonBoard({ enabled = true }: { enabled?: boolean } = {}) {
     enabled && shownDate && (view === 'seat' || !selectedTradeDate)
       ? instantOnDay(dayOfDateKey(shownDate), PUBLISHED_AT_MINUTE, BEIJING_TIME_ZONE)
       : undefined,
-    () => setReloads((count) => count + 1),
+    () =>
+      void isLaterListOut(shownDate!).then((isOut) => {
+        if (isOut) setReloads((count) => count + 1)
+      }),
   )
 
   const isRefreshing = {
@@ -213,6 +216,15 @@ export function useDragonBoard({ enabled = true }: { enabled?: boolean } = {}) {
       setReloads((count) => count + 1)
     },
   }
+}
+
+/**
+ * Asked while the newest list is late. The board itself is not read for this, since each reading closes the open listing.
+ * When nobody can say, it is asked again anyway.
+ */
+async function isLaterListOut(date: string): Promise<boolean> {
+  const newest = await fetchDragonBoard('daily', { limit: 1 }).catch(() => undefined)
+  return (newest?.meta.effectiveAsOf ?? '') > date
 }
 
 /** A function that is another one whenever there is something new to ask. The key names all that it reads. */
