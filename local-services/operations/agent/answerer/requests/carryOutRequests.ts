@@ -53,6 +53,7 @@ import { findDrawingType, namesStandingLine } from './drawingsInRequest.ts'
 import {
   changeToForbid,
   keeping,
+  KEEPS,
   kindOfOthers,
   namesSome,
   sparedBy,
@@ -508,7 +509,9 @@ async function carryOut(
   ]
   const stays = sparedBy(answering, meant, likeliest)
   const isUnclear = stays.isUnclear || (spared === '' && EXCEPTS.test(asked))
-  if (takesAway && isUnclear && !namesSome(answering, asked, likeliest)) return refuse(NAME_EACH)
+  // Whatever such a clause wants to keep would go with the rest.
+  const keepsSome = spared === '' && !clause.meant && KEEPS.test(asked)
+  if (takesAway && (keepsSome || (isUnclear && !namesSome(answering, asked, likeliest)))) return refuse(NAME_EACH)
   // What isn't asked for in so many words is no removal.
   const mayBe = (kind: ClauseKind) => kind !== 'indicator.remove' || clause.meant || turnsOff(asked)
   const likely = guesses.filter(({ kind, probability: own }) => own >= (mayBe(kind) ? LIKELY : SURE_TO_REMOVE))

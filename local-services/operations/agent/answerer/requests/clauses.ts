@@ -56,10 +56,8 @@ const JOINT = RegExp(
   `(${[
     String.raw`,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b`,
     String.raw`(?<=\b(?:on|off)) (?=[a-z]+ (?:on|off)\b)|(?<=[a-z]) (?=i mean(?:t)? |just (?:turn|switch|pause|mute|hide|stop) |not (?:[a-z]+ ){0,2}[a-z]+\W*$)`,
-    String.raw`(?<=[a-z] )n(?= (?:add|remove|delete|hide|show|open|switch|explain|tell|set|draw)\b)`,
     '(?<!合)并(?![且列排])|然后|然後|(?<=了)(?=重新[画标加])|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過',
     '(?<=[^\\s，]{3}\\s?)(?<!不)再(?!次|见|見)|(?<=[^\\s，]{3})(?:看看|看一下)(?=.{2})',
-    '(?<=不要(?:[a-z\\d和跟]{2,12}|[\\d日周週月年季分钟鐘小时時均布林]{1,6}[线線带]))(?=[要用换換])|(?<=不要[^，。]{1,12})也(?=不要[^了])',
     '(?<=左边[^，。]{1,12})(?<![和跟])(?=右边)|(?<=右边[^，。]{1,12})(?<![和跟])(?=左边)',
     '(?<=上面[^，。]{1,12})(?<![和跟])(?=下面)|(?<=下面[^，。]{1,12})(?<![和跟])(?=上面)',
     '(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)',
@@ -483,7 +481,7 @@ function hasVerb(text: string): boolean {
 
 /** "破2050叫我", but not "的预警" behind a blank. */
 function asksForAlert(text: string): boolean {
-  return holdsAny(text, ALERT) && /[到破我]|\bme\b|て|줘/.test(text)
+  return holdsAny(text, ALERT) && /[到破我设]|\bme\b|て|줘/.test(text)
 }
 
 function takesAway(text: string): boolean {

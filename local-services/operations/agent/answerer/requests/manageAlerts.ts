@@ -30,8 +30,8 @@ export const ALERTS = anyWord(
 /** What else stands in a request that means all alerts, those of an instrument or those at a price. */
 const AROUND = anyWordOf({
   'zh-CN':
-    '太多了|先|清|撤|不要了|继续|开起来|开回来|关着|停着|挂起|所有|只|刚才|线(?=[拖移挪])|应该是|现有|价位|价格|价|到|从|元|块',
-  en: 'too many|freeze|hold|switch|turn|off|drop|stop alerting me|stop notifying me|no longer needed|turn back on|only|for|at|price|one|ones|existing|running|with|paused|stopped',
+    '太多了|旧的(?=.*\\d)|之前的(?=.*\\d)|先|清|撤|不要了|继续|开起来|开回来|关着|停着|挂起|所有|只|刚才|线(?=[拖移挪])|应该是|现有|价位|价格|价|到|从|元|块',
+  en: 'too many|old(?= .*\\d)|previous(?= .*\\d)|freeze|hold|switch|turn|off|drop|stop alerting me|stop notifying me|no longer needed|turn back on|only|for|at|price|one|ones|existing|running|with|paused|stopped',
   ja: 'ミュートを|無効に|オフ|オン|設定した|価格|私|円|へ',
   ko: '무음|일시|전체|가격|멈춘|중지한|시작|원|과|와',
 })

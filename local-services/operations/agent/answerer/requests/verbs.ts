@@ -120,7 +120,7 @@ export const BLANK_AT_VERB = RegExp(
   ].join('|'),
   'iu',
 )
-const VERBS_IN_FRONT = RegExp(`(?<!追)(?:${anyWordOf({ 'zh-CN': CHINESE }).source})`, 'g')
+const VERBS_IN_FRONT = RegExp(`(?<!追)(?:${anyWordOf({ 'zh-CN': `${CHINESE}|设个` }).source})`, 'g')
 const VERBS_BEHIND = RegExp(String.raw`(?:${JAPANESE})(?!\p{Script=Hiragana})|(?:${KOREAN})${KOREAN_ENDING}`, 'giu')
 
 /** Cuts "去掉KDJ加MACD切周线" and "RSI追加KDJ削除" at each verb. */
