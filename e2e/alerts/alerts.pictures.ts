@@ -81,6 +81,8 @@ test.each([
   await page.locator('.alert-channels').scrollIntoViewIfNeeded()
   await shoot('channels')
   await page.keyboard.press('Escape')
+  // The editor asks before it drops what was chosen.
+  await page.locator('.ks-dialog__confirm-submit').click()
 
   await furnish(page, account.token)
   await page.locator('.alert-row').nth(4).waitFor()

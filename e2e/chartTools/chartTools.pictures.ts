@@ -30,6 +30,12 @@ async function openShare(theme: ThemeId, options: Parameters<typeof openWorkbenc
   return page
 }
 
+/** A replay refuses it. */
+async function showIntraday(page: Page): Promise<void> {
+  await page.evaluate(() => workspaceState().setReplayMode(false))
+  await page.keyboard.press('F5')
+}
+
 test.each([
   { theme: 'classic-dark', language: 'en' },
   { theme: 'eye-light', language: 'zh-CN' },
@@ -54,7 +60,7 @@ test.each([
   await page.locator('.indicator-panel .legend-row__name').first().hover()
   await shoot('replay')
 
-  await page.keyboard.press('F5')
+  await showIntraday(page)
   await page.locator('.intraday canvas').first().waitFor()
   await page.mouse.move(200, 300, { steps: 3 })
   await shoot('intraday')
@@ -82,7 +88,7 @@ test('nine charts', async () => {
   await page.locator('[data-row="replay"]').click()
   await page.locator('.chart-container').first().click()
   await photograph(page, 'nine')
-  await page.keyboard.press('F5')
+  await showIntraday(page)
   await page.locator('.intraday canvas').nth(5).waitFor()
   await photograph(page, 'nine-intraday')
 })
@@ -96,7 +102,7 @@ test('phone', async () => {
   })
   await page.locator('.replay-controls').waitFor()
   await photograph(page, 'phone-replay')
-  await page.keyboard.press('F5')
+  await showIntraday(page)
   await page.locator('.intraday canvas').first().waitFor()
   await photograph(page, 'phone-intraday')
 })

@@ -87,7 +87,7 @@ test('plain, hovered, selected, locked and faint lines on an inverted scale', as
     manager.selectDrawing(added[2]!)
     hostedChart.controller.setDrawingPeekHiddenOnTimeframe(true)
   })
-  await page.mouse.move(...at({ x: 390, y: 179 }))
+  await page.mouse.move(...at({ x: 300, y: 170 }))
   await page.waitForFunction(() => hostedChart.controller.getDrawingManager()?.getHoveredDrawing())
   await photograph(page, 'drawings/states')
 })

@@ -41,7 +41,7 @@ test('themes and languages', async () => {
 
 async function photographCanvases(page: Page, shoot: (name: string) => Promise<void>): Promise<void> {
   const review = page.locator('#review-floating-window')
-  const cardOf = (name: string) => review.locator('.canvas-card', { hasText: name })
+  const cardOf = (name: string) => review.locator('.canvas-card').filter({ has: page.getByText(name, { exact: true }) })
   const toList = () => review.getByRole('tab').first().click()
   await page.locator('[data-row="review"]').click()
   await cardOf('Twelve blocks').waitFor()

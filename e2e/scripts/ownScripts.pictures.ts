@@ -28,16 +28,19 @@ test.each([
   await scriptRow(page, 'Small').hover()
   await shoot('picker')
 
-  await scriptRow(page, 'Small').locator('.script-row__tools button').nth(1).click()
-  await writeCode(page, `${EVERY_PANEL_OUTPUT}plot(1 +* 2)\n`)
-  await page.keyboard.type('x = ta.')
-  await page.locator('.suggest-widget.visible').waitFor()
-  await page.locator('.squiggly-error').waitFor()
-  await shoot('editor')
-  await page.keyboard.press('Escape')
-  await page.locator('.view-line').getByText('plotcandle').hover()
-  await page.locator('.monaco-hover:not(.hidden)').waitFor()
-  await shoot('hover')
+  // A phone has a plain field in the editor's place.
+  if (screen === LAPTOP) {
+    await scriptRow(page, 'Small').locator('.script-row__tools button').nth(1).click()
+    await writeCode(page, `${EVERY_PANEL_OUTPUT}plot(1 +* 2)\n`)
+    await page.keyboard.type('x = ta.')
+    await page.locator('.suggest-widget.visible').waitFor()
+    await page.locator('.squiggly-error').waitFor()
+    await shoot('editor')
+    await page.keyboard.press('Escape')
+    await page.locator('.view-line').getByText('plotcandle').hover()
+    await page.locator('.monaco-hover:not(.hidden)').waitFor()
+    await shoot('hover')
+  }
 
   await page.reload()
   await expect.poll(() => drawnPlots(page).catch(() => []), { timeout: 30_000 }).toContain('Change')

@@ -41,7 +41,7 @@ test.each([
   await page.locator('.training-future').waitFor()
   await shoot('revealed')
   const actions = page.locator('.drill-reveal .ks-btn')
-  await actions.last().click()
+  await actions.nth(2).click()
   await page.locator('.drill-poster > img').waitFor()
   await shoot('poster')
   await page.keyboard.press('Escape')

@@ -3,6 +3,7 @@ import { test } from 'vitest'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { PHONE, photograph } from '#e2e/harness/openPage.ts'
 import { showTimeframe } from '#e2e/liveChart/openChart.ts'
+import { closeLayers, LAYERS } from './frameButtons.ts'
 import { NINE_INSTRUMENTS, showGrid } from './grid.ts'
 import { chooseFromMenu, openWorkbench } from './openWorkbench.ts'
 
@@ -61,10 +62,9 @@ test('a phone, upright and turned', async () => {
     ['timeframes', '[data-row="timeframe-menu"]'],
   ] as const) {
     await page.locator(button).tap()
-    await page.getByRole('menu').waitFor()
+    await page.locator(LAYERS).first().waitFor()
     await shoot(page, `phone-${name}`)
-    await page.keyboard.press('Escape')
-    await page.getByRole('menu').waitFor({ state: 'hidden' })
+    await closeLayers(page)
   }
   await page.setViewportSize({ width: 844, height: 390 })
   await page.locator('.instrument-headline').tap()
