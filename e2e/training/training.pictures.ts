@@ -44,7 +44,7 @@ test.each([
   }
   await page.locator('.training-slider__ticks > :nth-child(2)').click()
   await shoot('reverse')
-  await page.locator('.training-dock .ks-panel-header__actions .ks-icon-btn').first().click()
+  await page.locator('.training-dock .ks-panel-header__actions .ks-icon-btn').nth(1).click()
   await page.locator('.training-capsule').waitFor()
   await shoot('folded')
 })
