@@ -16,8 +16,9 @@ test.each(LOOKS)('picker and $type in $language, $theme, on a $device', async ({
   await page.evaluate((id) => workspaceState().setTheme(id), theme)
   const shoot = (name: string) => photograph(page, `indicators/${language}-${name}`, { animations: 'disabled' })
   const search = await openPicker(page)
-  await rowOf(page, 4).locator('.indicator-row__toggle').click()
-  await rowOf(page, 4).locator('.indicator-star').click()
+  // Analyses, which a phone lists first, can't be starred.
+  await page.locator(':has(> .indicator-star) > .indicator-row__toggle').nth(4).click()
+  await page.locator('.indicator-star').nth(4).click()
   if (device === 'desktop') {
     await rowOf(page, 7).hover()
     await page.locator('.indicator-card').waitFor()
