@@ -92,7 +92,7 @@ test.each([
   expect(firstGrapheme(text)).toBe(first)
 })
 
-test('a double click takes one row out of a list, and presses a button that stays twice', async () => {
+test('a double click takes one row out of a list, further clicks take more, and a button that stays is pressed twice', async () => {
   onTestFinished(keepDoubleClicks())
   function Rows() {
     const [names, setNames] = useState(['A', 'B', 'C'])
@@ -118,5 +118,8 @@ test('a double click takes one row out of a list, and presses a button that stay
   const { container } = await render(<Rows />)
   await page.getByRole('button', { name: 'Next' }).dblClick()
   await page.getByRole('button', { name: 'A' }).dblClick()
-  expect([...container.querySelectorAll('button')].map(({ textContent }) => textContent)).toEqual(['B', 'C', 'Next 2'])
+  const shown = () => [...container.querySelectorAll('button')].map(({ textContent }) => textContent)
+  expect(shown()).toEqual(['B', 'C', 'Next 2'])
+  await page.getByRole('button', { name: 'B' }).click({ clickCount: 3 })
+  expect(shown()).toEqual(['Next 2'])
 })
