@@ -62,14 +62,14 @@ export const ABOVE = anyWordOf({
   'zh-TW': '',
   en: 'above|over|past|exceeds|breaks out|rises to|climbs to|up to',
   ja: '上回っ|上がっ|超え|上抜け|以上',
-  ko: '넘으면|넘을|넘어|넘거|돌파|이상|위로|오르면',
+  ko: '넘으면|넘을|넘어|넘거|돌파|이상|위로|오르면|올라가[면도]|올라도',
 })
 export const BELOW = anyWordOf({
   'zh-CN': '跌到|降到|跌穿|跌破|低于|低过|跌至|失守',
   'zh-TW': '',
   en: 'below|under|falls to|drops to|down to',
-  ja: '下回っ|下がっ|割っ|割れ|(?<=[円ドル]を?|\\d)切っ|下抜け|以下',
-  ko: '아래로|떨어지거|밑으로|이하|내려가면|내려오면|떨어지면|하회|깨지면|깨져도|깨지거나',
+  ja: '下回っ|下がっ|割っ|割れ|(?<=[円ドル\\d]を?)切っ|下抜け|以下',
+  ko: '아래로|떨어지거|밑으로|이하|내려[가오][면도]|내려와도|떨어지면|떨어져도|하회|깨지면|깨져도|깨지거나',
 })
 
 /** Neither a percentage nor a part of a symbol. "11块5" is 11.5. */

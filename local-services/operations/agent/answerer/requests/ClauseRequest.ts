@@ -31,6 +31,8 @@ export interface ClauseRequest {
 export interface Spared {
   /** The ids by which the page knows them, or their types. */
   indicators: readonly string[]
+  /** Of averages that share an indicator, those that are to stay when all others go. */
+  averages: readonly { indicatorId: string; params: { periods: number[] } }[]
   /** As `findDrawingType` names them. */
   drawingTypes: readonly string[]
   areAgentsMarks: boolean

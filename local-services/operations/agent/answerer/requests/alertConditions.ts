@@ -22,7 +22,7 @@ export const REACHES = anyWord('触及|到达|碰到|回到|接近|at|reaches|hi
 const ALL_OF =
   /(?:[，；;]|,(?=\s))(?!\s*(?:或|or\b|または|또는))|[并並而]且|且|同[时時]|\band\b(?!\s+(?:when|if|once)\b)|かつ|그리고/i
 /** "Ping me at 2100 and again at 2200" sets two alerts. */
-const PRICE_ALONE = /^\W*(?:again|also)?\s*at [$¥]?[\d.,]+k?(?: too| as well)?\W*$/i
+const PRICE_ALONE = /^\W*(?:again|also|another(?: one| alert)?|one more)?\s*at [$¥]?[\d.,]+k?(?: too| as well)?\W*$/i
 export const ANY_OF = /[，,]?\s*(?:或者?|\bor\b|または|또는|か(?=\s*\d)|(?<=거)나(?=\s))/i
 
 /** "3月20日前有效", "valid until March 20" */

@@ -70,7 +70,7 @@ import {
   removeIndicators,
   REST,
 } from './indicatorRequests.ts'
-import { indicatorsNamedIn, withIndicatorNames } from './indicatorsInRequest.ts'
+import { indicatorsNamedIn, namesWithPeriods, withIndicatorNames } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
 import { correctAlert, detailOfLast, NAME_EACH } from './lastChange.ts'
 import { colorIn, withoutLooks } from './looks.ts'
@@ -505,7 +505,7 @@ async function carryOut(
     ...wishes.filter(({ from }) => change && from.includes(change)),
     ...(spared === '' ? [] : [keeping(spared)]),
     // "Add EMA 200 and remove the rest": what has just been added is none of it.
-    ...(change && REST.test(asked) ? indicatorsNamedIn(around.before, indicators).map(keeping) : []),
+    ...(change && REST.test(asked) ? namesWithPeriods(around.before, indicators).map(keeping) : []),
   ]
   const stays = sparedBy(answering, meant, likeliest)
   const isUnclear = stays.isUnclear || (spared === '' && EXCEPTS.test(asked))

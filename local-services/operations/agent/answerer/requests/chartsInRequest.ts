@@ -24,7 +24,7 @@ const [LEFT, RIGHT] = [
   ['右', 'right', '오른쪽'],
 ].map(([asian, english, korean]) => {
   const chinese = `${asian}[边侧側]?(?:的)?${CHART}|(?<!最)${asian}[边侧側](?!的?(?:工具|面板|价格|坐[标標]|[栏欄轴軸菜]))[的那]?`
-  const inEnglish = String.raw`\b${english}${ENGLISH_CHART}|\b(?:on|at) the ${english}\b(?! (?:axis|scale|edge))|^\W*(?:the )?${english}(?= to\b)`
+  const inEnglish = String.raw`\b${english}${ENGLISH_CHART}|\b(?:on|at) the ${english}\b(?! (?:axis|scale|edge))|^\W*(?:the )?${english}(?=:| (?:to|daily|weekly|monthly|hourly|\d)\b| \d)`
   const others = `${asian}(?:侧|側)?[のにをは](?:チャート)?|${korean}(?: ?차트)?(?:에(?!서))?`
   return RegExp(`${chinese}|${inEnglish}|${others}`, 'i')
 }) as [RegExp, RegExp]

@@ -58,6 +58,7 @@ const JOINT = RegExp(
     String.raw`(?<=\b(?:on|off)) (?=[a-z]+ (?:on|off)\b)|(?<=[a-z]) (?=i mean(?:t)? |just (?:turn|switch|pause|mute|hide|stop) |not (?:[a-z]+ ){0,2}[a-z]+\W*$)`,
     '(?<!合)并(?![且列排])|然后|然後|(?<=了)(?=重新[画标加])|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過',
     '(?<=[^\\s，]{3}\\s?)(?<!不)再(?!次|见|見)|(?<=[^\\s，]{3})(?:看看|看一下)(?=.{2})',
+    String.raw`(?<=\bleft [^,.]{1,12}) (?=right\b)|(?<=\bright [^,.]{1,12}) (?=left\b)`,
     '(?<=左边[^，。]{1,12})(?<![和跟])(?=右边)|(?<=右边[^，。]{1,12})(?<![和跟])(?=左边)',
     '(?<=上面[^，。]{1,12})(?<![和跟])(?=下面)|(?<=下面[^，。]{1,12})(?<![和跟])(?=上面)',
     '(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)',
@@ -72,7 +73,7 @@ const CONDITION =
   /^\W*(?:at|在|到)?\s*\d[\d.]*\s*$|^[\s，]*(?:怎[么样]|如何|能不能|可不可以|为什么)[\s，]*$|^\W*(?:if|when|once|as soon as|after)\b|^[\s，]*(?:如果|要是|等|一旦|万一|当)|(?:时|時|就|的话|的話|たら|れば|면)\s*$/i
 /** Something has to happen first. The bounds keep a long text that repeats such words from taking seconds. */
 export const WAITS =
-  /\b(?:if|when|once|as soon as|after|until)\b.{0,200}(?:\d|\b(?:above|below|over|under|cross\w*|close[sd]?|opens?|breaks?|falls?|rises?|drops?)\b)|(?:如果|要是|一旦|等|当|[到过過破上下])[^，。]{0,40}\d[^，。]{0,40}(?:就|再|(?<!小)[时時]|的话|的話)|(?:突破|跌破|站上|金叉|死叉|收[盘盤])[^，。]{0,40}(?:就|再|之?[后後])|たら|れば|(?:[으하가오르지넘되])면 /i
+  /\b(?:if|when|once|as soon as|after|until)\b.{0,200}(?:\d|\b(?:above|below|over|under|cross\w*|close[sd]?|opens?|breaks?|falls?|rises?|drops?)\b)|(?:如果|要是|一旦|等|当|[到过過破上下])[^，。]{0,40}\d[^，。]{0,40}(?:就|再|(?<!小)[时時]|的话|的話)|(?:突破|跌破|站上|金叉|死叉|收[盘盤])[^，。]{0,40}(?:就|再|之?[后後])|たら|れば|(?:[으하가오르지넘되])면 (?!돼|됩|되[고니요])/i
 /** "No, the weekly one" takes the place of what was asked for just before. */
 export const CORRECTS =
   /^\W*(?:不[对是]|说?错了|no(?=\W*$|\s*[,，.!]|\s+(?:i|the|make|not|wait|sorry|it|that|to|go)\b)|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！])[\s,，、.。!！]*(?:是|应该是|i mean(?:t)?|make that)?\s*/iu
@@ -104,6 +105,9 @@ const BETWEEN = /[的和与跟及或]|一起|\b(?:the|and|or|both|too|as well|pl
 
 /** "只留RSI和MACD", "别的都不要" */
 const ONLY = /只[留保剩]|だけ残して|만 남기/
+/** "I want only RSI on the chart", "RSIだけにして" */
+const ALONE_WANTED =
+  /^\W*(?:I )?(?:(?:want|need) (?:only|just)|(?:only|just) (?:want|need))(?: to (?:see|have))? (?:the )?(.+?)(?: on (?:the|my) chart)?(?: please)?\W*$|^[\s，]*(?:图上)?我?只(?:想|需)?要(?:留|有)?(.+?)(?:就[行好够可]以?了?)?[\s。！]*$|^(.+?)だけ(?:に(?:して|したい)|でいい)\S*$|^(.+?)만 ?(?:있으면|필요)\S*(?: ?돼\S*)?\W*$/iu
 const ONLY_THIS = /^[\s，]*[只就]|^\W*(?:only|just)\b|だけ|만(?=\W*$)/i
 const OTHERS_UNWANTED = /^[\s，]*((?:其[他它余]的?|[别別]的|剩下的?)全?都?)(?:不要|不用|不需要)了?[\s。！]*$/
 /** Beside the bars. */
@@ -263,7 +267,10 @@ export function* clausesOf(
     if (TAKES_OUT.test(clause.text) && found[index + 1]?.guesses[0]!.kind === 'watch.add') {
       return { ...clause, guesses: [{ kind: 'watch.remove', probability: 1 }], meant: 'remove' }
     }
-    const kind = before ? kindAfter(before, clause, request, catalogue) : undefined
+    const [{ kind: own, probability }] = clause.guesses as [Guess<ClauseKind>]
+    // "거래량 숨기고 그리드도 꺼줘"
+    const isLikeBefore = own === before?.guesses[0]!.kind && probability < SURE && requestIn(clause.text) !== undefined
+    const kind = before && (isLikeBefore ? own : kindAfter(before, clause, request, catalogue))
     return kind ? { ...clause, guesses: [{ kind, probability: 1 }] } : clause
   }
   const clauses: Clause[] = []
@@ -302,6 +309,13 @@ function perThing(clause: Clause, request: TurnRequest): Clause[] {
     const others = parts.get(sort)?.things ?? ''
     if (sort) parts.set(sort, { things: `${others} ${part}`, isForAll: sort === 'indicator' && !isNamed })
   }
+  // "I want only MACD", which the chart lacks.
+  const isMissing = clause.isForAll && namesMissingIndicator(clause.spared, request)
+  if (isMissing && ALONE_WANTED.test(clause.text))
+    return [
+      clause,
+      { text: clause.text, things: clause.spared, spared: '', guesses: [{ kind: 'indicator.add', probability: 1 }] },
+    ]
   if (parts.size < 2) return [clause]
   return [...parts].map(([sort, part]) => ({ ...clause, ...part, meant: change, ...toChange(sort!, change) }))
 }
@@ -333,6 +347,13 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   if (clause.meant || requestIn(text) === undefined) return undefined
   if (isUnwanted(before)) return namesMissingIndicator(text, request) ? 'indicator.add' : undefined
   const [{ kind }] = before.guesses as [Guess<ClauseKind>]
+  // "把KDJ删掉，换成MACD"
+  if (
+    kind === 'indicator.remove' &&
+    clause.guesses[0]!.kind === 'indicator.change' &&
+    namesMissingIndicator(text, request)
+  )
+    return 'indicator.add'
   // "去掉KDJ，周线"
   const mayBeElsewhere =
     /^(?:(?:indicator|draw|watch)\.(?!change)|chart\.(?:type|view)|settings|alert\.(?:remove|pause))/.test(kind)
@@ -425,6 +446,9 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   // "只留1500的" is about alerts.
   if (exception.things === '' && ONLY.test(text) && indicatorsNamedIn(exception.spared, indicators).length > 0)
     return asks('indicator.remove', 'remove', { ...exception, isForAll: true })
+  const alone = ALONE_WANTED.exec(text)?.slice(1).find(Boolean) ?? ''
+  if (namesIndicatorIn(alone, request) && isNameAlone(alone, catalogue))
+    return asks('indicator.remove', 'remove', { things: '', spared: alone, isForAll: true })
   const view = UNWANTED_VIEW.exec(text)?.slice(1).find(Boolean)
   if (view) return asks('chart.view', 'hide', { things: view })
   if (NOT_ALERTED.test(text)) return asks('alert.pause', 'pause', { things: '' })
@@ -512,6 +536,13 @@ function isTimeframeAlone(text: string): boolean {
 function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogue: Catalogue): boolean {
   if (isEnough(one.text, other.text)) return true
   if (RETRACTS.test(other.text) || isOrder(one.text) !== isOrder(other.text)) return true
+  // "Put the 50 and 200 day averages on"
+  if (
+    /\d\s*$/.test(one.text) &&
+    /^\W*(?:the )?\d/i.test(other.text) &&
+    namesNothing(one.text.replaceAll(/\d/g, ' '), ADD, SET)
+  )
+    return false
   // "去掉RSI，不对，是KDJ"
   if (CORRECTS.test(one.text) && !/\p{L}/u.test(one.text.replace(CORRECTS, ''))) return false
   if (
@@ -574,6 +605,9 @@ function goesOn(one: Clause, other: Clause, request: TurnRequest, catalogue: Cat
   if (kind === 'watch.add' && next === kind) return !namesInstrument(other.text, catalogue)
   // "盯着点，破10块喊我" puts nothing on a list.
   if (KEEPS_AN_EYE.test(one.text) && next === 'alert.add') return true
+  // "加个MACD，参数用8 17 9"
+  if (kind === 'indicator.add' && next === 'indicator.change' && /\d/.test(other.text))
+    return !namesIndicatorIn(withIndicatorNames(other.text), request) && !namesColors(other.text)
   // "Red for up, green for down" is one setting.
   if ([kind, next].includes('settings') && namesColors(one.text, other.text)) return true
   if (waitsForSeveral(`${one.text}，${other.text}`)) return true

@@ -26,7 +26,7 @@ import {
   withIndicatorNames,
 } from './indicatorsInRequest.ts'
 import { showTimeframe } from './chartRequests.ts'
-import { withoutLooks } from './looks.ts'
+import { looksIn, withoutLooks } from './looks.ts'
 import { OTHERS } from './verbs.ts'
 import { ABOUT_LAST, lastIndicators, restyle, takeBack } from './lastChange.ts'
 
@@ -139,6 +139,9 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
     if (indicators?.active.length === 0 && spared.indicators.length === 0) return answering.say(NONE_SHOWN)
     if (!place && spared.indicators.length === 0) await answering.use('set_chart_indicator', { quote, op: 'clear' })
     else await close(shownNames(indicators, ({ panel }) => !place || panel === place))
+    // "Remove everything except the 20-day average"
+    for (const average of place ? [] : spared.averages)
+      await answering.use('set_chart_indicator', { quote, op: 'open', ...average })
     return
   }
   return takeBack(answering, request, { spokenOf: shownIndicatorsIn(before, indicators) })
@@ -161,7 +164,10 @@ export const changeIndicators: RequestHandler = async (answering, asked) => {
   }
   if (BEYOND_SETTINGS.test(text) || SIDE_OF_PROFILE.test(quote) || scriptsToRunIn(text, answering).length > 0)
     return false
-  if ((await restyle(answering, request)) !== false) return
+  // "Set the RSI to 9 and color it purple"
+  const setAnew = looksIn(text).length > 0 ? indicatorIds.filter((id) => setsParams(text, id, indicators)) : []
+  for (const indicatorId of setAnew) await openIndicator(answering, { ...request, indicatorId })
+  if (setAnew.length > 0 || (await restyle(answering, request)) !== false) return
   // "均线那组去掉10", "MACD without the signal line"
   const isTaken = TAKES.test(text) && named.some((id) => linesNamedIn(text, id, indicators)?.length)
   if (isTaken) return removeIndicators(answering, { ...request, change: 'remove' })
@@ -248,6 +254,14 @@ async function openIndicator(
     'set_chart_indicator',
     withoutUndefined({ quote, op: 'open' as const, indicatorId, params, style }),
   )
+}
+
+/** Of several averages, "make the 20-day one red" names a line, and "change the 20-day one to 30" sets it. */
+function setsParams(text: string, id: string, indicators: AgentIndicators | undefined): boolean {
+  const params = paramsIn(withoutLooks(text), id, indicators)
+  const shown = periodsShown(id, indicators)
+  const periods = params?.['periods']
+  return Array.isArray(periods) ? !(shown ?? periods).every((period) => periods.includes(period)) : params !== undefined
 }
 
 /** "先把指标藏起来" means all of them, and so does "副图先收起来" for a part of the chart. */

@@ -30,7 +30,7 @@ const BECOMES_BEHIND = /\d[^\d]{0,4}(?:に(?:して|変)|으?로 ?(?:바꿔|변�
 const OBJECT = /を|[을를](?=\s)/
 /** "Keep only the 20 and 60 day averages" sets exactly these, and leaves other indicators alone. */
 export const ONLY_PERIODS =
-  /只(?:要|留|保留|剩)|\b(?:keep|leave|want|need) (?:only|just)\b|\b(?:only|just) (?:keep|leave|want)\b|^\W*(?:only|just) (?:the )?(?=\d)|だけ(?:残|に)|만 (?:남기|남겨)/i
+  /只(?:要|留|保留|剩)|留(?=[^，。]*就[行好够可])|\b(?:keep|leave|want|need) (?:only|just)\b|\b(?:only|just) (?:keep|leave|want)\b|^\W*(?:only|just) (?:the )?(?=\d)|だけ(?:残|に)|만 (?:남기|남겨)/i
 /** "RSI overbought at 70" is no period. */
 const OTHER_PARAMETER =
   /超[买買]|超卖|overbought|oversold|買われ|売られ|과매|[上下中]限|[上下中]轨|\d+那[条根][线線]|\b(?:upper|lower|mid(?:dle)?) (?:level|line|band)\b|\b\d+ (?:level|line)\b(?! average)|\blevel\b|hl2|hlc3|ohlc4|#[\da-f]{6}/i
@@ -133,6 +133,20 @@ export function linesNamedIn(
   if (!periods || named.length === 0) return undefined
   const lines = periods.flatMap((period, line) => (named.includes(period) ? line : []))
   return lines.length === periods.length ? undefined : lines
+}
+
+/** Of the averages that share an indicator, those that a text picks. Undefined when it means all of them. */
+export function periodsNamedIn(text: string, id: string, indicators: AgentIndicators | undefined) {
+  const lines = linesNamedIn(text, id, indicators)
+  const periods = lines?.length ? periodsShown(id, indicators) : undefined
+  return periods?.filter((_, line) => lines!.includes(line))
+}
+
+/** "MA 50 200" for "Put the 50 and 200 day averages on". */
+export function namesWithPeriods(text: string, indicators: AgentIndicators | undefined): string[] {
+  return indicatorsNamedIn(text, indicators).map((id) => {
+    return [id, ...(periodsNamedIn(text, id, indicators) ?? [])].join(' ')
+  })
 }
 
 /** How the lines that a text picks are to look. Undefined for an average that the chart doesn't have. */

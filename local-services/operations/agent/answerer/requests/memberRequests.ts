@@ -1,6 +1,10 @@
 // Requests about the watchlist.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
+import {
+  companiesMissing,
+  namesInQuestion,
+  UNCLEAR,
+} from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { WELL_KNOWN } from '#local-services/operations/agent/answerer/wellKnownNames.ts'
 import { anyWord, anyWordOf, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { groupNamedIn } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
@@ -175,7 +179,10 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
   if (name) {
     const rest = text.replace(name, ' ')
     const listed = listedInstrumentsIn(answering, rest)
-    const isOfChart = listed.length === 0 && holdsAny(rest, ADD)
+    // "把苹果和AAPL放进去", when the first one isn't listed
+    const missing = listed.length > 0 ? companiesMissing(rest, answering.reading.markets.catalogue) : []
+    for (const company of missing) request.details.leave(company)
+    const isOfChart = listed.length === 0 && (holdsAny(rest, ADD) || INTO_IT.test(rest))
     const instrumentIds = isOfChart ? await watchedInstrumentsIn(answering, { ...request, text: rest }) : listed
     await answering.use('manage_watchlist_group', {
       quote,

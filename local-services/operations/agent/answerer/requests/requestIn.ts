@@ -4,7 +4,7 @@ import { ANY_CHANGE, hasChartVerb } from './verbs.ts'
 
 /** "Could you …", "I'd like you to …", "Don't forget to …": what follows is the request. */
 const POLITE_START = joined(
-  String.raw`^\W*(?:(?:hi|hello|hey|ok|okay|so|now|then|also|and|just|well|yes|please)\b[,\s]+)*(?:(?:can|could|would|will) (?:you|u|ya|we)(?: please| pls| plz| kindly)?(?! not\b)|would you mind|can I (?:have|get)|let['’]?s|I(?:['’]d| would) (?:like|love)(?: you)? to|I (?:want|need)(?: you)?(?: to)?|I (?:told|asked) you to|go ahead and|(?:don['’]?t|do not) forget to|please|pls|plz)\s+`,
+  String.raw`^\W*(?:(?:hi|hello|hey|ok|okay|so|now|then|also|and|just|well|yes|please)\b[,\s]+)*(?:(?:can|could|would|will) (?:you|u|ya|we)(?: please| pls| plz| kindly)?(?! not\b)|would you mind|can I (?:have|get)|let['’]?s|I(?:['’]d| would) (?:like|love)(?: you)? to|I (?:want|need)(?! (?:only|just)\b)(?: you)?(?: to)?|I (?:told|asked) you to|go ahead and|(?:don['’]?t|do not) forget to|please|pls|plz)\s+`,
   '^[\\s，]*(?:那|好的?|现在|現在|顺便|順便)*(?:[别別]忘了|不要忘了|[别別]忘[记記]|[记記]得)',
   '^[\\s，]*(?:那|好的?|现在|現在|顺便|順便)*你?(?:能不能|可不可以|能否|可否|可以|能|麻烦|请|請)+你?(?=[帮替]|给我|給我|把|将|加[个個上一])',
 )

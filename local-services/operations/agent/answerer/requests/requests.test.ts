@@ -180,6 +180,19 @@ test.each<[string, string[]]>([
     ['alert 600519.SH price_above 2200', 'alert 600519.SH price_below 1900'],
   ],
   ['把那些乱七八糟的线都去掉,就留K线', ['remove line', 'remove level', 'clear indicators']],
+  ['Set the RSI to 9 and color it purple', ['RSI open 9 {"colors":["#9c27b0"]}']],
+  ['把KDJ删了，再加个MACD，参数用8 17 9', ['KDJ close', 'MACD open 8 17 9']],
+  ['KDJ 지우고 MACD로 바꿔줘', ['KDJ close', 'MACD open']],
+  // "Only" and "the rest"
+  ['I want only RSI on the chart', ['MA close', 'KDJ close']],
+  ['只要MACD就行', ['MA close', 'KDJ close', 'RSI close', 'MACD open']],
+  ['RSI만 있으면 돼', ['MA close', 'KDJ close']],
+  ['均线太多了，留60的就行', ['MA open 60']],
+  ['Remove everything but the 5 and 20 day averages', ['KDJ close', 'RSI close', 'MA open 5 20']],
+  [
+    'Put the 50 and 200 day moving averages on, get rid of everything else',
+    ['MA open 5 10 20 50 200', 'KDJ close', 'RSI close', 'MA open 50 200'],
+  ],
   // Nothing happens to the chart in place of one that isn't there
   ['隆基图上加个KDJ', []],
   ['gme 5 min chart', []],
@@ -443,6 +456,12 @@ test.each<[string, string[]]>([
   ['Delete the alert', ['delete own']],
   ['Make it 21', []],
   ['Move all my alerts up 2%', ['set_threshold own 2142', 'set_threshold other 153']],
+  ['alert me when aapl hits 200, and another one at 250', ['alert AAPL price_below 200', 'alert AAPL price_above 250']],
+  [
+    '2200 넘으면 알려주고 1900 밑으로 내려가도 알려줘',
+    ['alert 600519.SH price_above 2200', 'alert 600519.SH price_below 1900'],
+  ],
+  ['거래량 숨기고 그리드도 꺼줘', ['set_volume_pane', 'showGrid false']],
   // They run already
   ['提醒取消静音', []],
   ['Mute the alerts for an hour', []],
@@ -543,6 +562,8 @@ test.each([
   { text: 'Change the language to Chinese', tells: /Settings › Language/ },
   { text: '在1700画条红色的虚线', tells: /^没有考虑：红色。$/ },
   { text: 'Remove my RSI strategy', tells: /list of the script studio\.$/ },
+  { text: '新建一个分组叫长期持有，把苹果放进去', tells: /^还不清楚/ },
+  { text: 'split the screen, left daily right 1 hour', tells: /"right 1 hour"\.$/ },
   { text: 'Hide the KDJ until tomorrow', tells: /^Not taken into account: until tomorrow\.$/ },
   { text: 'Use the light theme for today only', tells: /^Not taken into account: for today only\.$/ },
   { text: 'Star it', tells: /^$/ },

@@ -7,7 +7,7 @@ import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { Spared } from './ClauseRequest.ts'
 import { areAgentsDrawings, findDrawingType, isDrawingOf, ONE_OF_THEM, OWN } from './drawingsInRequest.ts'
 import { INDICATORS } from './indicatorRequests.ts'
-import { indicatorsNamedIn, shownNames } from './indicatorsInRequest.ts'
+import { indicatorsNamedIn, periodsNamedIn, shownNames } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 import { ALERTS } from './manageAlerts.ts'
 import { REQUEST_KINDS } from './requestKinds.ts'
@@ -109,6 +109,12 @@ export function sparedBy(answering: Answering, wishes: readonly Wish[], kind: Cl
     indicators: parts.flatMap((part) => {
       const areAll = holdsAny(part, INDICATORS) && namesNothing(part, INDICATORS, OWN)
       return areAll ? shownNames(indicators) : indicatorsNamedIn(part, indicators)
+    }),
+    averages: [...new Set(wishes.map(({ text }) => text))].flatMap((text) => {
+      return indicatorsNamedIn(text, indicators).flatMap((indicatorId) => {
+        const periods = periodsNamedIn(text, indicatorId, indicators)
+        return periods ? { indicatorId, params: { periods } } : []
+      })
     }),
     drawingTypes: drawings.filter((part) => !ofAgent.includes(part)).flatMap((part) => findDrawingType(part) ?? []),
     areAgentsMarks: ofAgent.length > 0,
