@@ -336,7 +336,12 @@ export async function carryOutRequests(
       const { kind } = clause.guesses[0]!
       return (isWish(clause) && (kind === 'keep' || HANDLERS[kind])) || !/[\p{L}\d]/u.test(clause.text)
     }
-    return clauses.every(isNothingAsked) ? answering.say(TEXTS.nothingAsked) : answer(question)
+    if (clauses.every(isNothingAsked)) return answering.say(TEXTS.nothingAsked)
+    // "别切周期，告诉我周线趋势" asks about no name, but "提醒别删，有几个" about the alerts.
+    const others = clauses.filter(({ text, guesses }) => {
+      return guesses[0]!.kind !== 'keep' || /^(?:alert|indicator)/.test(sortOf(text, reading.request) ?? '')
+    })
+    return answer(others.length < clauses.length ? others.map(({ text }) => text).join('\n') : question)
   }
   // "左边BTC右边ETH" beside a single chart needs a second one.
   const isForTwo = clauses.some(({ text }, index) => index > 0 && nameOtherCharts(clauses[index - 1]!.text, text))
@@ -410,12 +415,19 @@ function isAboutOpenedChart(kind: ClauseKind): boolean {
 function withoutCorrected(clauses: readonly Clause[], catalogue: Catalogue): Clause[] {
   return clauses.reduce<Clause[]>((kept, clause) => {
     const last = kept.at(-1)
-    if (last && RETRACTS.test(clause.text) && asksForChange(last)) return kept.slice(0, -1)
+    if (last && (RETRACTS.test(clause.text) || takesBack(clause, last)) && asksForChange(last)) return kept.slice(0, -1)
     if (!last || !CORRECTS.test(clause.text) || !asksForChange(last)) return [...kept, clause]
     const text = clause.text.replace(CORRECTS, '')
     const guesses = hasChartVerb(text) ? classifyClause(text, catalogue) : last.guesses
     return [...kept.slice(0, -1), clauseOf(text, guesses)]
   }, [])
+}
+
+/** "删掉KDJ，等等，先别删" forbids the same change, and names nothing else. */
+function takesBack({ text }: Clause, { things, meant, guesses }: Clause): boolean {
+  const change = meant ?? changeAskedBy(guesses[0]!.kind, things)
+  const namesNone = thingsIn(text).length === 0 && !holdsAny(text, OTHERS)
+  return change !== undefined && namesNone && forbids(text) && wishIn(text).from.includes(change)
 }
 
 /** "Add RSI and tell me what it means" asks about the indicator, and "how is it doing" about the chart. */

@@ -79,7 +79,7 @@ export const CORRECTS =
   /^\W*(?:不[对是]|说?错了|no(?=\W*$|\s*[,，.!]|\s+(?:i|the|make|not|wait|sorry|it|that|to|go)\b)|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！])[\s,，、.。!！]*(?:是|应该是|i mean(?:t)?|make that)?\s*/iu
 /** The request before isn't meant any more: "Delete my alerts, never mind", "全删了，算了别删". */
 export const RETRACTS =
-  /^\W*(?:(?:actually|wait|oh|no),? )*(?:never ?mind|forget (?:it|that|about it)|(?:just )?kidding|scratch that|(?:actually|wait),? no)\W*$|^[\s，]*(?:还是|那)?算了吧?(?:还是)?(?:(?:[别別]|不要?|先不)(?:删|清|[动動]|改|[关關]|加|弄|用)?)?了?吧?[\s。！]*$|^\W*やっぱり?(?:いい|やめ(?:て|ておく|とく)?|なし)(?:です|や|わ)?\W*$|^\W*(?:아니야?,? ?)?(?:됐어|취소|그만둬)요?\W*$/i
+  /^\W*(?:(?:actually|wait|oh|no),? )*(?:never ?mind|forget (?:it|that|about it)|(?:just )?kidding|scratch that|(?:actually|wait),? no|(?<=\b(?:actually|wait|no),? )(?:leave|keep) (?:it|them))\W*$|^[\s，]*(?:还是|那)?算了吧?(?:还是)?(?:(?:[别別]|不要?|先不)(?:删|清|[动動]|改|[关關]|加|弄|用)?)?了?吧?[\s。！]*$|^\W*やっぱり?(?:いい|やめ(?:て|ておく|とく)?|なし)(?:です|や|わ)?\W*$|^\W*(?:아니야?,? ?)?(?:됐어|취소|그만둬)요?\W*$/i
 
 export const QUESTION_END = /[?？吗呢]\s*$/u
 const TIMEFRAME: Guess<ClauseKind> = { kind: 'chart.timeframe', probability: 1 }
@@ -361,7 +361,7 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   // "Hide the 50 day but show the 200 day"
   if (kind.endsWith('.hide') && clause.guesses[0]!.probability < SURE && areOpposite(before.text, text)) return kind
   // "Make the trend line red and the horizontal one blue"
-  if (kind.endsWith('.change') && namesColors(before.text, text) && !hasChartVerb(text)) return kind
+  if (/\.(?:add|change)$/.test(kind) && namesColors(before.text, text) && !hasChartVerb(text)) return kind
   // "비트코인 열고 관심종목에 넣고"
   const joinsList = [ADD, WATCHLIST].every((words) => holdsAny(text, words)) && !namesInstrument(text, catalogue)
   if (kind === 'chart.open' && joinsList) return 'watch.add'
@@ -563,14 +563,15 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   if (isDetail(one.text, other.text) || goesOn(one, other, request, catalogue)) return false
   const isCondition = CONDITION.test(one.text) && !hasChartVerb(one.text)
   // "Make the trend line red and the horizontal one blue"
-  const next = namesColors(one.text, other.text) ? other.things.replace(/^\W*the /i, '') : other.things
-  if (isCondition || isBare(one.text, catalogue) || (!other.meant && isBare(next, catalogue))) return false
+  const isLike = namesColors(one.text, other.text) && kindAfter(one, other, request, catalogue) !== undefined
+  const isNextBare = !other.meant && !isLike && isBare(other.things, catalogue)
+  if (isCondition || isBare(one.text, catalogue) || isNextBare) return false
   const isSure = ({ text, guesses }: Clause) => {
     return (
       guesses[0]!.probability >= SURE || forbids(text) || [WAITS, KEEPS, UNWANTED].some((words) => words.test(text))
     )
   }
-  return (isSure(one) && isSure(other)) || areOpposite(one.text, other.text)
+  return (isSure(one) && (isLike || isSure(other))) || areOpposite(one.text, other.text)
 }
 
 /** Whether one thing is to be seen, and another one not. */

@@ -21,7 +21,7 @@ const CHANGED = String.raw`(?:${ANY_CHANGE}|\b(?:hid|hidden|made|drew|drawn|undi
 const FORBIDS = joined(
   String.raw`\b(?:do|does|did|is|are|was|were|has|have|had|would|should|could|ca|must|need|wo)n['’]?t\b|\b(?:not|never|neither|cannot|nobody|no one|avoid|without)\b|\bno (?:need|reason|point)\b|\bstop (?!alerting|notifying|pinging|messaging)\w+ing\b`,
   // "先关掉，等下再开": the agent can't wait.
-  String.raw`^\W*(?:but )?I(?:['’]ll| will| might| may) (?:need|want|use)\b`,
+  String.raw`^\W*(?:but )?I(?:(?:['’]ll| will) (?:need|want|use)| might| may)\b`,
   '^[\\s，]*(?:待会|等[会下]|等一下|一会|[回晚]头|回頭|稍[后後]|晚点)儿?我?(?:再|还要?)(?:[打开開显放看用恢加]|弄)|^\\s*(?:나중에|이따가?) 다시|^[\\s、]*(?:あとで|後で)',
   // "刚加的不要了" asks for it to go.
   '不要(?!了)|(?<![的个個条根])不要了|不用(?!了)|不需要(?!了)|不想|不必|不[准許许]|不[该該]|不是[让叫要]|[无無]需|没必要|没有?[让叫要说]|勿|(?<![特分区级級类類个個识識辨差告])[别別](?![的人处])',
@@ -36,7 +36,7 @@ const FORBIDS = joined(
 )
 
 /** Together with the ending of the verb before it: "削除しないで", "삭제하지 마". */
-const FORBIDDING = RegExp(`(?:[しさ]|하)?(?:${FORBIDS.source})`, 'iu')
+const FORBIDDING = RegExp(`(?:し|하)?(?:${FORBIDS.source})`, 'iu')
 
 /** Removes the words that forbid, and leaves what they forbid. */
 export function withoutForbidding(text: string): string {
@@ -72,9 +72,9 @@ const TALKS = joined(
 const ORDERS = joined(
   // Neither "买点" nor 买一, the best bid.
   '^[\\s，]*(?:请|麻烦|帮我|给我|替我|现在|马上|直接|然后|顺便|再|下单|(?:市|限)价|把[^，。]{1,12}|[用按][^，。]{1,8})*(?:买(?![卖点盘方家力量啥单菜])|买点(?![是有在画标出和都]|$)|卖(?![买点盘方家压啥]))(?![入出]?价|[一二三四五](?![百千万手股点些只个份半])).+',
-  '^[^，。]{0,12}(?:[平清]仓|下单|平掉[^，。]{0,8}[仓单]位?|[仓单](?:位|子)?[都全]?(?:给我)?平(?:了|掉))吧?[\\s。！]*$',
+  '^[^，。]{0,12}(?:[平清]仓|下单|平掉[^，。]{0,8}[仓单]位?|[仓单](?:位|子)?[都全]?(?:给我)?平(?:了|掉)|止[损盈](?:价?[设挂放调]|单)[^，。]{0,3}\\d[\\d.]*|挂[^，。]{0,8}[买卖]?单)吧?[\\s。！]*$',
   String.raw`^\W*(?:(?:please|pls|now|just|go|and|then|can you|could you)\s+)*(?:(?:buy|sell|short)\b(?!\W*(?:points?|sides?|volumes?|orders?|pressure|zones?|ratings?|interest|ratio|squeeze|or\b|stop)\b)\s+|go (?:long|short)\b).+`,
-  String.raw`^\W*(?:please )?(?:place an? (?:\w+ )?order\b|(?:close|exit|flatten|liquidate)\b[^,.]*\b(?:positions?|holdings)(?: now)?\W*$|(?:close|exit|dump) (?:out )?(?:half|\d+ ?%) (?:of )?(?:my|the) )`,
+  String.raw`^\W*(?:please )?(?:place an? (?:\w+ )?order\b|(?:close|exit|flatten|liquidate)\b[^,.]*\b(?:positions?|holdings)(?: now)?\W*$|(?:set|put|place) (?:an? |my )?(?:stop(?:[- ]loss)?|take[- ]profit) (?:at|to) |(?:close|exit|dump) (?:out )?(?:half|\d+ ?%) (?:of )?(?:my|the) )`,
   '(?:買|売)って(?:ください|くれ\\S*|ほしい)?[\\s。]*$|(?:成行|指値)で[^、。]*(?:買|売)|(?:\\d[株枚口]?|全部|すべて|ポジション)[をの]?(?:買い|買う|売り|売る|売却|決済)(?:して\\S*|注文\\S*)?[\\s。]*$',
   '(?:사|팔아|매수해|매도해|청산해) ?(?:줘|주세요)[\\s.]*$|(?:시장가|지정가)로[^,.]*(?:매수|매도|사|팔)|(?:\\d ?(?:주|개)|전량|전부)(?:만|를|을)? ?(?:매수|매도)(?:해\\S*)?[\\s.]*$',
 )

@@ -487,6 +487,16 @@ test.each<[string, string[]]>([
   ['把右边图那只加自选', ['add AAPL']],
   ['Add all of these to the watchlist', []],
   ['I want to follow bitcoin, add it', ['add BTC/USDT']],
+  // Taken back before it is done
+  ['can you remove the kdj? actually no leave it', []],
+  ['删掉KDJ，等等，先别删', []],
+  ['KDJを消して、やっぱり消さないで', []],
+  ['i might remove the rsi later', []],
+  ['先停掉提醒，别删', ['pause own', 'pause other']],
+  [
+    'add ema 20 in red and ema 50 in blue',
+    ['EMA open 20 {"colors":["#f23645"]}', 'EMA open 20 50 {"colors":[null,"#2962ff"]}'],
+  ],
   // As people type who are in a hurry
   ['delete the alert i set for apple stock', []],
   ['5min chart with vwap pls', ['5m', 'VWAP open']],
