@@ -3,7 +3,7 @@ import { QuestionDetails } from '#local-services/operations/agent/answerer/Quest
 import { withoutAnalyses } from './analysesInRequest.ts'
 import { indicatorsNamedIn, withoutParameterNames, withIndicatorNames } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
-import { looksIn, type Look } from './looks.ts'
+import { looksIn, withoutLooks, type Look } from './looks.ts'
 import { HIDES, type Change } from './verbs.ts'
 
 /** One thing that a question asks for. */
@@ -94,7 +94,10 @@ export class RequestDetails extends QuestionDetails {
     const named = isAboutIndicators
       ? indicatorsNamedIn(withoutParameterNames(withIndicatorNames(text)), indicators)
       : []
-    const instruments = listedInstrumentsIn(answering, withoutAnalyses(text)).flatMap((id) => {
+    const instruments = listedInstrumentsIn(
+      answering,
+      withoutAnalyses(isAboutIndicators ? withoutLooks(text) : text),
+    ).flatMap((id) => {
       const { displaySymbol = '' } = answering.instrument(id) ?? {}
       const isKnown = done.includes(id) || done.includes(displaySymbol) || isOnChart(answering, id)
       return isKnown ? [] : displaySymbol
@@ -111,7 +114,7 @@ export class RequestDetails extends QuestionDetails {
 
 const ENDS_BY_ITSELF = /zoom_range|scroll_to|alertProposal|"replay"/
 const UNTIL =
-  /\b(?:until|till)\b[^,.]*|\bfor (?:today|tonight|now)(?: only)?\b|\b(?:today only|overnight|tonight)\b|(?:直?到|等到)(?:今[天晚]|明|[后後]天|[下本][周週]|[周週][一二三四五六日天末](?![线線])|收[盘盤]|[开開][盘盤]|月底)[^，。]*|[^、。\sをはにも]+まで|\S+까지/i
+  /\b(?:until|till)\b[^,.]*|\bfor (?:today|tonight|now only)(?: only)?\b|\b(?:today only|overnight|tonight)\b|(?:直?到|等到)(?:今[天晚]|明|[后後]天|[下本][周週]|[周週][一二三四五六日天末](?![线線])|收[盘盤]|[开開][盘盤]|月底)[^，。]*|[^、。\sをはにも]+まで|\S+까지/i
 const HIDDEN_FOR =
   /\bfor (?:an?|half an?|\d+|the next|the rest of the)(?: \w+)? ?(?:minutes?|hours?|days?|weeks?|day|week)\b|\d+个?(?:分[钟鐘]|小[时時]|天)/i
 

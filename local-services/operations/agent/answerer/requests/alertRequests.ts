@@ -87,6 +87,8 @@ const ASKS_VALUE =
 
 const EVERY_TIME = /每次|每回|\b(?:every|each) time\b|毎回|매번|때마다/i
 
+const ONE_MORE = /\b(?:another|new one|one more)\b|再[来设加建]|新的|もう(?:一つ|1つ|ひとつ)|新しく|하나 더|새로/i
+
 /** What goes on the watchlist is what the next words are about. */
 const PUT_ON_LIST =
   /\b(?:add|put)\b.*\bwatch ?list\b|\b(?:follow|track|watch(?! ?list))\b|关注|盯|看[着著]|(?:加|添|放|收).*自[选選]|自[选選].*(?:加|添|放)|ウォッチ.*(?:追加|入れ)|관심.*(?:추가|넣)/iu
@@ -142,7 +144,9 @@ function pricesJustDrawn({ proposals }: Answering, text: string): number[] {
 /** `about` is the request without what names no instrument. */
 async function instrumentOf(answering: Answering, request: ClauseRequest, about = request.text): Promise<string[]> {
   const { text, before, namesChart } = request
-  const spokenOf = PUT_ON_LIST.test(before) && !namesChart ? listedInstrumentsIn(answering, before) : []
+  // "Delete the AAPL alert and set a new one at 250"
+  const goesOn = PUT_ON_LIST.test(before) || (holdsAny(before, ALERT) && ONE_MORE.test(text))
+  const spokenOf = goesOn && !namesChart ? listedInstrumentsIn(answering, before) : []
   // "Add AAPL to my watchlist and alert me when it falls below 40" is not about the chart.
   if (listedInstrumentsIn(answering, text).length === 0) {
     if (spokenOf.length === 1) return spokenOf

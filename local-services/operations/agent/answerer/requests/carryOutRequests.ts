@@ -511,7 +511,10 @@ async function carryOut(
   const isForAll = clause.isForAll ?? (others !== undefined && (spared !== '' || holdsAny(asked, OTHERS)))
   const changeOf = (kind: ClauseKind) => clause.meant ?? changeAskedBy(kind, asked)
   const change = changeToForbid(likeliest, changeOf(likeliest))
-  if (spared !== '' && !change) return refuseChange(answering, quote)
+  // "Keep the volume and hide only the grid"
+  const isOther =
+    likeliest === 'chart.view' && !holdsAny(asked, OTHERS) && !chartsInRequest(spared, answering.reading.request)
+  if (spared !== '' && !change && !isOther) return refuseChange(answering, quote)
   const { indicators } = answering.reading.request
   const meant = [
     ...wishes.filter(({ from }) => change && from.includes(change)),
@@ -576,7 +579,8 @@ function kindOfRest(
   const rest = withoutWords(things, REMOVE, OTHERS).replaceAll(PLEASE, ' ')
   if ((meant !== 'remove' && !holdsAny(things, REMOVE)) || /\p{L}/u.test(rest)) return undefined
   const stays = [spared, ...wishes.map((wish) => wish.text)]
-  const kind = holdsAny(before, INDICATORS) ? 'indicator.remove' : kindOfOthers(answering, stays)
+  const kind =
+    sortOf(before, answering.reading.request) === 'indicator' ? 'indicator.remove' : kindOfOthers(answering, stays)
   return kind?.startsWith('alert') || !HIDES.test(things) ? kind : (kind?.replace('remove', 'hide') as ClauseKind)
 }
 
@@ -654,7 +658,12 @@ function chartsMeantIn(
   if (goesOn && chartsBefore.length > 0 && listedInstrumentsIn(answering, text).length === 0) {
     return { chartIds: text.search(OTHERS) >= 0 ? [...new Set(chartsBefore)] : chartsBefore.slice(-1), rest: text }
   }
-  const others = about === 'instrument' ? [] : listedInstrumentsIn(answering, withoutAnalyses(text))
+  // Of "MACD in blue", the color is no name.
+  const aboutIndicator = kind.startsWith('indicator')
+  const others =
+    about === 'instrument'
+      ? []
+      : listedInstrumentsIn(answering, withoutAnalyses(aboutIndicator ? withoutLooks(text) : text))
   if (about === 'whatIsShown' && namesUnlisted(answering, text)) return { chartIds: [], rest: text }
   // "Take the averages off the weekly chart" when none shows weeks.
   const { timeframe = request.context?.interval } = SHOWN_CHART.test(text) ? (findTimeframe(text) ?? {}) : {}

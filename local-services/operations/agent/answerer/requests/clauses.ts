@@ -45,7 +45,7 @@ import { namesNothing } from './instrumentsInRequest.ts'
 import { colorIn, withoutLooks } from './looks.ts'
 import { saysOnly } from './fillers.ts'
 import { ALERTS } from './manageAlerts.ts'
-import { INTO_IT, WATCHLIST } from './memberRequests.ts'
+import { INTO_IT, NEW_GROUP, WATCHLIST } from './memberRequests.ts'
 import { RENAMES } from './nameSigns.ts'
 import { forbids, isOrder, requestIn, withoutForbidding, withoutPoliteness } from './requestIn.ts'
 
@@ -62,8 +62,8 @@ const JOINT = RegExp(
     '(?<=左边[^，。]{1,12})(?<![和跟])(?=右边)|(?<=右边[^，。]{1,12})(?<![和跟])(?=左边)',
     '(?<=上面[^，。]{1,12})(?<![和跟])(?=下面)|(?<=下面[^，。]{1,12})(?<![和跟])(?=上面)',
     '(?<=(?:[し消出]|外し|変え|描い|引い|入れ|開い|加え)て)(?=[^\\s、。!！?？]{4})(?!くだ|下さ|くれ|も(?!う)|は|ほし|欲し|おい|おき|いる|いま|いい|から|しま)',
-    `(?<=(?:らない|不要だ?|ません)(?:から|ので)|(?:${ANY_CHANGE})(?:じゃ|では)なく(?:て(?!も))?)(?=.{2})`,
-    String.raw`그리고|(?<![라다자냐]고)(?<!(?<!지|${ANY_CHANGE}) 말고)(?<=[가-힣]고|하되)\s|(?<=지만|는데)\s`,
+    `(?<=[せさえらかけめわれ]ずに)(?=.{2})|(?<=(?:らない|不要だ?|ません)(?:から|ので)|(?:${ANY_CHANGE})(?:じゃ|では)なく(?:て(?!も))?)(?=.{2})`,
+    String.raw`그리고|(?<![라다자냐]고)(?<!(?<!지[는도]?|${ANY_CHANGE}) 말고)(?<=[가-힣]고|하되)\s|(?<=지만|는데)\s`,
   ].join('|')})`,
   'iu',
 )
@@ -76,7 +76,7 @@ export const WAITS =
   /\b(?:if|when|once|as soon as|after|until)\b.{0,200}(?:\d|\b(?:above|below|over|under|cross\w*|close[sd]?|opens?|breaks?|falls?|rises?|drops?)\b)|(?:如果|要是|一旦|等|当|[到过過破上下])[^，。]{0,40}\d[^，。]{0,40}(?:就|再|(?<!小)[时時]|的话|的話)|(?:突破|跌破|站上|金叉|死叉|收[盘盤])[^，。]{0,40}(?:就|再|之?[后後])|たら|れば|(?:[으하가오르지넘되])면 (?!돼|됩|되[고니요])/i
 /** "No, the weekly one" takes the place of what was asked for just before. */
 export const CORRECTS =
-  /^\W*(?:不[对是]|说?错了|no(?=\W*$|\s*[,，.!]|\s+(?:i|the|make|not|wait|sorry|it|that|to|go)\b)|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！])[\s,，、.。!！]*(?:是|应该是|i mean(?:t)?|make that)?\s*/iu
+  /^\W*(?:不[对是]|[哦噢]不|说?错了|no(?=\W*$|\s*[,，.!]|\s+(?:i|the|make|not|wait|sorry|it|that|to|go)\b)|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！])[\s,，、.。!！]*(?:是|应该是|i mean(?:t)?|make that)?\s*/iu
 /** The request before isn't meant any more: "Delete my alerts, never mind", "全删了，算了别删". */
 export const RETRACTS =
   /^\W*(?:(?:actually|wait|oh|no),? )*(?:never ?mind|forget (?:it|that|about it)|(?:just )?kidding|scratch that|(?:actually|wait),? no|(?<=\b(?:actually|wait|no),? )(?:leave|keep) (?:it|them))\W*$|^[\s，]*(?:还是|那)?算了吧?(?:还是)?(?:(?:[别別]|不要?|先不)(?:删|清|[动動]|改|[关關]|加|弄|用)?)?了?吧?[\s。！]*$|^\W*やっぱり?(?:いい|やめ(?:て|ておく|とく)?|なし)(?:です|や|わ)?\W*$|^\W*(?:아니야?,? ?)?(?:됐어|취소|그만둬)요?\W*$/i
@@ -303,6 +303,8 @@ function perThing(clause: Clause, request: TurnRequest): Clause[] {
   const parts = new Map<ReturnType<typeof sortOf>, { things: string; isForAll: boolean }>()
   for (const part of isSeen || clause.meant || holdsAny(things, REMOVE) ? things.split(LIST) : []) {
     const isNamed = namesIndicatorIn(part, request)
+    // "别删我的线，把指标清一清"
+    if (forbids(part)) return [clause]
     // "The marks on the KDJ"
     if (isNamed && MARKS.test(part)) return [clause]
     const sort = sortOf(part, request)
@@ -375,9 +377,9 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
     return namesNothing(text.replaceAll(PRICE, ' '), ALERT, ABOVE, BELOW, REACHES) ? kind : undefined
   }
   // "把AAPL从自选里去掉，加上BTC"
-  const names = withoutWords(text.replace(INTO_IT, ' '), ADD, REMOVE)
+  const names = withoutWords(text.replace(INTO_IT, ' ').replace(/^[\s，]*[再还也]/, ' '), ADD, REMOVE)
   // A new group takes the instruments that are named with it.
-  const isNewGroup = kind === 'watch.arrange' && !RENAMES.test(before.text)
+  const isNewGroup = kind === 'watch.arrange' && NEW_GROUP.test(before.text)
   if (isNewGroup || !kind.startsWith('watch') || !namesInstrument(names, catalogue) || !isNameAlone(names, catalogue))
     return undefined
   return holdsAny(text, REMOVE) ? 'watch.remove' : LISTS.test(text) ? 'watch.add' : undefined
@@ -616,7 +618,8 @@ function goesOn(one: Clause, other: Clause, request: TurnRequest, catalogue: Cat
   if (kind === 'backtest') return changesIn(other.text).length === 0
   if (kind === 'review') return next === 'question' && !QUESTION_END.test(other.text)
   // "新建分组芯片，把AAPL放进去"
-  if (kind === 'watch.arrange' && next === 'watch.add' && !RENAMES.test(one.text)) return GOES_ON.test(other.text)
+  if (kind === 'watch.arrange' && /^watch\.a|^chart\.open/.test(next) && NEW_GROUP.test(one.text))
+    return GOES_ON.test(other.text) || (LISTS.test(other.text) && !holdsAny(other.text, WATCHLIST))
   if (kind !== next) return false
   // "设置一下MACD，快线10慢线20"
   const isSetting = kind === 'indicator.change' && !hasChartVerb(other.text) && !namesIndicatorIn(other.text, request)

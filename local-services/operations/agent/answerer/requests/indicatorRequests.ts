@@ -1,7 +1,7 @@
 // Requests about the indicators on the charts.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { mentionedIn } from '#local-services/operations/agent/answerer/typedQuestion.ts'
-import { findTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { findTimeframe, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { anyWord, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
@@ -246,6 +246,9 @@ async function openIndicator(
 ): Promise<void> {
   const { indicators } = answering.reading.request
   const params = paramsIn(withoutLooks(text), indicatorId, indicators)
+  // "Add VWAP 20", which has no such setting
+  const isAlone = indicatorsNamedIn(text, indicators).length === 1
+  if (!params && isAlone) details.leave(/\d[\d.]*/.exec(takeTimeframe(withoutLooks(text)).rest)?.[0] ?? '')
   const look = details.takeLook()
   const opened = { id: indicatorId, instanceId: indicatorId, params: params ?? {}, panel: 'main' as const }
   const style =

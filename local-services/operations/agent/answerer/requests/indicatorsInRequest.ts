@@ -38,13 +38,15 @@ const OTHER_PARAMETER =
 const NAMED_PARAMETERS: readonly { words: string; keys: readonly string[] }[] = [
   {
     words:
-      '倍?(?:标准|標準)差|倍数|σ|シグマ|標準偏差|시그마|표준편차|배수|multipliers?|sigmas?|standard deviations?|std ?dev',
+      '倍?(?:标准|標準)差|倍数|σ|シグマ|標準偏差|시그마|표준편차|배수|multipliers?|sigmas?|(?:standard )?deviations?|std ?dev',
     keys: ['multiplier', 'stdDev', 'bbMult', 'stdDevBands'],
   },
   { words: '快[线線]|fast(?: line| length| period)?|短期线|短期線|단기선', keys: ['fast'] },
   { words: '慢[线線]|slow(?: line| length| period)?|长期线|長期線|장기선', keys: ['slow'] },
   { words: '信号[线線]?|signal(?: line| length| period)?|シグナル|시그널', keys: ['signal'] },
 ]
+const COUNTED_AVERAGE =
+  /\d+[\s-]*(?:[日天周週]|days?|weeks?|일)?[\s-]*(?:(?:simple |moving )*averages?\b|均[线線]|移[动動]平均|이동평균|이평선)/gi
 const NUMBERS = /(?<![\d.])\d{1,3}(?:\.\d+)?(?![\d.])/g
 
 /** Without "standard deviations" and the like, which are names of indicators as well. */
@@ -58,7 +60,9 @@ export function paramsIn(
   id: string,
   indicators: AgentIndicators | undefined,
 ): IndicatorParams | undefined {
-  const text = partAbout(clause, id)
+  const hasPeriods = 'periods' in (getIndicatorMeta(id)?.defaultParams ?? {})
+  // "Add MACD and a 60-day average"
+  const text = partAbout(hasPeriods ? clause : clause.replaceAll(COUNTED_AVERAGE, ' '), id)
   const called = NAMED_PARAMETERS.filter(({ words }) => new RegExp(words, 'i').test(text))
   if (called.length > 0) return calledParamsIn(text, id, called)
   const numbersIn = (part: string) => (part.match(NUMBERS) ?? []).map(Number)
@@ -75,7 +79,7 @@ export function paramsIn(
   const [named, next] = [ownIn(before), ownIn(after)]
   const isChange = next.length > 0
   if (OTHER_PARAMETER.test(text) || named.length + next.length === 0) return undefined
-  if (!('periods' in (getIndicatorMeta(id)?.defaultParams ?? {}))) {
+  if (!hasPeriods) {
     // "RSI 14改21" names the old one, too.
     const own = isChange ? undefined : asked.find((one) => one.id === id && one.params)
     return own?.params ?? indicatorsIn(`${id} ${(isChange ? next : named).join(' ')}`)[0]?.params

@@ -1,10 +1,6 @@
 // Requests about the watchlist.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import {
-  companiesMissing,
-  namesInQuestion,
-  UNCLEAR,
-} from '#local-services/operations/agent/answerer/namesInQuestion.ts'
+import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { WELL_KNOWN } from '#local-services/operations/agent/answerer/wellKnownNames.ts'
 import { anyWord, anyWordOf, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { groupNamedIn } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
@@ -59,7 +55,7 @@ const NAMED_LIST =
 /** "Remove it from Drinks", also without the "it", is about the chart's instrument, but "Delete Drinks" about the group. */
 const OUT_OF_GROUP =
   /\b(?:it|this)\b|[它这]|これ|이 종목|\b(?:from|out of|off)\b(?!\s+(?:my |the )?watch)|从(?!自)|(?<!自[选選]股?)里|(?<!リスト)から|(?<!종목)에서/iu
-const NEW_GROUP =
+export const NEW_GROUP =
   /(?:新建|创建|創建|建立|新增|建|开|開|加|[搞弄整]一?[个個])[^，。]{0,20}(?:[组組]|分[类類])|新分?[组組]|\b(?:create|make|new|add|set up|need)\b.*\b(?:group|folder|list (?:called|named))\b|[组類][^，。]{0,4}[建创]|(?:グループ|という組)[もを]?(?:新しく)?(?:作|追加)|그룹[을도]? ?(?:\S+ )?(?:만들|추가)/iu
 const TO_END =
   /(?:[放移排挪拖]|沉到)[^，。]{0,8}(?:最[后後下底][面下]?|底部)|\b(?:to|at) (?:the )?(?:very )?(?:bottom|end)\b|一番下|いちばん下|맨 ?(?:아래|밑)/iu
@@ -178,12 +174,10 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
   const name = NEW_GROUP.test(withoutQuotations(text)) ? newNameIn(text) : undefined
   if (name) {
     const rest = text.replace(name, ' ')
-    const listed = listedInstrumentsIn(answering, rest)
-    // "把苹果和AAPL放进去", when the first one isn't listed
-    const missing = listed.length > 0 ? companiesMissing(rest, answering.reading.markets.catalogue) : []
-    for (const company of missing) request.details.leave(company)
-    const isOfChart = listed.length === 0 && (holdsAny(rest, ADD) || INTO_IT.test(rest))
-    const instrumentIds = isOfChart ? await watchedInstrumentsIn(answering, { ...request, text: rest }) : listed
+    const behind = text.slice(text.indexOf(name) + name.length)
+    const isFilled = listedInstrumentsIn(answering, rest).length > 0 || holdsAny(rest, ADD) || INTO_IT.test(rest)
+    const about = /\p{L}/u.test(behind) ? behind : rest
+    const instrumentIds = isFilled ? await watchedInstrumentsIn(answering, { ...request, text: about }) : []
     await answering.use('manage_watchlist_group', {
       quote,
       op: 'create',

@@ -151,6 +151,12 @@ test.each<[string, string[]]>([
   // A verb that is forbidden, whatever else is asked for
   ['切到周线，不要停我的提醒', ['1w']],
   ['不要删我画的线', []],
+  ['KDJは消さずにRSIだけ消して', ['RSI close']],
+  ['RSI를 지우지는 말고 잠깐만 숨겨줘', ['RSI hide']],
+  ['Delete all lines but keep mine', []],
+  ['Clear the lines but not the levels I drew yesterday', []],
+  ['出来高は残して、グリッドだけ消して', ['showGrid false']],
+  ['删了KDJ吧，哦不，删RSI', ['RSI close']],
   ['アラートの停止は不要', []],
   ['알림 삭제는 필요 없어요', []],
   ["I don't want to delete my alerts, just pause them", ['pause own', 'pause other']],
@@ -183,6 +189,10 @@ test.each<[string, string[]]>([
   ['Set the RSI to 9 and color it purple', ['RSI open 9 {"colors":["#9c27b0"]}']],
   ['把KDJ删了，再加个MACD，参数用8 17 9', ['KDJ close', 'MACD open 8 17 9']],
   ['KDJ 지우고 MACD로 바꿔줘', ['KDJ close', 'MACD open']],
+  [
+    '加个MACD和一条60日均线，60日的用红色',
+    ['MACD open', 'MA open 5 10 20 60', 'MA configure {"colors":[null,null,null,"#f23645"]}'],
+  ],
   // "Only" and "the rest"
   ['I want only RSI on the chart', ['MA close', 'KDJ close']],
   ['只要MACD就行', ['MA close', 'KDJ close', 'RSI close', 'MACD open']],
@@ -461,6 +471,7 @@ test.each<[string, string[]]>([
     '2200 넘으면 알려주고 1900 밑으로 내려가도 알려줘',
     ['alert 600519.SH price_above 2200', 'alert 600519.SH price_below 1900'],
   ],
+  ['Delete the AAPL alert and set a new one at 250', ['delete other', 'alert AAPL price_above 250']],
   ['거래량 숨기고 그리드도 꺼줘', ['set_volume_pane', 'showGrid false']],
   // They run already
   ['提醒取消静音', []],
@@ -573,6 +584,8 @@ test.each([
   { text: '在1700画条红色的虚线', tells: /^没有考虑：红色。$/ },
   { text: 'Remove my RSI strategy', tells: /list of the script studio\.$/ },
   { text: '新建一个分组叫长期持有，把苹果放进去', tells: /^还不清楚/ },
+  { text: 'Create a group called Longs and put Tesla and BTC in it', tells: /^It is not clear which instrument/ },
+  { text: 'Add VWAP 20', tells: /^Not taken into account: 20\.$/ },
   { text: 'split the screen, left daily right 1 hour', tells: /"right 1 hour"\.$/ },
   { text: 'Hide the KDJ until tomorrow', tells: /^Not taken into account: until tomorrow\.$/ },
   { text: 'Use the light theme for today only', tells: /^Not taken into account: for today only\.$/ },

@@ -5,7 +5,7 @@ import type { ClauseKind } from '#local-services/operations/agent/classifier/cla
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { Spared } from './ClauseRequest.ts'
-import { areAgentsDrawings, findDrawingType, isDrawingOf, ONE_OF_THEM, OWN } from './drawingsInRequest.ts'
+import { areAgentsDrawings, findDrawingType, isDrawingOf, ONE_OF_THEM, OWN, wordsFor } from './drawingsInRequest.ts'
 import { INDICATORS } from './indicatorRequests.ts'
 import { indicatorsNamedIn, periodsNamedIn, shownNames } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
@@ -116,7 +116,9 @@ export function sparedBy(answering: Answering, wishes: readonly Wish[], kind: Cl
         return periods ? { indicatorId, params: { periods } } : []
       })
     }),
-    drawingTypes: drawings.filter((part) => !ofAgent.includes(part)).flatMap((part) => findDrawingType(part) ?? []),
+    drawingTypes: drawings
+      .filter((part) => !ofAgent.includes(part))
+      .flatMap((part) => findDrawingType(part) ?? (isOwnAlone(part) ? '' : [])),
     areAgentsMarks: ofAgent.length > 0,
     hasAlert: (symbol, price) => areAllAlerts || symbols.includes(symbol) || prices.includes(price),
     namesAlert: symbols.length + prices.length > 0,
@@ -170,16 +172,21 @@ export function kindOfOthers(answering: Answering, stays: readonly string[]): Cl
 }
 
 function isKnown(answering: Answering, part: string, kind: ClauseKind): boolean {
-  if (kind.startsWith('alert')) return listedInstrumentsIn(answering, part).length + pricesIn(part).length > 0
+  if (/^(?:alert|watch)/.test(kind)) return listedInstrumentsIn(answering, part).length + pricesIn(part).length > 0
   // "The 5 and 10 day averages"
   const isPeriod = kind.startsWith('indicator') && namesNothing(part.replaceAll(/\d/g, ' '))
   if (isPeriod || indicatorsNamedIn(part, answering.reading.request.indicators).length > 0) return true
   return kind.startsWith('draw') && Boolean(findDrawingType(part)) && !ONE_OF_THEM.test(part)
 }
 
+/** "Mine", "the lines that I drew" */
+function isOwnAlone(part: string): boolean {
+  return holdsAny(part, OWN) && namesNothing(part, OWN, ...wordsFor(''))
+}
+
 function isOfOtherKind(part: string, kind: ClauseKind): boolean {
   // "Clear your drawings but keep mine"
-  if (kind.startsWith('draw') && holdsAny(part, OWN)) return true
+  if (kind.startsWith('draw') && isOwnAlone(part)) return true
   if (holdsAny(part, OTHERS) || CANDLES.test(part)) return true
   if (!kind.startsWith('alert') && ELSEWHERE.test(part)) return true
   return kind.startsWith('draw') ? holdsAny(part, INDICATORS) : findDrawingType(part) !== undefined

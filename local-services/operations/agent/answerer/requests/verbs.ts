@@ -21,7 +21,7 @@ const VERBS = {
     ko: '열[어지]|켜|표시해',
   },
   remove: {
-    'zh-CN': '全撤|去掉|删除|删掉|删了|删|移除|清除|清空|清掉|清了|擦掉|拿掉|干掉|取消|撤掉|撤了|作废',
+    'zh-CN': '全撤|去掉|删除|删掉|删了|删|移除|清除|清空|清掉|清了|清一[清下]|清理|擦掉|拿掉|干掉|取消|撤掉|撤了|作废',
     // "Take the RSI away"
     en: 'take(?= [^,.]{1,30} away)|get rid of|remove|delete|erase|clear|kill|take away|drop the|drop my|drop all|drop that|no longer needed|can go|cancel|scrap|wipe',
     ja: '削除|消しといて|消[しさ]|外[しさ]|消去|取り消|クリア',
