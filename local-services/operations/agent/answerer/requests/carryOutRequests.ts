@@ -62,14 +62,7 @@ import {
   withoutSpared,
   type Wish,
 } from './spared.ts'
-import {
-  addIndicators,
-  changeIndicators,
-  hideIndicators,
-  INDICATORS,
-  removeIndicators,
-  REST,
-} from './indicatorRequests.ts'
+import { addIndicators, changeIndicators, hideIndicators, removeIndicators, REST } from './indicatorRequests.ts'
 import { indicatorsNamedIn, namesWithPeriods, withIndicatorNames } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
 import { correctAlert, detailOfLast, NAME_EACH } from './lastChange.ts'

@@ -46,7 +46,6 @@ import { colorIn, withoutLooks } from './looks.ts'
 import { saysOnly } from './fillers.ts'
 import { ALERTS } from './manageAlerts.ts'
 import { INTO_IT, NEW_GROUP, WATCHLIST } from './memberRequests.ts'
-import { RENAMES } from './nameSigns.ts'
 import { forbids, isOrder, requestIn, withoutForbidding, withoutPoliteness } from './requestIn.ts'
 
 /** A point within a number or a short form such as "U.S." ends nothing. */
