@@ -16,20 +16,7 @@ import { addAlert } from './alertRequests.ts'
 import { isAnalysisAlone, namesAnalysis, withoutAnalyses } from './analysesInRequest.ts'
 import { openChart, setTimeframe, showAnalysis } from './chartRequests.ts'
 import { chartsInRequest, nameOtherCharts, SHOWN_CHART, namesUpperOrLower } from './chartsInRequest.ts'
-import {
-  ADD,
-  changeAskedBy,
-  changesIn,
-  GO,
-  hasChartVerb,
-  HIDES,
-  MARK,
-  OTHERS,
-  PAUSE,
-  REMOVE,
-  SET,
-  turnsOff,
-} from './verbs.ts'
+import { ALL_VERBS, changeAskedBy, changesIn, hasChartVerb, HIDES, OTHERS, REMOVE, turnsOff } from './verbs.ts'
 import {
   clauseOf,
   clausesOf,
@@ -184,14 +171,7 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   'chart.type': withIndicators(setChartType),
   'chart.view': changeView,
   'chart.layout': setLayout,
-  'chart.compare': async (answering, request) => {
-    // "主图叠加BOLL" lays an indicator over it.
-    const { indicators } = answering.reading.request
-    const isIndicator =
-      indicatorsNamedIn(request.text, indicators).length > 0 &&
-      listedInstrumentsIn(answering, request.text).length === 0
-    return isIndicator ? addIndicators(answering, request) : tellPlace('chart.compare')(answering, request)
-  },
+  'chart.compare': tellPlace('chart.compare'),
   'draw.add': addDrawings,
   'draw.change': changeDrawing,
   'draw.remove': changeDrawings,
@@ -445,7 +425,7 @@ function withThingsForbidden(clauses: readonly Clause[], request: TurnRequest, c
     const before = clauses[index - 1]
     const goesOn = before && !before.meant && forbids(before.text) && !clause.meant && !forbids(clause.text)
     const text = clause.text.replace(THAT_IS_ALL, ' ')
-    const namesNone = saysOnly(withoutLooks(text), ADD, REMOVE, GO, SET, MARK, PAUSE, WATCHLIST, PRICE)
+    const namesNone = saysOnly(withoutLooks(text), ...ALL_VERBS, WATCHLIST, PRICE)
     if (!goesOn || changesIn(clause.text).length === 0 || !namesNone) return clause
     // "Don't add AAPL to my watchlist, just open it" is about no list any more.
     const own = withoutWords(thingsIn(before.text).join(' '), WATCHLIST)
@@ -474,7 +454,7 @@ function refersBack(text: string): boolean {
     REFERS_BACK.test(text) ||
     // "画线全删了" names the drawings.
     (findDrawingType(text) === undefined &&
-      !/\p{L}/u.test(withoutWords(text, ADD, REMOVE, GO, SET, MARK, PAUSE, OTHERS).replaceAll(PLEASE, ' ')))
+      !/\p{L}/u.test(withoutWords(text, ...ALL_VERBS, OTHERS).replaceAll(PLEASE, ' ')))
   )
 }
 

@@ -20,18 +20,17 @@ import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { ALERT, ENDS_ON, REACHES, waitsForSeveral } from './alertConditions.ts'
 import {
   ADD,
+  ALL_VERBS,
   ANY_CHANGE,
   BLANK_AT_VERB,
   changeAskedBy,
   changesIn,
   cutAtVerbs,
-  GO,
   hasChartVerb,
   HIDES,
-  MARK,
   PAUSE,
   REMOVE,
-  SET,
+  takesAway,
   turnsOff,
   visibilityAskedIn,
   type Change,
@@ -250,7 +249,7 @@ export function* clausesOf(
       yield
     }
   }
-  const removing = found.filter(({ text, meant }) => meant || [REMOVE, PAUSE].some((verbs) => holdsAny(text, verbs)))
+  const removing = found.filter(({ text, meant }) => meant || takesAway(text))
   const readBesideOthers = (clause: Clause, index: number): Clause => {
     if (saysWhatStays(clause, found[index + 1]) && removing.some(({ text }) => text !== clause.text)) {
       return { ...clause, guesses: [{ kind: 'keep', probability: 1 }] }
@@ -369,8 +368,7 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   // "Set an alert at 2100 and pause the AAPL one"
   const isThatAlert =
     kind.startsWith('alert') && ONE_ALERT.test(text) && (/\d/.test(text) || namesInstrument(text, catalogue))
-  if (isThatAlert && [PAUSE, REMOVE].some((verbs) => holdsAny(text, verbs)))
-    return holdsAny(text, PAUSE) ? 'alert.pause' : 'alert.remove'
+  if (isThatAlert && takesAway(text)) return holdsAny(text, PAUSE) ? 'alert.pause' : 'alert.remove'
   // "Alert me at 2200. And at 1900."
   if (kind === 'alert.add' && pricesIn(text).length > 0) {
     return namesNothing(text.replaceAll(PRICE, ' '), ALERT, ABOVE, BELOW, REACHES) ? kind : undefined
@@ -509,19 +507,16 @@ function asksForAlert(text: string): boolean {
   return holdsAny(text, ALERT) && /[到破我设]|\bme\b|て|줘/.test(text)
 }
 
-function takesAway(text: string): boolean {
-  return [REMOVE, PAUSE].some((verbs) => holdsAny(text, verbs))
-}
 const ENDS_FORBIDDING = /(?:不要|不用|[别別])\s*$/
 
 function asksForChange(text: string): boolean {
-  return hasVerb(text) && !namesNothing(withoutLooks(text), ADD, REMOVE, GO, SET, MARK, PAUSE)
+  return hasVerb(text) && !namesNothing(withoutLooks(text), ...ALL_VERBS)
 }
 
 /** Whether a text has a verb and a thing, forbids or asks. */
 function standsAlone(text: string): boolean {
   const isForbidden = forbids(text)
-  const hasThing = !namesNothing(withoutForbidding(text), ADD, REMOVE, GO, SET, MARK, PAUSE)
+  const hasThing = !namesNothing(withoutForbidding(text), ...ALL_VERBS)
   // "How do I" asks nothing without what follows.
   const isAsked = ASIAN.test(text) && requestIn(text) === undefined
   const hasWish = isForbidden || isAsked || hasVerb(text) || [KEEPS, UNWANTED].some((words) => words.test(text))
@@ -592,7 +587,7 @@ function speaksOfChange({ text, guesses }: Clause): boolean {
 function isDetail(one: string, text: string): boolean {
   if (BEGINS_DETAIL.test(text)) return true
   if (hasChartVerb(text) || changesIn(text).length > 0)
-    return !hasChartVerb(one) && namesNothing(text, ADD, REMOVE, GO, PAUSE, WATCHLIST)
+    return !hasChartVerb(one) && namesNothing(text, ...ALL_VERBS, WATCHLIST)
   if (holdsAny(text, ALERT) && !holdsAny(one, ALERT)) return false
   const plain = withoutLooks(withoutDates(text.replace(ENDS_ON, ' '))).replaceAll(PRICE, ' ')
   return namesNothing(plain, ALERT, ABOVE, BELOW, REACHES)

@@ -14,7 +14,7 @@ import { term } from '#local-services/operations/agent/wording/terms.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { MAX_SHAPES } from '#packages/core/agent/actions/ChartOp.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
-import { ADD, GO, HIDES, OTHERS, REMOVE, SHOWS, TOGGLES } from './verbs.ts'
+import { ALL_VERBS, HIDES, OTHERS, SHOWS, TOGGLES } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { chartBars } from './displayRequests.ts'
 import {
@@ -176,9 +176,7 @@ export const changeDrawing: RequestHandler = async (answering, request) => {
 
 /** What stands around the drawings that a request means, and makes none of them out. */
 const AROUND = [
-  ADD,
-  REMOVE,
-  GO,
+  ...ALL_VERBS,
   OWN,
   AGENTS,
   OTHERS,

@@ -16,7 +16,7 @@ import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts
 import { FIRED } from '#local-services/operations/alerts/storedAlerts.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { ALERT } from './alertConditions.ts'
-import { GO, OTHERS, PAUSE, PAUSED_ONES, REMOVE, SET } from './verbs.ts'
+import { ALL_VERBS, OTHERS, PAUSED_ONES } from './verbs.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
 import { saysOnly } from './fillers.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
@@ -112,10 +112,7 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   const isClear = saysOnly(
     unnamed,
     ALERTS,
-    REMOVE,
-    GO,
-    SET,
-    PAUSE,
+    ...ALL_VERBS,
     PRICE,
     ABOVE,
     BELOW,

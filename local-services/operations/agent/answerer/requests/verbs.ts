@@ -135,6 +135,14 @@ export const SET = wordsOf('set', 'go')
 export const MARK = wordsOf('mark')
 export const PAUSE = wordsOf('pause', 'resume')
 
+/** For what a text says besides. */
+export const ALL_VERBS = [ADD, REMOVE, GO, SET, MARK, PAUSE]
+
+/** Whether something that is there is to go or to rest. */
+export function takesAway(text: string): boolean {
+  return [REMOVE, PAUSE].some((verbs) => holdsAny(text, verbs))
+}
+
 /** "Hidden divergences" and "the line that was hidden" hide nothing. */
 export const HIDES =
   /\b(?:hid(?:e|ing)|invisible|conceal|out of (?:sight|view|the way))\b|隐(?!含)(?!藏?了?(?:的|背))|(?<!西)(?<!隐)藏(?!了?的)|[别別不][要再]?(?:显示|露)|先[别別]|看不[见見到]|不看|收(?:起(?!来的|来的)|一下|[着著])|遮[住掉]|消失|非表示|隠|見えなく|숨|가려|안 보이/i
