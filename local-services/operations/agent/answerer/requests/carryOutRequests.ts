@@ -16,7 +16,17 @@ import { addAlert } from './alertRequests.ts'
 import { isAnalysisAlone, namesAnalysis, withoutAnalyses } from './analysesInRequest.ts'
 import { openChart, setTimeframe, showAnalysis } from './chartRequests.ts'
 import { chartsInRequest, nameOtherCharts, SHOWN_CHART, namesUpperOrLower } from './chartsInRequest.ts'
-import { ALL_VERBS, changeAskedBy, changesIn, hasChartVerb, HIDES, OTHERS, REMOVE, turnsOff } from './verbs.ts'
+import {
+  ALL_VERBS,
+  changeAskedBy,
+  changesIn,
+  hasChartVerb,
+  HIDES,
+  OTHERS,
+  REMOVE,
+  saysOnly,
+  turnsOff,
+} from './verbs.ts'
 import {
   clauseOf,
   clausesOf,
@@ -54,7 +64,6 @@ import { indicatorsNamedIn, namesWithPeriods, withIndicatorNames } from './indic
 import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
 import { correctAlert, detailOfLast, NAME_EACH } from './lastChange.ts'
 import { colorIn, withoutLooks } from './looks.ts'
-import { saysOnly } from './fillers.ts'
 import { ADDS_CHART, fillNewChart, setLayout } from './layoutRequests.ts'
 import { withNameSigns } from './nameSigns.ts'
 import { manageAlerts } from './manageAlerts.ts'

@@ -30,6 +30,7 @@ import {
   HIDES,
   PAUSE,
   REMOVE,
+  saysOnly,
   takesAway,
   turnsOff,
   visibilityAskedIn,
@@ -42,7 +43,6 @@ import { INDICATORS, MARKS, REST } from './indicatorRequests.ts'
 import { indicatorsNamedIn, ONLY_PERIODS, shownIndicatorsIn, withIndicatorNames } from './indicatorsInRequest.ts'
 import { namesNothing } from './instrumentsInRequest.ts'
 import { colorIn, withoutLooks } from './looks.ts'
-import { saysOnly } from './fillers.ts'
 import { ALERTS } from './manageAlerts.ts'
 import { INTO_IT, NEW_GROUP, WATCHLIST } from './memberRequests.ts'
 import { forbids, isOrder, requestIn, withoutForbidding, withoutPoliteness } from './requestIn.ts'
@@ -536,7 +536,7 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   if (
     /\d\s*$/.test(one.text) &&
     /^\W*(?:the )?\d/i.test(other.text) &&
-    namesNothing(one.text.replaceAll(/\d/g, ' '), ADD, SET)
+    namesNothing(one.text.replaceAll(/\d/g, ' '), ...ALL_VERBS)
   )
     return false
   // "去掉RSI，不对，是KDJ"

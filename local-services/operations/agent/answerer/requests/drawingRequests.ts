@@ -14,7 +14,7 @@ import { term } from '#local-services/operations/agent/wording/terms.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { MAX_SHAPES } from '#packages/core/agent/actions/ChartOp.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
-import { ALL_VERBS, HIDES, OTHERS, SHOWS, TOGGLES } from './verbs.ts'
+import { ALL_VERBS, HIDES, OTHERS, saysOnly, SHOWS, TOGGLES } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { chartBars } from './displayRequests.ts'
 import {
@@ -32,7 +32,6 @@ import {
   typesNamed,
   wordsFor,
 } from './drawingsInRequest.ts'
-import { saysOnly } from './fillers.ts'
 import { NONE_SHOWN, REST } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { lastLine, restyle, takeBack } from './lastChange.ts'

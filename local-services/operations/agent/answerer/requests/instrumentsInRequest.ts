@@ -4,8 +4,7 @@ import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answe
 import { WELL_KNOWN } from '#local-services/operations/agent/answerer/wellKnownNames.ts'
 import { anyWordOf, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
-import { ADD, GO, MARK, REMOVE } from './verbs.ts'
-import { saysOnly } from './fillers.ts'
+import { ADD, GO, MARK, REMOVE, saysOnly } from './verbs.ts'
 
 /** What else stands in such sentences and names nothing. */
 const AROUND = anyWordOf({

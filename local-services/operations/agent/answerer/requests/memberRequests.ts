@@ -7,11 +7,10 @@ import { groupNamedIn } from '#local-services/operations/agent/tools/member/watc
 import { watchedInstruments } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
-import { saysOnly } from './fillers.ts'
 import { instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 import { newNameIn, RENAMES } from './nameSigns.ts'
 import { withoutQuotations } from './requestIn.ts'
-import { ADD, REMOVE } from './verbs.ts'
+import { ADD, REMOVE, saysOnly } from './verbs.ts'
 
 export const WATCHLIST = anyWord(
   '自选股|自选|观察列表|观察清单|watchlist|watch list|ウォッチリスト|ウォッチ|관심종목|관심 종목|관심',

@@ -10,8 +10,8 @@ import { DEFAULT_REPLAY_SPEED, REPLAY_SPEED_BOUNDS as SPEEDS } from '#packages/c
 import { showNamedTimeframe } from './chartRequests.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { lastBars, momentsIn, spanIn } from './displayRequests.ts'
-import { saysOnly } from './fillers.ts'
 import { namesUnlisted } from './instrumentsInRequest.ts'
+import { saysOnly } from './verbs.ts'
 
 const EXIT =
   /退出|离开|離開|结束|結束|停止|关(?:[闭閉掉]|了)|不回放了|不放了|回到?(?:[实即][时時]|[现現]在|最新)|跳到最新|\b(?:stop|end|exit|quit|leave|close|outta)\b|\b(?:back|return|go) (?:to )?(?:live|real[- ]?time|now)\b|終了|やめ|リアルタイムに|今に戻|꺼|종료|중지|끝내|나가기|실시간으로/i
