@@ -26,8 +26,9 @@ import { withoutLooks, type Look } from './looks.ts'
 const BECOMES =
   /\b(?:in)?to\b|\bshould be\b|[-=]>|→|[统統]一[成为為]|[改换換](?:[成为為到]|(?=\s*\d))|[设設][成为為]|[设設]置[为為]|[调調][成到为為]|[换換]成/i
 /** In Japanese and Korean, all that there is to be stands before the verb: "20日線を30日に", "이평선 5 20 60으로 바꿔". */
-const BECOMES_BEHIND = /\d[^\d]{0,4}(?:に(?:して|変)|으?로 ?(?:바꿔|변경|설정|해))/
-const OBJECT = /を|[을를](?=\s)/
+const BECOMES_BEHIND = /\d[^\d]{0,4}(?:に(?:して|変|[\s。]*$)|으?로 ?(?:바꿔|변경|설정|해))/
+/** "20日線を30日に", "RSI 14에서 9로" */
+const OLD_BEFORE = /(?<=\d\D{0,3})(?:から|에서)|を|[을를](?=\s)/
 /** "Keep only the 20 and 60 day averages" sets exactly these, and leaves other indicators alone. */
 export const ONLY_PERIODS =
   /只(?:要|留|保留|剩)|留(?=[^，。]*就[行好够可])|\b(?:keep|leave|want|need) (?:only|just)\b|\b(?:only|just) (?:keep|leave|want)\b|^\W*(?:only|just) (?:the )?(?=\d)|だけ(?:残|に)|만 (?:남기|남겨)/i
@@ -70,7 +71,7 @@ export function paramsIn(
   const [before = '', after = ''] = ONLY_PERIODS.test(rest)
     ? ['', rest]
     : BECOMES_BEHIND.test(rest)
-      ? ['', ...rest.split(OBJECT)].slice(-2)
+      ? ['', ...rest.split(OLD_BEFORE)].slice(-2)
       : rest.split(BECOMES, 2)
   const asked = indicatorsIn(text)
   // "Add MACD and RSI 21" sets the second one alone.

@@ -29,7 +29,7 @@ const EXCEPTION = new RegExp(
     String.raw`[\s,，]*([^\s,，]{1,30}?)的?(?:除外|不算)$`,
     String.raw`^\W*(?:except(?: for)?|apart from|other than|besides|excluding)\s+(.+),`,
     String.raw`[\s,]*\b(?:except(?: for)?|apart from|other than|besides|excluding|with the exception of|save for|(?<=\b(?:all|every\w*)\b[^,]{0,40}\s)(?:but|bar|minus|without)(?! (?:keep|leave|do|not)\b))\s+(.+)$`,
-    String.raw`(?:^|(?<=[、，,]|[把将]|[清删移]除|[删关去]掉))\s*([^、，,清删除掉]+?)(?:${OUTSIDE}|を除いて|だけ残して|は残して)[、\s]*`,
+    String.raw`(?:^|(?<=[、，,]|[把将]|[清删移]除|[删关去]掉))\s*([^、，,清删除掉]+?)(?:${OUTSIDE}|を除いて|だけ残して|は残して(?=[、\s]*[^\s、。]))[、\s]*`,
     String.raw`^(.+?)[을를만은는]? ?(?:빼고(?=\s*\S)(?!.*(?:넣|추가))|제외하고|제외한|남기고|(?:이외|외)의)\s*`,
   ].join('|'),
   'iu',
