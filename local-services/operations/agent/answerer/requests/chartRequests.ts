@@ -68,14 +68,15 @@ const SHORTER =
 export const setTimeframe: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   const { context } = answering.reading.request
+  const named = timeframesIn(text.replace(INSTEAD_OF, ' '))
+  // "分别看日线周线月线" would need as many charts.
+  if (new Set(named).size > 2) return false
   const timeframe =
     // "From the daily to the weekly chart", "日线换成周线": the last one is where to go.
-    timeframesIn(text.replace(INSTEAD_OF, ' ')).at(-1) ??
-    SPANS.find(({ words }) => words.test(text))?.timeframe ??
-    neighbourIn(text, context?.interval)
+    named.at(-1) ?? SPANS.find(({ words }) => words.test(text))?.timeframe ?? neighbourIn(text, context?.interval)
   if (!timeframe) return false
-  const named = listedInstrumentsIn(answering, text)
-  const meant = named.length > 0 ? named : marketIndexIn(answering.reading, text)
+  const listed = listedInstrumentsIn(answering, text)
+  const meant = listed.length > 0 ? listed : marketIndexIn(answering.reading, text)
   const isOther = meant.some((id) => id !== context?.instrumentId)
   if (isOther || unlistedOwnerIn(answering, text) || namesUnlisted(answering, text))
     return openChart(answering, request)

@@ -91,6 +91,8 @@ test.each<[string, string[]]>([
   ['把峤墨软件加入自选，放到最前面', ['add AAPL', 'AAPL first']],
   ['KDJ랑 RSI 빼고 볼밴 넣어줘', ['RSI close', 'KDJ close', 'BOLL open']],
   ['KDJを消してボリンジャーバンドを出して', ['KDJ close', 'BOLL open']],
+  ['MAを20から30に変えて、MACDを追加、でもRSIは残して', ['MA open 5 10 30', 'MACD open']],
+  ['分别看日线周线月线', []],
   ['指标太多了，都去掉', ['clear indicators']],
   // The rest is like what stays
   ['移動平均線以外消して', ['KDJ close', 'RSI close']],
