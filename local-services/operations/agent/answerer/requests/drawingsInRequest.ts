@@ -14,58 +14,20 @@ import type { Texts } from '#local-services/operations/api/languages.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
 
 /** What the user can have drawn. Without a type, all drawings are meant. */
-const DRAWINGS: Record<string, Partial<Texts>> = {
-  trendLine: {
-    'zh-CN': '趋势线|斜线',
-    en: 'trend line|trend lines|trendline|trendlines',
-    ja: 'トレンドライン|斜め線',
-    ko: '추세선',
-  },
-  horizontalLine: {
-    'zh-CN': '水平线|横线',
-    en: 'horizontal line|horizontal lines|horizontal one|horizontal ones|horizontals|hline|hlines',
-    ja: '水平線|横線',
-    ko: '수평선|가로선',
-  },
-  verticalLine: {
-    'zh-CN': '竖线|垂直线|竖直线',
-    en: 'vertical line|vertical lines|verticals',
-    ja: '縦線|垂直線',
-    ko: '세로선|수직선',
-  },
-  fibRetracement: {
-    'zh-CN': '斐波那契|黄金分割|费波那契|费波',
-    en: 'fibonacci|fibonacci retracement|fib retracement|fib|fibs|retracements',
-    ja: 'フィボナッチ|フィボ',
-    ko: '피보나치|피보',
-  },
-  rectangle: {
-    'zh-CN': '矩形|方框|箱体|框',
-    en: 'rectangle|rectangles|box|boxes|zone|zones',
-    ja: '長方形|四角|ボックス',
-    ko: '사각형|박스|네모',
-  },
-  channel: {
-    'zh-CN': '通道线|平行通道|通道',
-    en: 'channel|channels|parallel channel',
-    ja: 'チャネルライン|チャネル',
-    ko: '채널 선|채널',
-  },
-  pitchfork: { 'zh-CN': '音叉|叉子线', en: 'pitchfork|pitchforks', ja: 'ピッチフォーク', ko: '피치포크' },
-  gann: { 'zh-CN': '江恩线|江恩扇|甘氏扇形|江恩|甘氏|甘氏线', en: 'gann fan|gann box|gann', ja: 'ギャン', ko: '갠' },
-  arrow: { 'zh-CN': '箭头标记|箭头', en: 'arrow|arrows', ja: '矢印', ko: '화살표 표시|화살표' },
-  text: {
-    'zh-CN': '文字标注|文字备注|文字|备注|注释|便签|文字注记|注解|便利贴',
-    en: 'text|texts|note|notes|text notes|label|labels',
-    ja: 'テキスト|メモ|文字|注釈',
-    ko: '메모 글자|글자|글씨|메모|텍스트',
-  },
-  '': {
-    'zh-CN': '绘图|画线|划线|画图|画的线|画的东西|画的|标记|标注|线',
-    en: 'drawing|drawings|scribbles|mark|marks|line|lines',
-    ja: '描画|マーク|ライン|線',
-    ko: '드로잉|그림|표시|선',
-  },
+const DRAWINGS: Record<string, string> = {
+  trendLine: '趋势线|斜线|trend line|trend lines|trendline|trendlines|トレンドライン|斜め線|추세선',
+  horizontalLine:
+    '水平线|横线|horizontal line|horizontal lines|horizontal one|horizontal ones|horizontals|hline|hlines|水平線|横線|수평선|가로선',
+  verticalLine: '竖线|垂直线|竖直线|vertical line|vertical lines|verticals|縦線|垂直線|세로선|수직선',
+  fibRetracement:
+    '斐波那契|黄金分割|费波那契|费波|fibonacci|fibonacci retracement|fib retracement|fib|fibs|retracements|フィボナッチ|フィボ|피보나치|피보',
+  rectangle: '矩形|方框|箱体|框|rectangle|rectangles|box|boxes|zone|zones|長方形|四角|ボックス|사각형|박스|네모',
+  channel: '通道线|平行通道|通道|channel|channels|parallel channel|チャネルライン|チャネル|채널 선|채널',
+  pitchfork: '音叉|叉子线|pitchfork|pitchforks|ピッチフォーク|피치포크',
+  gann: '江恩线|江恩扇|甘氏扇形|江恩|甘氏|甘氏线|gann fan|gann box|gann|ギャン|갠',
+  arrow: '箭头标记|箭头|arrow|arrows|矢印|화살표 표시|화살표',
+  text: '文字标注|文字备注|文字|备注|注释|便签|文字注记|注解|便利贴|text|texts|note|notes|text notes|label|labels|テキスト|メモ|文字|注釈|메모 글자|글자|글씨|메모|텍스트',
+  '': '绘图|画线|划线|画图|画的线|画的东西|画的|标记|标注|线|drawing|drawings|scribbles|mark|marks|line|lines|描画|マーク|ライン|線|드로잉|그림|표시|선',
 }
 /** Of a word that stands for several tools, all that it may mean. */
 const FAMILIES: Partial<Record<string, readonly string[]>> = {
@@ -75,7 +37,7 @@ const FAMILIES: Partial<Record<string, readonly string[]>> = {
   arrow: ['arrow', 'arrowMarker', 'arrowUp', 'arrowDown'],
   text: ['text', 'noteText', 'callout', 'balloon', 'priceLabel'],
 }
-const NAMES = Object.fromEntries(Object.entries(DRAWINGS).map(([type, words]) => [type, anyWordOf(words)]))
+const NAMES = Object.fromEntries(Object.entries(DRAWINGS).map(([type, words]) => [type, anyWord(words)]))
 const DRAWING_WORDS = toWords(DRAWINGS)
 
 /** "帮我删掉" says nothing of whose they are. */
