@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { connectDataService, listedStocks } from '#market-data/dataService.testing.ts'
 import { fetchQuoteSnapshotsV3 } from '#market-data/quotes/fetchQuoteSnapshotsV3.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
@@ -33,15 +33,22 @@ test.each([
   expect(await resolveInstrumentId(symbol)).toBe(instrumentId)
 })
 
-test('what an outage kept from being fetched ahead is fetched once it has ended', async () => {
+test.each([
+  { when: 'once it has ended', wait: retryFailedPrefetches },
+  { when: 'soon after, whoever notices its end', wait: () => vi.advanceTimersByTimeAsync(30_000) },
+])('what an outage kept from being fetched ahead is fetched $when', async ({ wait }) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
   const service = connectDataService()
   service.cutNetwork()
   await prefetchInstrumentLookups(['600519.SH'])
   service.intercept()
   await prefetchInstrumentLookups(['600519.SH'])
   expect(findRegisteredInstrument('600519.SH')).toBeUndefined()
-  await retryFailedPrefetches()
-  expect(findRegisteredInstrument('600519.SH')).toMatchObject({ instrumentId: 'cn.stock.sse.600519' })
+  await wait()
+  await vi.waitFor(() =>
+    expect(findRegisteredInstrument('600519.SH')).toMatchObject({ instrumentId: 'cn.stock.sse.600519' }),
+  )
 })
 
 test('every listed instrument is found again by its code and market', async () => {

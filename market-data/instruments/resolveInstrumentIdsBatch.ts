@@ -1,5 +1,7 @@
+import { HttpError } from '#packages/core/http/HttpError.ts'
 import type { InstrumentId } from '#packages/core/instruments/StockInfo.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { lowerText, trimmedText } from '#packages/core/records/trimmedText.ts'
 import { loadInstrumentCatalogByAssetClass, resolveLookups } from './catalogClient.ts'
@@ -16,6 +18,7 @@ import { MarketInstrumentResolutionError, resolveInstrumentId } from './resolveI
 /** Fewer symbols of one asset class are resolved one by one. */
 const BATCH_THRESHOLD = 3
 const MAX_LOOKUP_LENGTH = 128
+const RETRY_MS = 30_000
 
 export type ResolutionResult =
   | { status: 'resolved'; instrumentId: InstrumentId }
@@ -26,8 +29,10 @@ const log = createLogger('Instruments')
 /** By lookup, the request that asked for it. */
 const prefetches = new Map<string, Promise<void>>()
 const failedPrefetches = new Set<string>()
+const retrying = new Timer()
 
 onStartFresh(() => {
+  retrying.clear()
   prefetches.clear()
   failedPrefetches.clear()
 })
@@ -57,8 +62,8 @@ export async function resolveInstrumentIdsBatch(
 }
 
 /**
- * Fills the registry ahead of need. Each lookup is tried once, and after a failure by `retryFailedPrefetches`. The
- * promise also waits for those that an earlier call has asked for.
+ * Fills the registry ahead of need. Each lookup is tried once, and after a failure again each half minute. The promise also
+ * waits for those that an earlier call has asked for.
  */
 export async function prefetchInstrumentLookups(lookups: readonly string[]): Promise<void> {
   const wanted = [...new Set(lookups.map(trimmedText))].filter((lookup) => lookup && lookup.length <= MAX_LOOKUP_LENGTH)
@@ -68,8 +73,9 @@ export async function prefetchInstrumentLookups(lookups: readonly string[]): Pro
   await Promise.all(wanted.map((lookup) => prefetches.get(lookup)!))
 }
 
-/** Call it when the services can be reached again. */
+/** Call it when the services can be reached again, so that nobody has to wait. */
 export async function retryFailedPrefetches(): Promise<void> {
+  retrying.clear()
   const lookups = [...failedPrefetches]
   failedPrefetches.clear()
   for (const lookup of lookups) prefetches.delete(lookup)
@@ -82,6 +88,9 @@ async function askAhead(lookups: string[]): Promise<void> {
   } catch (error) {
     log.debug('A prefetch of instruments failed', error)
     for (const lookup of lookups) failedPrefetches.add(lookup)
+    // A busy service may have refused one request, and no new connection would tell of its return. A sign-in brings one.
+    const isSignedOut = error instanceof HttpError && error.status === 401
+    if (!isSignedOut) retrying.start(RETRY_MS, () => void retryFailedPrefetches())
   }
 }
 
