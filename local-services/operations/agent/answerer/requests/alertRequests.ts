@@ -83,7 +83,7 @@ const WAITS_FOR_OTHER =
 
 /** "告诉我RSI" asks for the value now. An alert has a condition as well: "RSI超过70时告诉我". */
 const ASKS_VALUE =
-  /^(?!.*(?:[时時就到过過破穿叉]|如果|一旦|[高低]于|\b(?:when|if|once|as soon as)\b|たら|면|때)).*(?:告[诉訴]我|\btell me\b|教えて|알려 ?(?:줘|주세요))/is
+  /^(?!.*(?:[时時就到过過破穿叉]|如果|一旦|[高低]于|\b(?:when|if|once|as soon as)\b|たら|면|때|[가져라]도 )).*(?:告[诉訴]我|\btell me\b|教えて|알려 ?(?:줘|주세요))/is
 
 const EVERY_TIME = /每次|每回|\b(?:every|each) time\b|毎回|매번|때마다/i
 
@@ -172,7 +172,13 @@ async function alertAtPrices(answering: Answering, request: ClauseRequest, price
   if (instrumentIds.length === 0) return
   // Which of several prices belongs to which of several instruments, nobody can tell.
   const isMixed = instrumentIds.length > 1 || answering.clarifications.length > unclearBefore
-  if (prices.length > 1 && isMixed) return answering.say(CAN_WAIT_FOR)
+  if (prices.length > 1 && isMixed) {
+    // "BTC at 100k and ETH at 3k"
+    const parts = text.split(PARTS).filter((part) => pricesIn(part).length > 0)
+    if (!parts.every((part) => listedInstrumentsIn(answering, part).length === 1)) return answering.say(CAN_WAIT_FOR)
+    for (const part of parts) await alertAtPrices(answering, { ...request, text: part }, pricesIn(part))
+    return
+  }
   const directions = directionsIn(text)
   for (const instrumentId of instrumentIds) {
     for (const price of prices) {

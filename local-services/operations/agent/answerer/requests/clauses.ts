@@ -99,7 +99,8 @@ const LISTS = /\b(?:add|put)\b|(?<!叠)加|新增|追加|入れ|추가|넣어/i
 const GOES_ON = /\b(?:it|them)\b|其中|里面|[进進]去/i
 const NOUNS = /指标|指標|参数/g
 /** What stands between names and numbers. */
-const BETWEEN = /[的和与跟及或]|一起|\b(?:the|and|or|both|too|as well|please)\b|[をはがとやも]|와|과|랑|을|를|도/gi
+const BETWEEN =
+  /[的和与跟及或]|一起|\b(?:the|and|or|both|too|as well|please)\b|[をはがとやも]|와|과|랑|을|를|도|은|는/gi
 
 /** "只留RSI和MACD", "别的都不要" */
 const ONLY = /只[留保剩]|だけ残して|만 남기/
@@ -374,7 +375,11 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
     return namesNothing(text.replaceAll(PRICE, ' '), ALERT, ABOVE, BELOW, REACHES) ? kind : undefined
   }
   // "把AAPL从自选里去掉，加上BTC"
-  const names = withoutWords(text.replace(INTO_IT, ' ').replace(/^[\s，]*[再还也]/, ' '), ADD, REMOVE)
+  const names = withoutWords(
+    text.replace(INTO_IT, ' ').replaceAll(/^[\s，]*[再还也]|(?:줘요?|주세요)\W*$/g, ' '),
+    ADD,
+    REMOVE,
+  )
   // A new group takes the instruments that are named with it.
   const isNewGroup = kind === 'watch.arrange' && NEW_GROUP.test(before.text)
   if (isNewGroup || !kind.startsWith('watch') || !namesInstrument(names, catalogue) || !isNameAlone(names, catalogue))
@@ -670,7 +675,13 @@ const SWITCHED = /\w (?:on|off)\W*$/i
 /** Whether a part has no verb of its own: "RSI", "the one at 2200", "周线". */
 function isBare(text: string, catalogue: Catalogue): boolean {
   return (
-    isNameAlone(text.replace(/^\s*[把将]|(?:で|に|으?로)\s*$/g, ' ').replaceAll(NOUNS, ' '), catalogue) ||
+    isNameAlone(
+      text
+        .replace(/^\s*[把将]|(?:で|に|으?로)\s*$/g, ' ')
+        .replaceAll(NOUNS, ' ')
+        .replaceAll(/(?<=\d)[万千]/g, ' '),
+      catalogue,
+    ) ||
     (!ASIAN.test(text) && !SWITCHED.test(text) && BARE.test(withSigns(text, catalogue)))
   )
 }
