@@ -248,7 +248,6 @@ const MAX_OFFERS = 2
 /** Nobody asks for so many things at once, and thousands would hold up everybody. */
 const MAX_CLAUSES = 100
 const ALL_OF_THEM = /^[\s，]*(?:全?都|全部)|\b(?:both|all)\b|全部|両方|모두|둘 다/i
-const LAYS_OVER = /叠加|叠到|\b(?:stack|overlay|superimpose)\b|オーバーレイ|重ねて|겹쳐/i
 /** What is left of a verb in Korean and Japanese. */
 const PLEASE = /줘|주세요|해|[은는을를]|ください|くれ|て/g
 
@@ -544,9 +543,6 @@ function guessesBesides(answering: Answering, { text, guesses }: Clause): Clause
   if (kind) return [{ kind, probability: 1 }]
   if (/^(?:indicator\.add|chart\.compare)$/.test(guesses[0]!.kind) && ADDS_CHART.test(text))
     return [{ kind: 'chart.layout', probability: 1 }]
-  // "オーバーレイでSPY追加" puts nothing on a list.
-  if (/^(?:chart\.open|watch\.add)$/.test(guesses[0]!.kind) && LAYS_OVER.test(text))
-    return [{ kind: 'chart.compare', probability: 1 }]
   // "一万四那条给我标红" draws no second line.
   const isOfLine = guesses[0]!.kind === 'draw.add' && colorIn(text) !== undefined && namesStandingLine(text)
   return isOfLine ? [{ kind: 'draw.change', probability: 1 }] : guesses

@@ -34,9 +34,6 @@ const NOT_THE_CHARTS =
 const ANOTHER = /那[只支档个個]|\b(?:the|that) one\b/i
 const OF_LISTS =
   /自[选選]|关注|收藏|列表|观察|名单|清单|星|池|取关|追踪|盯|[组組]|\b(?:un-?)?(?:watch\w*|lists?|fav\w*|follow\w*|star\w*|heart|track\w*|groups?)\b|リスト|ウォッチ|お気に入り|グループ|관심|목록|즐겨찾기|별표|그룹/i
-/** "Add it to the trades" */
-const OF_OTHER_LISTS =
-  /[持平][仓倉]|持股|交易|[计計][划画]|[笔筆][记記]|\b(?:trades|holdings|portfolio|journal|plan|notes)\b/i
 /** "Unwatch BTC" */
 const UNWATCHES =
   /\bun-?(?:watch|follow|star|fav\w*|heart)\b|\bstop (?:watching|following|tracking)\b|取消[^，。]{0,8}(?:关注|自[选選]|收藏|星|追踪)|取关|별표 ?해제|星を外/i
@@ -88,7 +85,6 @@ export const watch: RequestHandler = async (answering, request) => {
   const { text } = request
   if (UNWATCHES.test(text)) return unwatch(answering, request)
   request.details.passOver(WATCH_FIRST)
-  if (OF_OTHER_LISTS.test(text) && !holdsAny(text, WATCHLIST)) return false
   // "Rename my Tech group to Chips and add AAPL to it"
   const spokenOf = INTO_IT.test(text) ? groupNamedIn(request.before, answering.reading) : undefined
   const named = groupMeantIn(answering, text) ?? (spokenOf && { ...spokenOf, rest: text.replace(INTO_IT, ' ') })
