@@ -39,7 +39,7 @@ import {
 import { chartsInRequest, nameOtherCharts } from './chartsInRequest.ts'
 import { findDrawingType } from './drawingsInRequest.ts'
 import { cutException, KEEPS, LIST, wishIn } from './spared.ts'
-import { INDICATORS, MARKS, REST } from './indicatorRequests.ts'
+import { INDICATORS, REST } from './indicatorRequests.ts'
 import { indicatorsNamedIn, ONLY_PERIODS, shownIndicatorsIn, withIndicatorNames } from './indicatorsInRequest.ts'
 import { namesNothing } from './instrumentsInRequest.ts'
 import { colorIn, withoutLooks } from './looks.ts'
@@ -304,8 +304,6 @@ function perThing(clause: Clause, request: TurnRequest): Clause[] {
     const isNamed = namesIndicatorIn(part, request)
     // "别删我的线，把指标清一清"
     if (forbids(part)) return [clause]
-    // "The marks on the KDJ"
-    if (isNamed && MARKS.test(part)) return [clause]
     const sort = sortOf(part, request)
     const others = parts.get(sort)?.things ?? ''
     if (sort) parts.set(sort, { things: `${others} ${part}`, isForAll: sort === 'indicator' && !isNamed })
@@ -346,15 +344,10 @@ const SUFFICES =
 function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalogue: Catalogue): ClauseKind | undefined {
   const { text } = clause
   if (clause.meant || requestIn(text) === undefined) return undefined
-  if (isUnwanted(before)) return namesMissingIndicator(text, request) ? 'indicator.add' : undefined
   const [{ kind }] = before.guesses as [Guess<ClauseKind>]
-  // "把KDJ删掉，换成MACD"
-  if (
-    kind === 'indicator.remove' &&
-    clause.guesses[0]!.kind === 'indicator.change' &&
-    namesMissingIndicator(text, request)
-  )
-    return 'indicator.add'
+  // "不要KDJ，要MACD", "把KDJ删掉，换成MACD"
+  const isInstead = isUnwanted(before) || clause.guesses[0]!.kind === 'indicator.change'
+  if (kind === 'indicator.remove' && isInstead && namesMissingIndicator(text, request)) return 'indicator.add'
   // "去掉KDJ，周线"
   const mayBeElsewhere =
     /^(?:(?:indicator|draw|watch)\.(?!change)|chart\.(?:type|view)|settings|alert\.(?:remove|pause))/.test(kind)
@@ -538,12 +531,8 @@ function isCutBetween(one: Clause, other: Clause, request: TurnRequest, catalogu
   if (isEnough(one.text, other.text)) return true
   if (RETRACTS.test(other.text) || isOrder(one.text) !== isOrder(other.text)) return true
   // "Put the 50 and 200 day averages on"
-  if (
-    /\d\s*$/.test(one.text) &&
-    /^\W*(?:the )?\d/i.test(other.text) &&
-    namesNothing(one.text.replaceAll(/\d/g, ' '), ...ALL_VERBS)
-  )
-    return false
+  const isListOfNumbers = /\d\s*$/.test(one.text) && /^\W*(?:the )?\d/i.test(other.text)
+  if (isListOfNumbers && namesNothing(one.text.replaceAll(/\d/g, ' '), ...ALL_VERBS)) return false
   // "去掉RSI，不对，是KDJ"
   if (CORRECTS.test(one.text) && !/\p{L}/u.test(one.text.replace(CORRECTS, ''))) return false
   if (
