@@ -501,7 +501,9 @@ async function carryOut(
     ...wishes.filter(({ from }) => change && from.includes(change)),
     ...(spared === '' ? [] : [keeping(spared)]),
     // "Add EMA 200 and remove the rest": what has just been added is none of it.
-    ...(change && REST.test(asked) ? namesWithPeriods(around.before, indicators).map(keeping) : []),
+    ...(change && (REST.test(asked) || (others && KEEPS.test(around.before)))
+      ? namesWithPeriods(around.before, indicators).map(keeping)
+      : []),
   ]
   const stays = sparedBy(answering, meant, likeliest)
   const isUnclear = stays.isUnclear || (spared === '' && EXCEPTS.test(asked))

@@ -46,7 +46,7 @@ const SUB_PANELS = /副图|\bsub-?pan(?:el|e)s\b/i
 /** "Delete the marks on the KDJ" is about no indicator. */
 export const MARKS = /标记|標記|标注|画线|\b(?:marks?|drawings?|annotations?)\b|マーク|描画|표시한|드로잉/i
 /** "Add EMA 200 and remove the rest": what has just been added is none of it. */
-export const REST = /其[他它余]|[别別]的|剩下|\b(?:rest|others?|else)\b|残り|ほか|他の|나머지/i
+export const REST = /其[他它余]|[别別]的|剩下|\b(?:rest|others?|else)\b|残り|ほか|他[のはをも]|나머지|다른 [건거것]/i
 /** "Weekly pivots" and "the daily VWAP" have periods of their own, whatever the chart shows. */
 const OWN_PERIOD = /\b(?:intraday|daily|weekly|monthly|quarterly|yearly) (?:anchored )?(?:vwap|pivots?)\b/i
 /**

@@ -201,6 +201,7 @@ test.each<[string, string[]]>([
   ['只要MACD就行', ['MA close', 'KDJ close', 'RSI close', 'MACD open']],
   ['RSI만 있으면 돼', ['MA close', 'KDJ close']],
   ['均线太多了，留60的就行', ['MA open 60']],
+  ['5日線だけ残して他は消して', ['MA open 5', 'KDJ close', 'RSI close']],
   ['Remove everything but the 5 and 20 day averages', ['KDJ close', 'RSI close', 'MA open 5 20']],
   [
     'Put the 50 and 200 day moving averages on, get rid of everything else',
