@@ -131,6 +131,7 @@ test.each<[string, string[]]>([
   ['Change the percent scale to log', ['set_scale']],
   // What is forbidden, kept or conditional
   ['提醒 不要 关', []],
+  ['アラートは消さないで KDJだけ消して', ['KDJ close']],
   ['不要 删掉 RSI', []],
   ['アラート 削除 しないで', []],
   ['KDJ 삭제 하지 마', []],

@@ -116,7 +116,7 @@ export const BLANK_AT_VERB = RegExp(
     // "Don't" belongs to the verb behind it, and 말고 to the one before.
     String.raw`(?<=\S)(?<!n['’]?t|\b(?:not|to|never|and|or|i|you|we|that|which))(?=\s+(?:${ENGLISH}|keep|leave|no|without|just|(?:alert|notify|ping|tell) me|don['’]?t|do not)\b)`,
     String.raw`(?<=(?:${KOREAN})${KOREAN_ENDING})(?=\s+(?!말고|대신|보다|[전안못]\s|금지|필요|하지))`,
-    String.raw`(?<=\p{Script=Han})(?=\s+\S)|(?<=\S)(?=\s+\p{Script=Han})`,
+    String.raw`(?<=[\p{Script=Han}\p{Script=Hiragana}])(?=\s+\S)|(?<=\S)(?=\s+\p{Script=Han})`,
   ].join('|'),
   'iu',
 )
