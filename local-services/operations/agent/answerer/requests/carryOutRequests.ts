@@ -1,7 +1,7 @@
 // What a question asks to be done, in the order in which it asks for it.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { tellLeftOut } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
-import { EXCEPTS, holdsAny, PRICE, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
+import { anyWord, EXCEPTS, holdsAny, PRICE, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import { NO_ORDERS } from '#local-services/operations/agent/answerer/helpTopic.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
@@ -310,7 +310,7 @@ export async function carryOutRequests(
   // "Delete the drawings and all indicators except RSI": an exception holds for all that the question asks for.
   const wishes = clauses.flatMap((clause): Wish[] => {
     if (isWish(clause)) return [wishIn(clause.text)]
-    return clause.spared ? [keeping(clause.spared)] : []
+    return clause.spared ? [keeping(clause.spared, clause.guesses[0]!.kind)] : []
   })
   if (!clauses.some(asksForChange)) {
     const isNothingAsked = (clause: Clause) => {
@@ -433,11 +433,14 @@ function withThingsForbidden(clauses: readonly Clause[], request: TurnRequest, c
     const before = clauses[index - 1]
     const goesOn = before && !before.meant && forbids(before.text) && !clause.meant && !forbids(clause.text)
     const text = clause.text.replace(THAT_IS_ALL, ' ')
-    const namesNone = saysOnly(withoutLooks(text), ...ALL_VERBS, WATCHLIST, PRICE)
-    if (!goesOn || changesIn(clause.text).length === 0 || !namesNone) return clause
+    const namesNone = saysOnly(withoutLooks(text), ...ALL_VERBS, WATCHLIST, PRICE, LISTED)
+    const isListed = holdsAny(text, LISTED) && !holdsAny(text, WATCHLIST)
+    if (!goesOn || (changesIn(clause.text).length === 0 && !isListed) || !namesNone) return clause
     // "Don't add AAPL to my watchlist, just open it" is about no list any more.
     const own = withoutWords(thingsIn(before.text).join(' '), WATCHLIST)
     const things = `${own} ${text.replaceAll(RegExp(REFERS_BACK, 'gi'), ' ')}`
+    // "Don't delete my alerts, just show me the list"
+    if (isListed) return clauseOf(things, classifyClause(things, catalogue))
     const sort = sortOf(own, request)
     const { from } = wishIn(clause.text)
     // "Off" pauses an alert.
@@ -447,6 +450,7 @@ function withThingsForbidden(clauses: readonly Clause[], request: TurnRequest, c
     return { ...clause, things, guesses, meant: changeAskedBy(guesses[0]!.kind, things) ?? 'change' }
   })
 }
+const LISTED = anyWord('列表|清单|一覧|一览|リスト|list|목록')
 const THAT_IS_ALL = /^[\s，]*而?是|就(?:[好行]|可以)了?|不如|\bjust\b/i
 
 /** Whether it is a request, and not a sentence with the same words that only asks, forbids or tells. */
@@ -502,7 +506,7 @@ async function carryOut(
     ...(spared === '' ? [] : [keeping(spared)]),
     // "Add EMA 200 and remove the rest": what has just been added is none of it.
     ...(change && (REST.test(asked) || (others && KEEPS.test(around.before)))
-      ? namesWithPeriods(around.before, indicators).map(keeping)
+      ? namesWithPeriods(around.before, indicators).map((name) => keeping(name))
       : []),
   ]
   const stays = sparedBy(answering, meant, likeliest)

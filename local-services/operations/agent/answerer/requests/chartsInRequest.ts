@@ -51,7 +51,7 @@ const OTHER = RegExp(
   'i',
 )
 const ALL = RegExp(
-  String.raw`(?:[两二三四六九2-9][个個张張]|所有的?|全部的?|每[个個张張])${CHART}(?:表)?(?=.{0,4}(?:都|全|一起|各)|[^，。]{0,2}[加切换換改])|\b(?:both|all|every|(?:all |the |my )+(?:two|three|four|six|nine|[23469]))(?: of)?(?: the| my)? (?:charts?|panes?|windows?)\b|(?:両方|すべて|全部)のチャート|(?:모든|두) ?차트`,
+  String.raw`(?:[两二三四六九2-9][个個张張]|所有的?|全部的?|每[个個张張])${CHART}(?:表)?(?=.{0,4}(?:都|全|一起|各)|[^，。]{0,2}[加切换換改])|\b(?:both|all|every|(?:all |the |my )+(?:two|three|four|six|nine|[23469]))(?: of)?(?: the| my)? (?:charts?|panes?|windows?)\b|(?:両方|すべて|全部)のチャート|[二三四2-9]つの(?:全部の)?チャート(?=に|の|とも)|(?:모든|두) ?차트`,
   'i',
 )
 /** "Remove KDJ from the hourly chart" names it by what it shows, and not what it is to show. */

@@ -52,8 +52,8 @@ const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul}
 /** May stand between two things that are asked for. A comma within a number doesn't. */
 const JOINT = RegExp(
   `(${[
-    String.raw`,(?!\d)\s*(?:(?:and|then|but|also|while)\b)?|[，、]|\b(?:and then|and|then|but)\b`,
-    String.raw`(?<=\b(?:on|off)) (?=[a-z]+ (?:on|off)\b)|(?<=[a-z]) (?=i mean(?:t)? |just (?:turn|switch|pause|mute|hide|stop) |not (?:[a-z]+ ){0,2}[a-z]+\W*$)`,
+    String.raw`,(?!\d)\s*(?:(?:and|then|but|also|while)\b ?)*|[，、]|\b(?:and|then|but)\b(?: (?:then|also)\b)*`,
+    String.raw`(?<=\b(?:on|off)) (?=[a-z]+ (?:on|off)\b)|(?<=[a-z])(?<!\b(?:can|could|would|will) you) (?=i mean(?:t)? |just (?:turn|switch|pause|mute|hide|stop) |not (?:[a-z]+ ){0,2}[a-z]+\W*$)`,
     '(?<!合)并(?![且列排])|然后|然後|(?<=了)(?=重新[画标加])|接着|接著|并且|並且|顺便|順便|同时|同時|但是?|不过|不過',
     '(?<=[^\\s，]{3}\\s?)(?<!不)再(?!次|见|見)|(?<=[^\\s，]{3})(?:看看|看一下)(?=.{2})',
     String.raw`(?<=\bleft [^,.]{1,12}) (?=right\b)|(?<=\bright [^,.]{1,12}) (?=left\b)`,
@@ -137,13 +137,13 @@ export const REASON = RegExp(
 )
 /** "别显示成交量" asks for the same as "hide the volume". */
 const NOT_SHOWN =
-  /(?:[别別]|不要|不用)再?显示了?|\b(?:do not|don['’]?t) (?:show|display)\b(?! me)|[をは]?表示しないで|(?:표시하|보여 ?주)지 ?(?:마세요|마|말고)/i
+  /(?:[别別]|不要|不用|(?<=能|可以|能否|请)不)再?显示了?|\b(?:(?:do|(?:can|could|would|will) you(?: please)?) not|don['’]?t) (?:show|display)\b(?! me)|[をは]?表示しないで|(?:표시하|보여 ?주)지 ?(?:마세요|마|말고)/i
 const NOT_WATCHED = /^(.+?)[也都]?(?:[别別]|不要|不用)再?[放留]?在?自[选選]股?里?了?[\s。！]*$/
 const NOT_ALERTED =
   /^[\s，]*(?:[让把])?(?:提醒|预警|警示)?[都先也]*(?:[别別]|不要|不用)再?[响響吵叫]了?[\s。！]*$|^[\s，]*(?:先|以后|以後)?(?:[别別]|不要|不用)再?(?:提醒|通知)我?了?[\s。！]*$|^\W*(?:do not|don['’]?t) (?:alert|notify|ping|message) me(?: any ?more)?\W*$|^\W*もう通知しないで\W*$|^\W*(?:이제 )?(?:알리지|알려 ?주지) ?(?:마|말아)\S*\W*$/i
 const NO_ALERT = /^\W*no alerts?\b/i
 /** "先别显示四个图" only waits with something. */
-const SURE_TO_HIDE = 0.9
+const SURE_TO_HIDE = 0.8
 const HIDES_THINGS = /^(?:indicator|draw)\.hide$|^chart\.view$|^analysis\.show$/
 
 export interface Clause {
@@ -250,6 +250,7 @@ export function* clausesOf(
       yield
     }
   }
+  const clauses: Clause[] = []
   const removing = found.filter(({ text, meant }) => meant || takesAway(text))
   const readBesideOthers = (clause: Clause, index: number): Clause => {
     if (saysWhatStays(clause, found[index + 1]) && removing.some(({ text }) => text !== clause.text)) {
@@ -260,7 +261,8 @@ export function* clausesOf(
     const isAdded = before && /add$|open$/.test(before.guesses[0]!.kind)
     if (isAdded && NO_ALERT.test(clause.text))
       return { text: clause.text, things: '', spared: '', guesses: [{ kind: 'keep', probability: 1 }] }
-    const other = before && otherThan(before, clause, request)
+    const last = clauses.at(-1)
+    const other = (before && otherThan(before, clause, request)) ?? (last && sameAs(last, clause, request, catalogue))
     if (other) return other
     // "BTC 빼고 ETH 넣어줘"
     if (TAKES_OUT.test(clause.text) && found[index + 1]?.guesses[0]!.kind === 'watch.add') {
@@ -272,13 +274,30 @@ export function* clausesOf(
     const kind = before && (isLikeBefore ? own : kindAfter(before, clause, request, catalogue))
     return kind ? { ...clause, guesses: [{ kind, probability: 1 }] } : clause
   }
-  const clauses: Clause[] = []
   for (const [index, clause] of found.entries()) {
     clauses.push(readBesideOthers(clause, index))
     yield
   }
   return clauses
 }
+
+/** "Hide the volume, the grid too", "别删画线，提醒也是": what has no verb of its own shares that of the clause before. */
+function sameAs(before: Clause, clause: Clause, request: TurnRequest, catalogue: Catalogue): Clause | undefined {
+  if (clause.meant || !TOO.test(clause.text) || hasVerb(clause.text.replace(NO_VERB, ' ')) || forbids(clause.text))
+    return undefined
+  if (!before.meant && forbids(before.text)) return { ...clause, guesses: [{ kind: 'keep', probability: 1 }] }
+  const meant = before.meant ?? changeAskedBy(before.guesses[0]!.kind, before.things)
+  if (meant !== 'remove' && meant !== 'hide') return undefined
+  const things = clause.things.replace(TOO, ' ')
+  const guesses = classifyClause(`hide ${things}`, catalogue)
+  // A crosshair is no line of the user's.
+  const sort = guesses[0]!.kind === 'chart.view' ? undefined : sortOf(things, request)
+  return { ...clause, things, meant, ...(sort ? toChange(sort, meant) : { guesses }) }
+}
+/** Things whose names begin like "draw". */
+const NO_VERB = /画线|그리드/
+const TOO =
+  /^[\s，]*(?:还有|以及|连同)|也(?:是|一样|一起)?[\s。！]*$|\b(?:also|too|as well)\b|も(?:です|同じ)?[\s。]*$|(?<=[가-힣])도(?:요| 같이)?[\s.]*$/i
 
 /** Each sort of things has a handler of its own. */
 export function sortOf(text: string, { indicators }: TurnRequest): 'alert' | 'draw' | 'indicator' | undefined {

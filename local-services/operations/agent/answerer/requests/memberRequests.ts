@@ -52,7 +52,7 @@ const NAMED_LIST =
 const OUT_OF_GROUP =
   /\b(?:it|this)\b|[它这]|これ|이 종목|\b(?:from|out of|off)\b(?!\s+(?:my |the )?watch)|从(?!自)|(?<!自[选選]股?)里|(?<!リスト)から|(?<!종목)에서/iu
 export const NEW_GROUP =
-  /(?:新建|创建|創建|建立|新增|建|开|開|加|[搞弄整]一?[个個])[^，。]{0,20}(?:[组組]|分[类類])|新分?[组組]|\b(?:create|make|new|add|set up|need)\b.*\b(?:group|folder|list (?:called|named))\b|[组類][^，。]{0,4}[建创]|(?:グループ|という組)[もを]?(?:新しく)?(?:作|追加)|그룹[을도]? ?(?:\S+ )?(?:만들|추가)/iu
+  /(?:新建|创建|創建|建立|新增|建|开|開|加|[搞弄整]一?[个個])[^，。]{0,20}(?:[组組]|分[类類])|新分?[组組]|\b(?:create|make|new|add|set up|need)\b.*\b(?:group|folder|list (?:called|named))\b|[组類][^，。]{0,4}[建创]|(?:グループ|という組)[もを]?(?:新しく)?(?:作(?:って)?|追加)|그룹[을도]? ?(?:\S+ )?(?:만들고?|추가)/iu
 const TO_END =
   /(?:[放移排挪拖]|沉到)[^，。]{0,8}(?:最[后後下底][面下]?|底部)|\b(?:to|at) (?:the )?(?:very )?(?:bottom|end)\b|一番下|いちばん下|맨 ?(?:아래|밑)/iu
 const NO_GROUP: Texts = {
@@ -79,7 +79,7 @@ const ONE_BY_ONE: Texts = {
   ko: '관심종목은 하나씩 삭제합니다.',
 }
 
-export const INTO_IT = /\b(?:to|in|into) it\b|[进进]去|里面/iu
+export const INTO_IT = /\b(?:to|in|into) it\b|放?[进進]去|里面/iu
 
 export const watch: RequestHandler = async (answering, request) => {
   const { text } = request
@@ -169,9 +169,10 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
   const name = NEW_GROUP.test(withoutQuotations(text)) ? newNameIn(text) : undefined
   if (name) {
     const rest = text.replace(name, ' ')
-    const behind = text.slice(text.indexOf(name) + name.length)
+    const made = NEW_GROUP.exec(text)?.[0] ?? ''
+    const behind = text.slice(Math.max(...[name, made].map((part) => text.indexOf(part) + part.length)))
     const isFilled = listedInstrumentsIn(answering, rest).length > 0 || holdsAny(rest, ADD) || INTO_IT.test(rest)
-    const about = /\p{L}/u.test(behind) ? behind : rest
+    const about = (/\p{L}/u.test(behind) ? behind : rest).replace(INTO_IT, ' ')
     const instrumentIds = isFilled ? await watchedInstrumentsIn(answering, { ...request, text: about }) : []
     await answering.use('manage_watchlist_group', {
       quote,

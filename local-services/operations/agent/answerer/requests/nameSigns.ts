@@ -26,7 +26,8 @@ const JOINTS = /\s+(?:and|then)\s+|\s*[,，、]\s*|(?<=\p{Script=Han})\s+(?=\p{S
 const SENTENCE_END = /[。.!！?？\n]|\s+with\b/u
 const IN_QUOTES = /["“「『]([^"”」』]+)["”」』]|(?<![a-z])['‘]([^'’]+)['’](?![a-z])/iu
 const POLITE = /[吧呗哦啊]*(?:\s+for me)?\s*$/iu
-const NEXT_REQUEST = /^(?:把|将|再|放|置顶|提醒|(?:put|then|pin|star|follow|create|rename|alert|notify|tell)\b)/i
+const NEXT_REQUEST =
+  /^(?:然后|接着|顺便|把|将|再|放|置顶|提醒|(?:put|then|pin|star|follow|create|rename|alert|notify|tell)\b)/i
 const FIRST_WORDS = 12
 /** A group may be called "Daily" or "均线", which mean something else without such a word behind them. */
 const BESIDE = String.raw`(?=["”」』]?\s*(?:group|list|folder|分?组|分类|グループ|그룹))`

@@ -17,6 +17,10 @@ const POLITE_ENDING =
 /** What was done, or is done now and then. Some verbs have a past of their own. */
 const CHANGED = String.raw`(?:${ANY_CHANGE}|\b(?:hid|hidden|made|drew|drawn|undid|undone|saved|wrote|watch(?:ed)?|moved?|reverted|cancel\w*)\b|[画写]了|(?:保|[储儲])存了)`
 
+/** "Every alert that isn't for AAPL" makes an exception, and forbids nothing. */
+export const THAT_IS_NOT = String.raw`(?<=\b(?:all|any|each|every)(?:thing|(?: \w+){1,3})) (?:that|which) (?:is|are)(?:n['’]?t| not) `
+const EXCEPTS_THOSE = RegExp(THAT_IS_NOT, 'i')
+
 /** The change is forbidden, or said not to be needed. */
 const FORBIDS = joined(
   String.raw`\b(?:do|does|did|is|are|was|were|has|have|had|would|should|could|ca|must|need|wo)n['’]?t\b|\b(?:not|never|neither|cannot|nobody|no one|avoid|without)\b|\bno (?:need|reason|point)\b|\bstop (?!alerting|notifying|pinging|messaging)\w+ing\b`,
@@ -45,7 +49,7 @@ export function withoutForbidding(text: string): string {
 }
 
 export function forbids(text: string): boolean {
-  return FORBIDS.test(ownWordsOf(text))
+  return FORBIDS.test(ownWordsOf(text).replace(EXCEPTS_THOSE, ' '))
 }
 
 /** The change is asked about, told, heard of or imagined. */
@@ -107,7 +111,7 @@ export function requestIn(text: string): string | undefined {
   const spoken = ownWordsOf(text)
   // Whoever quotes a request doesn't make it.
   if (!GIVES_NAME.test(text) && hasChartVerb(text) && !hasChartVerb(spoken)) return undefined
-  const request = withoutPoliteness(spoken).replace(WHAT_WAS_DONE, ' ')
+  const request = withoutPoliteness(spoken).replace(WHAT_WAS_DONE, ' ').replace(EXCEPTS_THOSE, ' ')
   const isAsked = !FORBIDS.test(request) && (POLITE_ENDING.test(request) || !TALKS.test(request))
   return isAsked ? withoutPoliteness(text) : undefined
 }

@@ -11,7 +11,7 @@ import { indicatorsNamedIn, periodsNamedIn, shownNames } from './indicatorsInReq
 import { listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 import { ALERTS } from './manageAlerts.ts'
 import { REQUEST_KINDS } from './requestKinds.ts'
-import { forbids, withoutForbidding } from './requestIn.ts'
+import { forbids, THAT_IS_NOT, withoutForbidding } from './requestIn.ts'
 import { ADD, changesIn, OTHERS, PAUSE, REMOVE, SET, type Change, type Verb } from './verbs.ts'
 
 /** What the request is about stands behind the exception. */
@@ -25,12 +25,14 @@ const EXCEPTION = new RegExp(
     String.raw`(?<![清删移解去])除了?\s*(.{1,60}?)(?:${OUTSIDE}|外的?)[\s,，]*`,
     String.raw`除了\s*(.{1,60}?)的?[\s,，]*${REST}`,
     String.raw`[\s,，]*除了\s*(.+)$`,
+    String.raw`(?<![是这那])不是\s*([^，。]{1,30}?)的(?=提醒|预警|警示|指[标標]|[画畫][线線]|[都全])`,
+    String.raw`${THAT_IS_NOT}(?:(?:for|on|about|from|of) )?(.+)$`,
     String.raw`[\s,，]*只[留保剩][留着著下]?\s*(.+)$`,
     String.raw`[\s,，]*([^\s,，]{1,30}?)的?(?:除外|不算)$`,
     String.raw`^\W*(?:except(?: for)?|apart from|other than|besides|excluding)\s+(.+),`,
     String.raw`[\s,]*\b(?:except(?: for)?|apart from|other than|besides|excluding|with the exception of|save for|(?<=\b(?:all|every\w*)\b[^,]{0,40}\s)(?:but|bar|minus|without)(?! (?:keep|leave|do|not)\b))\s+(.+)$`,
-    String.raw`(?:^|(?<=[、，,]|[把将]|[清删移]除|[删关去]掉))\s*([^、，,清删除掉]+?)(?:${OUTSIDE}|を除いて|だけ残して|は残して(?=[、\s]*[^\s、。]))[、\s]*`,
-    String.raw`^(.+?)[을를만은는]? ?(?:빼고(?=\s*\S)(?!.*(?:넣|추가))|제외하고|제외한|남기고|(?:이외|외)의)\s*`,
+    String.raw`(?:^|(?<=[、，,]|[把将]|[清删移]除|[删关去]掉))\s*([^、，,清删除掉]+?)(?:${OUTSIDE}|の?(?:じゃ|では)ない(?=アラート|指[标標]|インジケーター|[线線])|を除いて|だけ残して|は残して(?=[、\s]*[^\s、。]))[、\s]*`,
+    String.raw`^(.+?)[을를만은는]? ?(?:빼고(?=\s*\S)(?!.*(?:넣|추가))|제외하고|제외한|남기고|(?:이외|외)의|(?:[이가] )?아닌(?= ?(?:알림|알람|지표|선|것|거|건)))\s*`,
   ].join('|'),
   'iu',
 )
@@ -56,6 +58,8 @@ export interface Wish {
   text: string
   /** The changes that are forbidden. "Keep the RSI" forbids every change. */
   from: readonly Change[]
+  /** The request that makes an exception of it. */
+  of?: ClauseKind
 }
 
 /** What each verb does to things that are there. */
@@ -71,8 +75,8 @@ const CHANGES_OF: Partial<Record<Verb, readonly Change[]>> = {
 const NOT_THIS = /^\W*(?:(?:but|just|only|wait)\b\W*)*not\b/i
 
 /** That nothing at all is to be done to what a text names. */
-export function keeping(text: string): Wish {
-  return { text, from: ['remove', 'hide', 'pause', 'change'] }
+export function keeping(text: string, of?: ClauseKind): Wish {
+  return { text, from: ['remove', 'hide', 'pause', 'change'], ...(of && { of }) }
 }
 
 /**
@@ -123,7 +127,11 @@ export function sparedBy(answering: Answering, wishes: readonly Wish[], kind: Cl
     hasAlert: (symbol, price) => areAllAlerts || symbols.includes(symbol) || prices.includes(price),
     namesAlert: symbols.length + prices.length > 0,
     isAny: wishes.length > 0,
-    isUnclear: parts.some((part) => !isKnown(answering, part, kind) && !isOfOtherKind(part, kind)),
+    // "删掉除了MACD之外的指标，提醒也删了": the first request knows what MACD is, so it is no alert.
+    isUnclear: wishes.some(({ text, of = kind }) => {
+      const isClear = (part: string) => [kind, of].some((one) => isKnown(answering, part, one))
+      return thingsIn(text).some((part) => !isClear(part) && !isOfOtherKind(part, kind))
+    }),
   }
 }
 
