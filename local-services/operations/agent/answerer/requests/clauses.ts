@@ -286,7 +286,11 @@ function sameAs(before: Clause, clause: Clause, request: TurnRequest, catalogue:
   if (clause.meant || !TOO.test(clause.text) || hasVerb(clause.text.replace(NO_VERB, ' ')) || forbids(clause.text))
     return undefined
   if (!before.meant && forbids(before.text)) return { ...clause, guesses: [{ kind: 'keep', probability: 1 }] }
-  const meant = before.meant ?? changeAskedBy(before.guesses[0]!.kind, before.things)
+  // "还有几个画线" asks how many there are.
+  if (requestIn(clause.text) === undefined || ASKS_COUNT.test(clause.text)) return undefined
+  const change = before.meant ?? changeAskedBy(before.guesses[0]!.kind, before.things)
+  // Only alerts can pause.
+  const meant = change === 'pause' ? 'hide' : change
   if (meant !== 'remove' && meant !== 'hide') return undefined
   const things = clause.things.replace(TOO, ' ')
   const guesses = classifyClause(`hide ${things}`, catalogue)
@@ -294,6 +298,7 @@ function sameAs(before: Clause, clause: Clause, request: TurnRequest, catalogue:
   const sort = guesses[0]!.kind === 'chart.view' ? undefined : sortOf(things, request)
   return { ...clause, things, meant, ...(sort ? toChange(sort, meant) : { guesses }) }
 }
+const ASKS_COUNT = /几|多少|몇|いくつ|何[本個]/
 /** Things whose names begin like "draw". */
 const NO_VERB = /画线|그리드/
 const TOO =
