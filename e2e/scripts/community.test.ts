@@ -43,8 +43,8 @@ test('a script goes from its author to a second account by a link, until the aut
   await press(own, /^Publish to the community/)
   await own.getByLabel(/^Contact/).fill(MARKUP)
   await press(own, 'Publish')
-  await press(own, /^Copy the link to Midline/)
-  await own.getByText('Copied').waitFor()
+  // The button says so for two seconds.
+  await Promise.all([own.getByText('Copied').waitFor(), press(own, /^Copy the link to Midline/)])
   const link = new URL(await author.evaluate(() => navigator.clipboard.readText()))
   expect(link.origin).toBe(new URL(author.url()).origin)
 
