@@ -25,6 +25,9 @@ const PAGES: Record<string, { tab?: string; dialogs?: string[] }> = {
 }
 const OPENERS = '[aria-haspopup]:not(:disabled, [data-guide-target="more-btn"]):visible'
 
+/** A tap that follows sooner belongs to a double tap, which must not act on what the first one has opened. */
+const DOUBLE_TAP_MS = 400
+
 /** Stands in a place for a chart that lies on its side. */
 const TURNED = 'turned'
 /** The menu in a sheet scrolls, and so may be longer than the screen. */
@@ -128,6 +131,7 @@ test('what opens lies within the screen at every interface zoom, and back closes
   const openSteps = async () => {
     await pressRow(page, 'help')
     await page.getByRole('menuitem', { name: /^First steps/ }).tap()
+    await page.waitForTimeout(DOUBLE_TAP_MS)
   }
   await openSteps()
   const steps = page.locator('.first-steps__task')
