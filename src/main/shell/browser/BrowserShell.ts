@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { mkdirSync, readFileSync } from 'node:fs'
 import { pathToFileURL } from 'node:url'
+import { raceWithTimeout } from '#packages/core/lifetime/raceWithTimeout.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import type {
@@ -57,6 +58,11 @@ export interface BrowserShellOptions {
 const WATCH_INTERVAL_MS = 1000
 /** A browser that ends again sooner than this can't run here at all. */
 const MIN_RUN_MS = 60_000
+/**
+ * How much longer than the browser the desktop's message bus may take to start. It counts from there, because on a busy
+ * machine both take longer. A bus that hangs is as good as none.
+ */
+const DESKTOP_WAIT_MS = 2000
 
 const GRANTED = ['microphone', 'local-network-access', 'loopback-network', 'local-network']
 /** Whatever else a page could ask the user for. The host permits notifications when it has no other way to show one. */
@@ -129,11 +135,9 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
   async start(options: StartOptions): Promise<void> {
     this.#startOptions = options
     this.#files.meta = options.pageMeta ?? {}
-    const [desktop] = await Promise.all([
-      this.options.headless ? undefined : this.#connectDesktop(),
-      this.#startBrowser(options.gpu),
-    ])
-    this.#desktop = desktop
+    const connecting = this.options.headless ? Promise.resolve() : this.#connectDesktop()
+    await this.#startBrowser(options.gpu)
+    await raceWithTimeout(connecting, DESKTOP_WAIT_MS)
     this.#watch = setInterval(() => void this.#refresh(), WATCH_INTERVAL_MS)
   }
 
@@ -259,8 +263,12 @@ export class BrowserShell extends EventEmitter<ShellEvents> implements Shell {
 
   /** Loaded while the browser starts. */
   async #connectDesktop() {
-    const { LinuxDesktop } = await import('#src/main/shell/system/LinuxDesktop.ts')
-    return LinuxDesktop.connect(this)
+    try {
+      const { LinuxDesktop } = await import('#src/main/shell/system/LinuxDesktop.ts')
+      this.#desktop = await LinuxDesktop.connect(this)
+    } catch (error) {
+      log.warn('The desktop offers neither tray nor notices.', messageOf(error))
+    }
   }
 
   async #startBrowser(gpu: boolean) {

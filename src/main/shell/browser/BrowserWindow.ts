@@ -63,7 +63,12 @@ const CLOSE_ANSWER_MS = 3000
 const CLOSE_RETRY_MS = 20
 /** A page that never loads must not keep other windows from opening. */
 const SYSTEM_WINDOW_WAIT_MS = 2000
+/** A window manager that hangs must not keep pages from showing. */
+const WINDOW_MANAGER_WAIT_MS = 20_000
 const SYSTEM_WINDOW_POLL_MS = 20
+/** How long and how often a window is asked to take a state that the browser still refuses. */
+const STATE_WAIT_MS = 10_000
+const STATE_RETRY_MS = 20
 /** The window manager may still be restoring the window, and then moves it away once more. It may also refuse a place. */
 const MAX_PLACEMENTS = 3
 /** A page that crashes again sooner than this stays away, until the user reloads it. */
@@ -87,10 +92,16 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
   /** Hidden by the window manager, and not just minimised for want of one. */
   #isWithdrawn = false
   #isReady = false
-  /** The browser may open the window maximised, as it was. It then takes its place when it is that no longer. */
+  /**
+   * Where the host wants the window, until it is there. The browser may open the window maximised, as it was. It then takes
+   * its place when it is that no longer.
+   */
   #wantedBounds?: Partial<Bounds>
   #placementsLeft = 0
   #placed?: Promise<void>
+  #displays?: KnownDisplays
+  /** The newest state that the browser was asked for. An older one is given up. */
+  #askedState?: symbol
   /** Resolves when the system's window is known, or was looked for in vain. */
   systemWindowSearch?: Promise<void>
   #hasLoaded = false
@@ -140,6 +151,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     this.#page = page
     this.#targetId = targetId
     this.#systemWindow = undefined
+    this.#browserWindowId = 0
     this.#hasLoaded = false
     this.systemWindowSearch = this.#findSystemWindow(host).catch((error) => log.warn(messageOf(error)))
     this.#linked = undefined
@@ -186,13 +198,15 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
 
   /** Moves a window that has just opened to where it was, or where the host wants it. The page loads meanwhile. */
   place(displays: KnownDisplays): void {
+    this.#displays = displays
     const wanted: Partial<Bounds> = (this.#isReady ? this.normalBounds : this.options.bounds) ?? {}
     const { x, y, ...size } = wanted
     const whole = { ...this.normalBounds, ...wanted }
     const move = async () => {
       displays.take(await this.readDisplays())
       const isVisible = x !== undefined && y !== undefined && isBoundsVisible(whole, displays.list)
-      this.#wantedBounds = isVisible ? { x, y, ...size } : size
+      const opensAt = isVisible ? { x, y, ...size } : size
+      this.#wantedBounds = atLeast({ ...opensAt, ...this.#wantedBounds }, this.options.minSize)
       this.#placementsLeft = MAX_PLACEMENTS
       await this.refreshBounds()
     }
@@ -214,27 +228,25 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     return result.value
   }
 
-  setBounds({ x, y, width, height }: Partial<Bounds>): void {
-    const { minSize } = this.options
-    this.#write({
-      left: x,
-      top: y,
-      width: width && Math.max(width, minSize.width),
-      height: height && Math.max(height, minSize.height),
-    })
+  setBounds(bounds: Partial<Bounds>): void {
+    // A window that is still on its way to an earlier place would otherwise be sent back there.
+    this.#wantedBounds = atLeast({ ...this.#wantedBounds, ...bounds }, this.options.minSize)
+    this.#placementsLeft = MAX_PLACEMENTS
+    this.#move(this.#wantedBounds)
   }
 
   setState(state: WindowState): void {
     if (state === this.state) return
+    this.#askedState = undefined
     if (state === 'hidden') {
       this.#hide()
     } else if (this.#isWithdrawn) {
       this.#isWithdrawn = false
       const isAsBefore = state === this.#shownState
       const shown = this.#host!.systemWindows!.show(this.#systemWindow!)
-      void shown.then(() => isAsBefore || this.#writeState(state))
+      void shown.then(() => (isAsBefore ? undefined : this.#writeState(state)))
     } else {
-      this.#writeState(state)
+      void this.#writeState(state)
     }
     this.#takeState(state)
   }
@@ -383,16 +395,18 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
 
   /**
    * The window appears in the system's list a little later than its page in the browser, and where the system has no such
-   * list, never. The last look is when the page is there.
+   * list, never. The last look is when the page is there, unless a busy window manager has yet to take the window in.
    */
   async #findSystemWindow({ systemWindows, knownSystemWindows, processId }: WindowHost) {
-    const deadlineMs = performance.now() + SYSTEM_WINDOW_WAIT_MS
-    let isLastLook = false
-    while (systemWindows && !this.#systemWindow && !isLastLook) {
-      isLastLook = this.#hasLoaded || this.isDestroyed || performance.now() > deadlineMs
+    const startMs = performance.now()
+    while (systemWindows && !this.isDestroyed) {
+      const elapsedMs = performance.now() - startMs
+      const isPageThere = this.#hasLoaded || elapsedMs > SYSTEM_WINDOW_WAIT_MS
+      const isUnlisted = isPageThere && (await systemWindows.hasUnlisted(processId, knownSystemWindows))
       this.#systemWindow = (await systemWindows.listOf(processId)).find((id) => !knownSystemWindows.has(id))
       if (this.#systemWindow) knownSystemWindows.add(this.#systemWindow)
-      else if (!isLastLook) await delay(SYSTEM_WINDOW_POLL_MS)
+      if (this.#systemWindow || (isPageThere && !isUnlisted) || elapsedMs > WINDOW_MANAGER_WAIT_MS) return
+      await delay(SYSTEM_WINDOW_POLL_MS)
     }
   }
 
@@ -400,7 +414,7 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     const systemWindows = this.#host?.systemWindows
     this.#isWithdrawn = Boolean(systemWindows && this.#systemWindow)
     if (this.#isWithdrawn) void systemWindows!.hide(this.#systemWindow!)
-    else this.#writeState('minimized')
+    else void this.#writeState('minimized')
   }
 
   #recover() {
@@ -482,16 +496,36 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     this.#page?.post('Runtime.evaluate', `{"uniqueContextId":${JSON.stringify(uniqueId)},"expression":"${script}"}`)
   }
 
-  /** The browser refuses to minimise or maximise a window in full screen, unless that is normal first. */
-  #writeState(windowState: ShownState) {
-    if (this.state === 'fullscreen') this.#write({ windowState: 'normal' })
-    this.#write({ windowState })
+  /**
+   * The browser refuses to minimise or maximise a window in full screen, unless that is normal first. Normal it is only when
+   * the window manager has answered, so the browser is asked until it agrees.
+   */
+  async #writeState(windowState: ShownState) {
+    const asked = (this.#askedState = Symbol(windowState))
+    const host = this.#host
+    const deadlineMs = performance.now() + STATE_WAIT_MS
+    let isLeaving = this.state === 'fullscreen'
+    if (isLeaving) void this.#write({ windowState: 'normal' }).catch(() => {})
+    while (this.#askedState === asked && this.#host === host && !this.isDestroyed) {
+      try {
+        return await this.#write({ windowState })
+      } catch (error) {
+        if (performance.now() > deadlineMs) return log.warn(messageOf(error))
+      }
+      if (!isLeaving) void this.#write({ windowState: 'normal' }).catch(() => {})
+      isLeaving = true
+      await delay(STATE_RETRY_MS)
+    }
   }
 
-  #write(bounds: BrowserBounds) {
-    void this.#host?.browser
-      .send('Browser.setWindowBounds', { windowId: this.#browserWindowId, bounds })
-      .catch((error) => log.warn(messageOf(error)))
+  #move({ x, y, width, height }: Partial<Bounds>) {
+    // The first look at a window that opens moves it.
+    if (!this.#browserWindowId) return
+    this.#write({ left: x, top: y, width, height }).catch((error) => log.warn(messageOf(error)))
+  }
+
+  async #write(bounds: BrowserBounds): Promise<void> {
+    await this.#host?.browser.send('Browser.setWindowBounds', { windowId: this.#browserWindowId, bounds })
   }
 
   #takeBounds(next: Bounds, windowState: ShownState) {
@@ -503,11 +537,14 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
     if (this.state !== 'normal') return
     if (this.#wantedBounds && this.#placementsLeft > 0 && !isPlacedAt(next, this.#wantedBounds)) {
       this.#placementsLeft--
-      return this.setBounds(this.#wantedBounds)
+      this.normalBounds = { ...next, ...this.#wantedBounds }
+      return this.#move(this.#wantedBounds)
     }
     this.#wantedBounds = undefined
-    this.normalBounds = next
-    if (isTooSmall(next, minSize)) this.setBounds(next)
+    // The browser hears of a new size and of the state that goes with it one after the other. A window that fills a display
+    // may just be becoming maximised, and must not forget where it was.
+    if (!this.#displays?.list.some(({ workArea }) => covers(next, workArea))) this.normalBounds = next
+    if (isTooSmall(next, minSize)) this.#move(atLeast(next, minSize))
     if (last.width !== next.width || last.height !== next.height) this.emit('resize')
     if (last.x !== next.x || last.y !== next.y) this.emit('move')
   }
@@ -526,6 +563,19 @@ export class BrowserWindow extends EventEmitter<WindowEvents> implements ShellWi
 
 function isPlacedAt(bounds: Bounds, wanted: Partial<Bounds>): boolean {
   return (['x', 'y', 'width', 'height'] as const).every((side) => (wanted[side] ?? bounds[side]) === bounds[side])
+}
+
+function atLeast({ width, height, ...place }: Partial<Bounds>, minSize: Size): Partial<Bounds> {
+  return {
+    ...place,
+    ...(width && { width: Math.max(width, minSize.width) }),
+    ...(height && { height: Math.max(height, minSize.height) }),
+  }
+}
+
+function covers(window: Bounds, area: Bounds): boolean {
+  const isWide = window.x <= area.x && window.x + window.width >= area.x + area.width
+  return isWide && window.y <= area.y && window.y + window.height >= area.y + area.height
 }
 
 function isTooSmall({ width, height }: Size, minSize: Size): boolean {

@@ -6,7 +6,7 @@ import { XWindows } from '#src/main/shell/system/XWindows.ts'
 import { happens, openShell } from './openTestShell.testing.ts'
 
 /** A display that nobody sees, with a window manager. */
-async function openDisplay(): Promise<string> {
+async function openDisplay() {
   const server = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1600x1000x24', '-nolisten', 'tcp'])
   onTestFinished(() => void server.kill())
   const [number] = (await once(server.stdout, 'data')) as [Buffer]
@@ -20,7 +20,7 @@ async function openDisplay(): Promise<string> {
   let said = ''
   manager.stdout.on('data', (text: Buffer) => (said += text.toString()))
   await expect.poll(() => said).toContain('ready')
-  return display
+  return { display, manager }
 }
 
 const onLinux = test.runIf(process.platform === 'linux')
@@ -34,19 +34,25 @@ onLinux('a window on a real display hides, returns, stays on top, and asks befor
   for (const name of ['org.kde.StatusNotifierWatcher', 'org.freedesktop.Notifications']) {
     await desktop.connection.requestName(name, 0)
   }
-  vi.stubEnv('DISPLAY', await openDisplay())
+  const { display, manager } = await openDisplay()
+  vi.stubEnv('DISPLAY', display)
   vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', address)
   onTestFinished(() => void vi.unstubAllEnvs())
 
-  const { shell, openWindow } = await openShell({ headless: false })
-  const window = await openWindow()
+  const { shell, createWindow, openWindow } = await openShell({ headless: false })
+  // A busy window manager takes a window in only after its page has loaded.
+  manager.kill('SIGSTOP')
+  const window = await createWindow()
+  const place = { x: 200, y: 100, width: 1150, height: 720 }
+  window.setBounds(place)
+  await happens(window, 'loaded')
+  manager.kill('SIGCONT')
+  await happens(window, 'ready')
   const system = (await XWindows.connect())!
   onTestFinished(() => system.close())
   const listed = () => system.listOf(shell.browserProcessId!)
   let [id] = await listed()
 
-  const place = { x: 200, y: 100, width: 1150, height: 720 }
-  window.setBounds(place)
   await expect.poll(() => window.bounds).toEqual(place)
   window.setState('hidden')
   await expect.poll(listed).toEqual([])

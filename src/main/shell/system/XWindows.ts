@@ -53,6 +53,17 @@ export class XWindows {
     return windows.filter((_, index) => owners[index]![0] === processId)
   }
 
+  /** Whether the process has a window, other than the known ones, that the window manager is about to list. */
+  async hasUnlisted(processId: number, known: ReadonlySet<number>): Promise<boolean> {
+    const supported = await this.read(this.root, '_NET_SUPPORTED')
+    if (!supported.includes(await this.atom('_NET_CLIENT_LIST'))) return false
+    // Most window managers put a window into a frame of their own, and list it a moment later.
+    const frames = await this.childrenOf(this.root)
+    const windows = [...frames, ...(await Promise.all(frames.map((frame) => this.childrenOf(frame)))).flat()]
+    const owners = await Promise.all(windows.map((window) => this.read(window, '_NET_WM_PID')))
+    return windows.some((window, index) => owners[index]![0] === processId && !known.has(window))
+  }
+
   /** The window leaves the screen and every list of windows, but goes on. */
   hide(window: number): Promise<void> {
     return (this.last = this.last.then(() => this.#withdraw(window)))
@@ -113,6 +124,12 @@ export class XWindows {
         const data = error ? Buffer.alloc(0) : value.data
         resolve(Array.from({ length: Math.floor(data.length / 4) }, (_, index) => data.readUInt32LE(index * 4)))
       })
+    })
+  }
+
+  private childrenOf(window: number): Promise<number[]> {
+    return new Promise((resolve) => {
+      this.x.QueryTree(window, (error, tree) => resolve(error ? [] : tree.children))
     })
   }
 

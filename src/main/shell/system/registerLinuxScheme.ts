@@ -16,8 +16,8 @@ export async function registerLinuxScheme(scheme: string, name: string): Promise
   const settings = [
     // By its data folder, the new process finds the running one.
     ...(dataFolder ? [`KESTRUNE_DATA_DIR=${resolve(dataFolder)}`] : []),
-    // Without a browser it would end before it hands over the link.
-    ...(browser ? [`${BROWSER_SETTING}=${browser}`] : []),
+    // Without a browser it would end before it hands over the link. A bare name is looked up among the programs.
+    ...(browser ? [`${BROWSER_SETTING}=${browser.includes('/') ? resolve(browser) : browser}`] : []),
   ]
   const command = [...(settings.length > 0 ? ['env', ...settings] : []), process.execPath, process.argv[1]!].map(
     (part) => `"${part.replaceAll(/["\\`$]/g, '\\$&').replaceAll('%', '%%')}"`,

@@ -8,6 +8,7 @@ declare module 'x11' {
   export interface Client {
     atoms: Record<string, number>
     InternAtom(onlyIfExists: boolean, name: string, reply: Reply<number>): void
+    QueryTree(window: number, reply: Reply<{ children: number[] }>): void
     GetProperty(
       remove: 0 | 1,
       window: number,
