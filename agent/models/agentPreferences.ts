@@ -116,7 +116,7 @@ export async function setThinking(thinking: ThinkingMode): Promise<void> {
   }
 }
 
-/** The built-in rules take over from a model that can't be reached, until the user chooses again. Nothing is saved. */
+/** The built-in rules take over from a model that can't answer, until the user chooses again. Nothing is saved. */
 export function fallBackToDefault(reason: 'unavailable' | 'unavailable_one_click' = 'unavailable'): void {
   const { policy } = useAgentPolicy.getState()
   const gone = selectedModelOf(policy)

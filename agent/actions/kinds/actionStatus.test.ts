@@ -6,7 +6,7 @@ import { sampleTurn } from '#packages/core/agent/samples.testing.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { refusedChanges } from '#agent/answers/turns/toolProgress.ts'
 import { registerActionKind } from './actionKinds.ts'
-import { actionStatusOf, type StatusOptions } from './actionStatusOf.ts'
+import { actionStatusOf, actionStatusTone, type StatusOptions } from './actionStatusOf.ts'
 
 beforeAll(() => {
   const view = { needsConfirmation: false, receiptPending: false, recoveryRequired: false, canUndo: false }
@@ -126,4 +126,13 @@ test('a change that was refused is told once: by the status, or beside the answe
     beside: 1,
   })
   expect(refusedChanges({ ...turn, action: step({}) }, 'Done.')).toHaveLength(1)
+})
+
+test('a change that was not needed is no failure, and is not told beside an action', () => {
+  const toolSteps = [{ name: 'do_test', state: 'rejected' as const, errorCode: 'already_in_watchlist' }]
+  const turn = sampleTurn(undefined, { toolSteps })
+  expect({
+    tone: actionStatusTone(actionStatusOf(turn)!),
+    beside: refusedChanges({ ...turn, action: step({}) }, ''),
+  }).toEqual({ tone: 'muted', beside: [] })
 })

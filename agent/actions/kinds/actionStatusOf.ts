@@ -20,12 +20,22 @@ export interface StatusOptions extends Partial<Pick<ActionView, 'recoveryRequire
 
 const EXPIRED_CODE = 'action_expired'
 
+/** The change was not needed. */
+export const ALREADY_SO = [
+  'view_no_change',
+  'setting_unchanged',
+  'order_unchanged',
+  'already_in_watchlist',
+  'already_in_group',
+  'already_installed',
+  'drawing_already_removed',
+]
+
 /** With these nothing went wrong: there was nothing to do. */
 const NOTICE_CODES = [
-  'view_no_change',
+  ...ALREADY_SO,
   'research_tool_already_open',
   'drawing_duplicate',
-  'drawing_already_removed',
   'drawing_missing',
   'no_data',
   'no_bars',

@@ -1,5 +1,5 @@
 import { actionKindFor, actionKindOfTool } from '#agent/actions/kinds/actionKinds.ts'
-import { refusedStepOf } from '#agent/actions/kinds/actionStatusOf.ts'
+import { ALREADY_SO, refusedStepOf } from '#agent/actions/kinds/actionStatusOf.ts'
 import { chartAgentRegistry } from '#agent/registry/chartAgentRegistry.ts'
 import { t } from '#app/i18n/i18n.ts'
 import type { AgentStreamEvent, ThinkingPhase } from '#packages/core/agent/AgentStreamEvent.ts'
@@ -101,17 +101,6 @@ export function toolStepStateLabel(name: string, state: string | undefined, erro
   return t(`chartAgent.progress.state.${isKnown ? state : 'unknown'}`)
 }
 
-/** The change was not needed. */
-const ALREADY_SO = [
-  'view_no_change',
-  'setting_unchanged',
-  'order_unchanged',
-  'already_in_watchlist',
-  'already_in_group',
-  'already_installed',
-  'drawing_already_removed',
-]
-
 /**
  * Changes that are missing from the answer's action, with the reason. Its card tells only of those that are in it, and where
  * there is no action, its line tells of one refused change. The built-in rules write of each that they could not make, while
@@ -123,7 +112,7 @@ export function refusedChanges({ action, usage, toolSteps = [] }: Turn, text: st
   const told = action ? undefined : refusedStepOf(toolSteps)
   const refused = toolSteps.filter(({ name, state, errorCode = '' }, index) => {
     if (name === told?.name && errorCode === (told.errorCode ?? '')) return false
-    if (state !== 'rejected' || !actionKindOfTool(name) || (isByModel && ALREADY_SO.includes(errorCode))) return false
+    if (state !== 'rejected' || !actionKindOfTool(name) || ALREADY_SO.includes(errorCode)) return false
     const isMended = toolSteps.slice(index + 1).some((later) => {
       return later.name === name && (later.state === 'pending_action' || later.state === 'applied')
     })

@@ -10,8 +10,8 @@ export default {
   noImages: 'Cannot read images',
   chosenUnavailable: '{name} is no longer offered',
   saveFailed: 'The choice was not saved. {name} still answers.',
-  unavailableFallback: '{name} cannot be reached. Answers now come from: {fallback}',
-  oneClickUnavailableFallback: '{name} cannot be reached. Run the analysis again with: {fallback}',
+  unavailableFallback: '{name} could not answer. Answers now come from: {fallback}',
+  oneClickUnavailableFallback: '{name} could not answer. Run the analysis again with: {fallback}',
   builtIn: 'Built-in rules (no AI)',
   tiers: {
     own: 'Your models',

@@ -10,8 +10,8 @@ export default {
   noImages: '画像を読み取れません',
   chosenUnavailable: '{name}は提供が終了しました',
   saveFailed: '選択を保存できませんでした。引き続き{name}が回答します。',
-  unavailableFallback: '{name}に接続できないため、{fallback}が回答します。',
-  oneClickUnavailableFallback: '{name}に接続できません。{fallback}でもう一度分析してください。',
+  unavailableFallback: '{name}が回答できなかったため、{fallback}が回答します。',
+  oneClickUnavailableFallback: '{name}は回答できませんでした。{fallback}でもう一度分析してください。',
   builtIn: '組み込みルール（AIなし）',
   tiers: {
     own: '自分のモデル',

@@ -10,8 +10,8 @@ export default {
   noImages: '이미지를 읽을 수 없습니다',
   chosenUnavailable: '{name} 모델은 더 이상 제공되지 않습니다',
   saveFailed: '선택을 저장하지 못했습니다. {name} 모델이 계속 답합니다.',
-  unavailableFallback: '{name} 모델에 연결할 수 없습니다. 이제 답하는 쪽: {fallback}',
-  oneClickUnavailableFallback: '{name} 모델에 연결할 수 없습니다. 다시 분석하세요: {fallback}',
+  unavailableFallback: '{name} 모델이 답하지 못했습니다. 이제 답하는 쪽: {fallback}',
+  oneClickUnavailableFallback: '{name} 모델이 답하지 못했습니다. 다시 분석하세요: {fallback}',
   builtIn: '기본 규칙(AI 없음)',
   tiers: {
     own: '내 모델',

@@ -10,8 +10,8 @@ export default {
   noImages: '不能读取图片',
   chosenUnavailable: '{name} 已不再提供',
   saveFailed: '选择未能保存，仍由 {name} 回答。',
-  unavailableFallback: '{name} 无法连接，改由 {fallback} 回答',
-  oneClickUnavailableFallback: '{name} 无法连接，请用 {fallback} 再次分析',
+  unavailableFallback: '{name} 未能回答，改由{fallback}回答',
+  oneClickUnavailableFallback: '{name} 未能回答，请用{fallback}再次分析',
   builtIn: '内置规则（非 AI）',
   tiers: {
     own: '你的模型',

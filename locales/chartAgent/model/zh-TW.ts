@@ -10,8 +10,8 @@ export default {
   noImages: '無法讀取圖片',
   chosenUnavailable: '{name} 已不再提供',
   saveFailed: '選擇未能儲存，仍由 {name} 回答。',
-  unavailableFallback: '{name} 無法連線，改由 {fallback} 回答',
-  oneClickUnavailableFallback: '{name} 無法連線，請用 {fallback} 再次分析',
+  unavailableFallback: '{name} 未能回答，改由{fallback}回答',
+  oneClickUnavailableFallback: '{name} 未能回答，請用{fallback}再次分析',
   builtIn: '內建規則（非 AI）',
   tiers: {
     own: '你的模型',

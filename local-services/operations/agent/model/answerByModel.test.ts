@@ -174,6 +174,14 @@ test('a change of the chart needs no words', async () => {
   })
 })
 
+test('a model that has read and says nothing is asked for its answer once more', async () => {
+  const { model, agent } = await openWithModel()
+  const read = { text: 'Let me see.', calls: [['find_instruments', { names: ['AAPL'] }]] } satisfies ScriptedReply
+  model.follow(read, { text: '' }, { text: 'Fine.' })
+  expect((await agent.answer(question())).answer.interpretation).toBe('Fine.')
+  expect(model.asked.at(-1)!.body.messages.at(-1)!.content).toContain('Answer the question now')
+})
+
 test('an answer stays when the model reads one thing more, and what only announces a reading goes', async () => {
   const { model, services, agent } = await openWithModel()
   const context = chartOf(services, '600519.SH')
@@ -511,7 +519,13 @@ test('a picture is refused when nobody can read it, or when it is not the userâ€
   expect(await agent.result(question({ attachments, modelId: 'large' }))).toBe('400 CHART_AGENT_IMAGE_UNSUPPORTED')
   expect(await (await agent.other()).result(question({ attachments }))).toBe('400 CHART_AGENT_IMAGE_INVALID')
   expect(await agent.result(question({ attachments: [{ objectKey: '../signing.key' }] }))).toContain('INVALID_REQUEST')
-  model.follow(raw('{"error":{"message":"This model has no image input"}}', { status: 400 }))
-  const frames = await agent.ask(question({ attachments }))
-  expect(frames.at(-1)).toMatchObject({ type: 'failed', error: { code: 'CHART_AGENT_IMAGE_UNSUPPORTED' } })
+  const refusals = {
+    'This model has no image input': 'CHART_AGENT_IMAGE_UNSUPPORTED',
+    'image exceeds 5 MB maximum': 'CHART_AGENT_IMAGE_INVALID',
+  }
+  for (const [message, code] of Object.entries(refusals)) {
+    model.follow(raw(JSON.stringify({ error: { message } }), { status: 400 }))
+    const frames = await agent.ask(question({ attachments }))
+    expect(frames.at(-1)).toMatchObject({ type: 'failed', error: { code } })
+  }
 })

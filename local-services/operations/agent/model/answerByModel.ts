@@ -69,6 +69,9 @@ export function answerByModel(server: ModelServer, model: string, brief?: ModelB
       // Some servers let their models call tools all the same.
       if (mustAnswer && reply.calls.length > 0) reply = await ask({ mustAnswer, hasTools: false })
       if (reply.calls.length === 0 || mustAnswer) {
+        // Small models sometimes think, and forget to answer.
+        const isSilent = writing.isUnanswered && answering.proposals.length === 0 && !answering.draft
+        if (isSilent && !mustAnswer && !reply.isCutOff) reply = await ask({ mustAnswer: true, hasTools: true })
         writing.end()
         return finishAnswer(answering, reply, finishing)
       }
@@ -139,6 +142,11 @@ class Writing {
     private readonly answering: Answering,
     private readonly read: ReadFigures,
   ) {}
+
+  /** Whether the latest reply says nothing, and none before it was an answer. */
+  get isUnanswered(): boolean {
+    return this.isFirst && !this.kept && !citesSources(this.answering.text, this.read)
+  }
 
   restart(): void {
     this.isFirst = true

@@ -2,6 +2,7 @@
 import { z } from 'zod'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import type { AgentTools } from '#local-services/operations/agent/tools/agentTools.ts'
+import { nameAmong } from '#local-services/operations/agent/tools/plainValues.ts'
 import { describeProblems } from '#local-services/operations/agent/tools/describeProblems.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import type { KeyLevel } from '#packages/core/agent/Turn.ts'
@@ -48,7 +49,7 @@ export function describeTools(known: AgentTools): ModelTools {
   const last = { name: ADDITIONS, purpose: 'Adds key levels, risks and next questions to the answer.', args: additions }
   const tools = [...all, last].map(({ name, purpose, args }) => {
     // Some servers refuse a schema that names its dialect.
-    const { $schema: _dialect, ...parameters } = z.toJSONSchema(args, { io: 'input', override: shorten })
+    const { $schema: _dialect, ...parameters } = z.toJSONSchema(args, { io: 'input', override: simplify })
     return { type: 'function', function: { name, description: purpose, parameters } }
   })
   described = { json: JSON.stringify(tools), names: new Set([...Object.keys(known), ADDITIONS]) }
@@ -60,11 +61,16 @@ export function describeTools(known: AgentTools): ModelTools {
  * The patterns of dates alone would take a tenth of the room that a model has, and their formats say the same. A text that is
  * too long is refused with its limit.
  */
-function shorten({ jsonSchema }: { jsonSchema: z.core.JSONSchema.BaseSchema }): void {
+function simplify({ jsonSchema }: { jsonSchema: z.core.JSONSchema.BaseSchema }): void {
   delete jsonSchema.minLength
   delete jsonSchema.maxLength
   if (jsonSchema.format) delete jsonSchema.pattern
   delete jsonSchema.propertyNames
+  // Some servers make a grammar of the schemas, which their model must follow. They take "{}" for a record, though it stands
+  // for any value, and refuse every question for a pattern with shorter signs than these.
+  if (JSON.stringify(jsonSchema.additionalProperties) === '{}') delete jsonSchema.additionalProperties
+  const plain = jsonSchema.pattern?.replaceAll('(?:', '(').replaceAll('[\\d', '[0-9').replaceAll('\\d', '[0-9]')
+  if (plain) jsonSchema.pattern = plain
 }
 
 /** Runs the calls of one answer. A model may repeat one, and the user would see each step and table again. */
@@ -77,7 +83,9 @@ export class CallRunner {
   ) {}
 
   /** Returns what the model reads of the result. */
-  async run(call: Pick<ToolCall, 'name' | 'arguments'>): Promise<unknown> {
+  async run({ name, ...given }: Pick<ToolCall, 'name' | 'arguments'>): Promise<unknown> {
+    const names = [...Object.keys(this.answering.tools), ADDITIONS]
+    const call = { ...given, name: nameAmong(names, name) ?? name }
     const key = `${call.name} ${call.arguments}`
     const earlier = this.earlier.get(key)
     if (earlier) return earlier.isProposal ? { error: 'You have proposed this already.' } : earlier.told
@@ -98,8 +106,13 @@ async function runCall(
   const args = parseArguments(text)
   if (!args) return { error: 'The arguments are no JSON object.' }
   if (name === ADDITIONS) return addToAnswer(answering, args, read)
+  const stepsBefore = answering.steps.length
   const outcome = await answering.call(name, args, readArguments)
-  if (!outcome.ok) return { error: outcome.reason }
+  if (!outcome.ok) {
+    // The answer tells of a refused step, and then needn't name the request that it quotes once more.
+    if (answering.steps.length > stepsBefore && typeof args['quote'] === 'string') answering.quoteFor(args['quote'])
+    return { error: outcome.reason }
+  }
   const { evidence = [], proposal } = outcome.finding
   const told = tellFinding(outcome.finding, outcome.digest, answering.reading)
   // What the model would do to the chart is its own word. A price that it draws is known only if it has read it.

@@ -56,6 +56,13 @@ test('a model knows what it has drawn and told before, and what was read then co
   await ask('Thanks', { text: 'Fine.' })
   expect(told().at(-1)!.content).toMatch(/^Erase it\n\n\(.*"erase".*\)\n\nThanks$/)
 
+  const [, high] = JSON.stringify(read.researchResults![0]!.facts)
+    .match(/\d+\.\d\d(?!%)/g)!
+    .map(Number)
+  await ask('Draw the high', { calls: [['calculate_summary', {}], lineAt(high!), lineAt(876.54)] }, {})
+  const where = await ask('Where is it?', { text: `It is at ${high}, and another one at 876.54.` })
+  expect(where.answer.unknowns).toEqual(['No data was read for: 876.54'])
+
   const claimed = await ask('Alert me at 250', { text: 'I have set an alert at 250.' })
   expect(claimed.answer.unknowns).toEqual(['Nothing was changed for: Alert me at 250'])
 

@@ -6,7 +6,7 @@ import type { Turn } from '#packages/core/agent/Turn.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { cleanModelText } from './AnswerText.ts'
-import { figuresIn, type Figure } from './facts/figures.ts'
+import { figuresIn, ReadFigures, type Figure } from './facts/figures.ts'
 import { unreadIn } from './facts/unreadFigures.ts'
 
 /** A question of the conversation, and what came of it. */
@@ -27,12 +27,14 @@ export async function earlierExchanges(reading: Reading): Promise<EarlierExchang
   for (const turn of reading.earlierTurns()) {
     const { question, attachments = [], answer } = turn
     const pictures = attachments.length > 0 ? ` (It came with ${attachments.length} picture(s), which are gone.)` : ''
-    const changes = turnActions(turn).map((action) => tellChange(action, turn, reading))
+    const changes = turnActions(turn)
+      .map((action) => tellChange(action, turn, reading))
+      .join('\n')
     exchanges.push({
       question: question + pictures,
       answer: answer.interpretation.trim(),
-      changes: changes.join('\n'),
-      figures: isOfToday(turn) ? figuresOf(turn) : [],
+      changes,
+      figures: isOfToday(turn) ? [...figuresOf(turn), ...readPricesIn(changes, turn)] : [],
     })
     // The figures of a long answer take some milliseconds to find.
     if (reading.turns.isOver) await reading.turns.next()
@@ -57,6 +59,16 @@ function figuresOf({ question, answer }: Turn): Figure[] {
   return [...figuresIn(question), ...told.filter(({ value }) => !values.has(value))]
 }
 
+/** An answer may have read a price and drawn it without a word. One that it has only drawn counts as unread. */
+function readPricesIn(changes: string, turn: Turn): Figure[] {
+  const prices = figuresIn((changes.match(PRICE) ?? []).join(' '))
+  if (prices.length === 0) return []
+  const { researchResults, analysisEvidence, datasetEvidence, clientResearch } = turn
+  const read = new ReadFigures()
+  read.add([researchResults, analysisEvidence, datasetEvidence, clientResearch], undefined)
+  return prices.filter((price) => read.sourcesOf(price))
+}
+
 /** What an action says of itself, beside what it does. */
 const ABOUT_ITSELF = new Set<string>([
   'type',
@@ -75,6 +87,8 @@ const ABOUT_ITSELF = new Set<string>([
 ] satisfies (keyof AgentAction)[])
 /** Other people may have chosen these, or the answer may have taken them over from their words. */
 const CHOSEN_WORDS = /name|title|text|label|subject|content|author|params|rev$|sha256|hash/i
+/** In the JSON of a change. */
+const PRICE = /"price":[\d.]+/g
 /** Ids, codes and choices. */
 const PLAIN_WORD = /^[\w.:#/+-]{1,80}$/
 

@@ -72,8 +72,9 @@ interface Writing {
 }
 
 /**
- * Writes a talk for the model, within what it can take in: the oldest turns go first, then the rows of long results, and the
- * model's own reasoning last. `besides` are the bytes of what is sent along.
+ * Writes a talk for the model, within what it can take in: the oldest turns go first, then rows of long results. The
+ * model's own reasoning goes before too little is left of these, and makes room for them again. `besides` are the bytes of
+ * what is sent along.
  */
 export function composeMessages(talk: Talk, besides: number, { mustAnswer = false } = {}): ModelMessage[] {
   const writing: Writing = { resultBytes: MAX_RESULT_BYTES, keepsThoughts: true, mustAnswer }
@@ -83,10 +84,12 @@ export function composeMessages(talk: Talk, besides: number, { mustAnswer = fals
     if (bytes + talk.pictures.length * PICTURE_BYTES <= MAX_INPUT_BYTES) return messages
     // "And yesterday?" is about the last exchange, so long results are cut before that goes.
     const hasResults = talk.rounds.length + talk.found.length > 0
-    const keepsLast = hasResults && writing.resultBytes > SHORT_RESULT_BYTES
-    if (talk.earlier.length > (keepsLast ? 1 : 0)) talk.earlier = talk.earlier.slice(1)
+    const hasLongResults = hasResults && writing.resultBytes > SHORT_RESULT_BYTES
+    const hasThoughts = writing.keepsThoughts && talk.rounds.some(({ thoughts }) => Object.keys(thoughts).length > 0)
+    if (talk.earlier.length > (hasLongResults || hasThoughts ? 1 : 0)) talk.earlier = talk.earlier.slice(1)
+    else if (hasThoughts && !hasLongResults)
+      Object.assign(writing, { keepsThoughts: false, resultBytes: MAX_RESULT_BYTES })
     else if (hasResults && writing.resultBytes > MIN_RESULT_BYTES) writing.resultBytes /= 2
-    else if (talk.rounds.length > 0 && writing.keepsThoughts) writing.keepsThoughts = false
     else throw new Failure('CHART_AGENT_MODEL_INPUT_BUDGET')
   }
 }

@@ -40,15 +40,17 @@ const NO_FIGURE = new RegExp(
     String.raw`\b${YEAR}[-/年년]\s?\d{1,2}(?!\d)(?:[-/月월]\s?\d{1,2}[日일]?)?`,
     String.raw`\b${YEAR}\.\d{1,2}\.\d{1,2}\b`,
     String.raw`\b${YEAR}\s?[QH][1-4]\b`,
-    String.raw`\b${YEAR}\b(?![.,]\d|\s?[%万萬만亿億억])`,
+    String.raw`(?<![$¥￥€£₩])\b${YEAR}s?\b(?![.,]\d|\s?[%万萬만亿億억])`,
     String.raw`\d{1,2}[月월]\s?\d{1,2}[日일]?(?:\s?[-–~～至到]\s?\d{1,2}[日일])?`,
     String.raw`\d{1,2}:\d{2}(?::\d{2})?`,
-    String.raw`\b${MONTH} \d{1,2}(?:\s?[-–]\s?\d{1,2})?\b`,
-    String.raw`\b(?:\d{1,2}\s?[-–]\s?)?\d{1,2} ${MONTH}(?![a-z])`,
-    String.raw`\b\d{1,2}\.\d{1,2}\.${YEAR}\b`,
+    String.raw`\b${MONTH} \d{1,2}(?:(?:\s?[-–]\s?| to )\d{1,2})?\b(?![.,]\d|\s?%)`,
+    String.raw`\b(?:\d{1,2}(?:\s?[-–]\s?| to ))?\d{1,2} ${MONTH}(?![a-z])`,
+    String.raw`\b(?:\d{1,2}\.\d{1,2}\.|\d{1,2}/\d{1,2}/)${YEAR}\b`,
+    String.raw`\b24/7\b`,
     String.raw`(?<![\d./])(?:0?[1-9]|1[0-2])/(?:0?[1-9]|[12]\d|3[01])(?:/${YEAR})?(?![\d/]|\.\d|\s?%)`,
+    String.raw`(?<![\d.,])\d{1,3}(?:, \d{1,3}){0,${LONGEST_LIST}},? and \d{1,3}[- ]day (?:\w+ ){0,2}averages\b`,
     // "50- and 200-day" are two of them.
-    String.raw`(?<![\d.,])(?:\d{1,3}-(?:,| and| or|, and) ){0,${LONGEST_LIST}}[\d,]+(?:\.\d+)?[- ]?(?:trading |calendar )?(?:day|week|month|year|quarter|hour|minute|bar|candle|session|period)s?\b`,
+    String.raw`(?<![\d.,])(?:\d{1,3}(?:-(?:,| and| or|, and) |-?/)){0,${LONGEST_LIST}}[\d,]+(?:\.\d+)?[- ]?(?:trading |calendar |daily |weekly |monthly |hourly )?(?:day|week|month|year|quarter|hour|minute|bar|candle|session|period)s?\b`,
     // The rest of a number with commas isn't a span of its own: "12,345주" are shares, and "日元" is money.
     String.raw`(?<![\d.,])(?:\d+[/、]){0,${LONGEST_LIST}}\d+(?:\.\d+)?\s?[个個]?(?:交易日|日(?![元圆圓])|[天周週月季年根本일주봉]|小[时時]|[时時]間|分[钟鐘足]|개월|년|시간)`,
     String.raw`^\s*\d+[.)]\s`,
@@ -56,6 +58,8 @@ const NO_FIGURE = new RegExp(
     // The settings of an indicator: a whole number, then perhaps others and factors, as in "BOLL(20,2.5)". The decimal in
     // "RSI (72.4)" tells that this is a value.
     String.raw`\b(?:[A-Z]?MA|RSI|MACD|KDJ|BOLL|ATR|ADX|DMI|CCI|ROC|WR)\s?\(\d+(?:, ?(?:\d+|\d{1,2}\.\d+))*\)`,
+    // "EMA 12/26" and "200 EMA", but not "EMA 225.42".
+    String.raw`\b[SE]?MA ?\d{1,3}(?:/\d{1,3}){0,${LONGEST_LIST}}\b(?![.,]\d|\s?%)|(?<![\d.,])\d{1,3} [SE]?MAs?\b`,
     // Unlike "MA120", "CNY1,712.50" is an amount.
     String.raw`\b[A-Za-z]+\d+\b(?!,\d{3}|\.\d)`,
     String.raw`\b\d+\.?[A-Za-z]{2,}\b(?<!mn|bn|tn|illion|thousand)`,

@@ -50,8 +50,8 @@ test.each([
   },
   {
     name: 'dates in other forms',
-    text: 'On 12/15, 12/15/2026, 15.12.2026, Dec. 15 and Dec 15–18.',
-    held: 'On 12/15, 12/15/2026, 15.12.2026, Dec. 15 and Dec 15–18.',
+    text: 'On 12/15, 12/15/2026, 15/12/2026, 15.12.2026, Dec. 15, Dec 15–18 and 15 to 18 December, as in the 1990s.',
+    held: 'On 12/15, 12/15/2026, 15/12/2026, 15.12.2026, Dec. 15, Dec 15–18 and 15 to 18 December, as in the 1990s.',
   },
   ...[
     'An RSI above 70 counts as overbought.',
@@ -60,6 +60,8 @@ test.each([
     'RSI超过70算超买。',
     'It bounced at the 61.8% retracement.',
     'It is above the 50- and 200-day averages.',
+    'The 20, 50 and 200 day moving averages rise.',
+    'The 50/200-day averages and the 100 EMA rose over the last 20 daily bars.',
     'The 21 of your RSI is unusual.',
   ].map((text) => ({ name: text, text, held: text })),
   { name: 'code', text: '```\nx = 1712.5\n```', held: '```\nx = 1712.5\n```' },
@@ -95,6 +97,7 @@ test('names figures that were never read, also when they are near', () => {
 
 test.each([
   { name: 'a level without its indicator', text: 'It rose 70%, then 20 points.', unfounded: ['70%', '20'] },
+  { name: 'a share beside a month', text: 'It lost 12% in May, and in June 15.5% more.', unfounded: ['12%', '15.5%'] },
   { name: 'the wrong sign', text: 'It changed by +3.46%.', unfounded: ['3.46%'] },
   { name: 'a table between fences', text: '```\n| low | 1650.5 |\n```', unfounded: ['1650.5'] },
 ])('names $name', ({ text, unfounded }) => {

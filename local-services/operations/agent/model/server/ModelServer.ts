@@ -8,7 +8,7 @@ import { parseJson } from '#packages/core/records/parseJson.ts'
 import { NEEDED_TOKENS, type ModelSettings } from './ModelSettings.ts'
 import { pictureToProtocol, writeWithPictures, type EncodedPicture } from './pictures.ts'
 import { readReply, type Listening } from './readReply.ts'
-import { failureOf, retryDelayMs, unavailable } from './refusals.ts'
+import { busy, failureOf, readRefusal, retryDelayMs, unavailable, type Refusal } from './refusals.ts'
 
 /** A model on a small machine reads slowly before it writes its first word. */
 const LONGEST_SILENCE_MS = 3 * MINUTE_MS
@@ -18,6 +18,9 @@ const LONGEST_FAREWELL_MS = 200
 const LONGEST_TRANSCRIPTION_MS = 40 * SECOND_MS
 /** A minute of speech has some hundred words. */
 const MAX_TRANSCRIPTION_BYTES = 2 ** 16
+const UNKNOWN_FIELD = [400, 422]
+/** Fields that a question can do without. Some servers refuse those that they don't know. */
+const OPTIONAL_FIELDS = ['stream_options', 'reasoning_effort', 'tool_choice']
 /** No model's tokens hold so many on average. A server that counts fewer tokens hasn't read the whole. */
 const MAX_BYTES_PER_TOKEN = 8
 
@@ -68,6 +71,8 @@ interface Content {
   body: Buffer<ArrayBuffer> | Blob | FormData
   isJson?: boolean
   hasPictures?: boolean
+  /** Those of its fields that the next try can leave out. */
+  optionalFields?: readonly string[]
 }
 
 interface Patience {
@@ -85,8 +90,10 @@ const log = createLogger('Agent')
  * clear. Nothing that a server says about an error is passed on or logged, because it may repeat the key.
  */
 export class ModelServer {
-  /** Whether the server's first count of tokens has been looked at. */
+  /** Whether the server's count of tokens has been looked at for a long question, as any with tools is. */
   private isCounted = false
+  /** The optional fields that the server has refused. */
+  private readonly refusedFields = new Set<string>()
 
   constructor(private readonly settings: ModelSettings) {}
 
@@ -96,8 +103,9 @@ export class ModelServer {
     try {
       const { response, bytes } = await this.sendQuestion(question, silence)
       const tools = question.tools?.names
-      const reply = await readReply(response, listening, { silence, key: this.settings.key, tools })
-      this.checkCount(reply, bytes)
+      const hasPictures = picturesOf(question).length > 0
+      const reply = await readReply(response, listening, { silence, key: this.settings.key, tools, hasPictures })
+      if (tools) this.checkCount(reply, bytes)
       return reply
     } catch (error) {
       listening.signal.throwIfAborted()
@@ -119,11 +127,10 @@ export class ModelServer {
     if (prompt) form.set('prompt', prompt)
     try {
       const patience = AbortSignal.any([signal, AbortSignal.timeout(LONGEST_TRANSCRIPTION_MS)])
-      const response = await this.send(
-        'audio/transcriptions',
-        { body: form },
-        { signal: patience, patienceMs: LONGEST_TRANSCRIPTION_MS },
-      )
+      const response = await this.send('audio/transcriptions', () => ({ body: form }), {
+        signal: patience,
+        patienceMs: LONGEST_TRANSCRIPTION_MS,
+      })
       const reply = transcription.safeParse(parseJson(await readShort(response)))
       if (!reply.success) throw unavailable('writes no speech down. See KESTRUNE_MODEL_VOICE')
       return reply.data.text.trim()
@@ -147,17 +154,23 @@ export class ModelServer {
     const { model, messages, tools, isThinking, mustAnswer } = question
     const { canThink } = this.settings
     const pictures = picturesOf(question)
-    const json = JSON.stringify({
+    const fields = {
       model,
       messages: messages.map(toProtocol),
       ...(tools && mustAnswer && { tool_choice: 'none' }),
       ...(canThink && { reasoning_effort: isThinking ? 'high' : 'low' }),
       stream: true,
       stream_options: { include_usage: true },
-    })
-    const body = writeWithPictures(tools ? `{"tools":${tools.json},${json.slice(1)}` : json, pictures)
-    const content = { body, isJson: true, hasPictures: pictures.length > 0 }
-    const response = await this.send('chat/completions', content, {
+    }
+    let json = ''
+    const write = (): Content => {
+      const sent = Object.entries(fields).filter(([name]) => !this.refusedFields.has(name))
+      json = JSON.stringify(Object.fromEntries(sent))
+      const body = writeWithPictures(tools ? `{"tools":${tools.json},${json.slice(1)}` : json, pictures)
+      const optionalFields = OPTIONAL_FIELDS.filter((name) => sent.some(([own]) => own === name))
+      return { body, isJson: true, hasPictures: pictures.length > 0, optionalFields }
+    }
+    const response = await this.send('chat/completions', write, {
       signal: silence.signal,
       patienceMs: LONGEST_SILENCE_MS,
       // A model that has just been loaded needs as long for its first word as any other.
@@ -167,18 +180,34 @@ export class ModelServer {
   }
 
   /** A busy server, or one whose model is still loading, is asked again until the time is over. */
-  private async send(path: string, content: Content, { signal, patienceMs, onRetry }: Patience): Promise<Response> {
+  private async send(path: string, write: () => Content, { signal, patienceMs, onRetry }: Patience): Promise<Response> {
     const endMs = Date.now() + patienceMs
+    let content = write()
     for (let tries = 0; ; tries++) {
       const response = await this.post(path, content, signal)
       if (response.ok) return response
-      const delayMs = await retryDelayMs(response, tries)
-      if (delayMs === undefined) throw await failureOf(response, content)
-      // The user keeps the chosen model, which is there.
-      if (Date.now() + delayMs >= endMs) throw new Failure('CHART_AGENT_RETRY_NEW_KEY', { reason: 'busy' })
+      const refusal = await readRefusal(response)
+      if (this.leavesOut(refusal, content)) {
+        content = write()
+        continue
+      }
+      const delayMs = retryDelayMs(refusal, tries)
+      if (delayMs === undefined) throw failureOf(refusal, content)
+      if (Date.now() + delayMs >= endMs) throw busy()
       await wait(delayMs, undefined, { signal })
       onRetry?.()
     }
+  }
+
+  /**
+   * Whether the server refuses a question for a field that the next one lacks. Another question that was under way may have
+   * been refused for it just before.
+   */
+  private leavesOut({ status, text }: Refusal, { optionalFields = [] }: Content): boolean {
+    const field = UNKNOWN_FIELD.includes(status) && optionalFields.find((name) => text.includes(name))
+    if (!field) return false
+    this.refusedFields.add(field)
+    return true
   }
 
   private post(path: string, { body, isJson }: Content, signal: AbortSignal): Promise<Response> {

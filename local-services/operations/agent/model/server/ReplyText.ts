@@ -1,24 +1,44 @@
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 
+const CHANNEL = '<|channel|>'
 /** How models mark the reasoning that they write into their text. The last form goes on with the answer at its end. */
 const THOUGHTS: readonly (readonly [start: string, end: string])[] = [
   ['<think>', '</think>'],
   ['<thinking>', '</thinking>'],
+  ['<thought>', '</thought>'],
   ['[THINK]', '[/THINK]'],
-  ['<|channel|>analysis<|message|>', '<|channel|>final<|message|>'],
+  [`${CHANNEL}analysis<|message|>`, `${CHANNEL}final<|message|>`],
 ]
-/** Stands around a call where a server doesn't know the form of its model's calls. */
-const [CALL_START, CALL_END] = ['<tool_call>', '</tool_call>']
+/** What stands around a call where a server doesn't know the form of its model's calls. */
+const CALLS: readonly (readonly [start: string, end: string])[] = [
+  ['<tool_call>', '</tool_call>'],
+  ['<function=', '</function>'],
+  [`${CHANNEL}commentary to=`, '<|call|>'],
+]
 /** Some announce calls with these, or say that they have finished. */
-const SIGNALS = ['[TOOL_CALLS]', '<|python_tag|>', '<|end|>', '<|return|>']
-const MARKS = [...THOUGHTS.flat(), CALL_START, ...SIGNALS]
+const SIGNALS = [
+  '[TOOL_CALLS]',
+  '<|python_tag|>',
+  '</tool_call>',
+  '<|start|>assistant',
+  `${CHANNEL}commentary<|message|>`,
+  '<|end|>',
+  '<|return|>',
+  '<|im_end|>',
+  '<|eot_id|>',
+  '<|eom_id|>',
+]
+const MARKS = [...THOUGHTS.flat(), ...CALLS.map(([start]) => start), ...SIGNALS]
 const MARK = new RegExp(MARKS.map((mark) => mark.replaceAll(/[|[\]]/g, String.raw`\$&`)).join('|'))
 /** A call may also come as bare JSON, when the reply has nothing else. */
 const JSON_STARTS = ['', '```json\n', '```\n'].flatMap((fence) => [`${fence}{`, `${fence}[{`])
 const JSON_IN_FENCE = /^\s*(?:```(?:json)?\s*)?(\[?\{[^]*\}\]?)\s*(?:```)?\s*$/
 /** Inside an object, a comma stands there, and a text has no line break. */
 const BETWEEN_CALLS = /(?<=\})\s*\n\s*(?=\{)/
+/** `<parameter=bars>5</parameter>` or `<arg_key>bars</arg_key><arg_value>5</arg_value>` */
+const TAGGED_ARGUMENT =
+  /<(?:parameter=([^<>]+)>|arg_key>([^<>]+)<\/arg_key>\s*<arg_value>)\n?([^]*?)\n?<\/(?:parameter|arg_value)>/g
 /** Of characters. While a text may be such JSON, each piece is looked through together with all before it. */
 const LONGEST_JSON = 2 ** 14
 const LONGEST_CALL = 2 ** 18
@@ -76,12 +96,17 @@ export class ReplyText {
       const found = MARK.exec(this.held)
       if (!found) break
       const [mark] = found
+      const before = this.held.slice(0, found.index)
+      if (SIGNALS.includes(mark) && this.mayBeCall(before)) {
+        this.held = before + this.held.slice(found.index + mark.length)
+        continue
+      }
       text += this.take(found.index)
       this.held = this.held.slice(mark.length)
-      const [start, end] = THOUGHTS.find((pair) => pair.includes(mark)) ?? []
-      if (mark === CALL_START) this.awaited = CALL_END
-      else if (mark === start) this.awaited = end
-      else if (mark === end) {
+      const [start, end] = [...THOUGHTS, ...CALLS].find((pair) => pair.includes(mark)) ?? []
+      // A call may follow on these thoughts as well as the answer.
+      if (mark === start) this.awaited = mark.startsWith(CHANNEL) && !isCallEnd(end) ? CHANNEL : end
+      else if (mark === end && !isCallEnd(mark)) {
         // Only the end of the reasoning is marked.
         text = ''
         restarts = true
@@ -96,7 +121,7 @@ export class ReplyText {
     const { held, awaited } = this
     this.held = ''
     // The last mark of a call is often missing.
-    if (awaited === CALL_END) this.readCalls(held)
+    if (isCallEnd(awaited)) this.readCalls(held)
     if (awaited !== undefined || (this.mayBeCall(held) && this.readBareCalls(held))) return ''
     this.held = held
     return this.take(held.length)
@@ -107,13 +132,13 @@ export class ReplyText {
     const index = this.held.indexOf(end, this.searched)
     this.searched = 0
     if (index >= 0) {
-      if (end === CALL_END) this.readCalls(this.held.slice(0, index))
-      this.held = this.held.slice(index + end.length)
+      if (isCallEnd(end)) this.readCalls(this.held.slice(0, index))
+      this.held = this.held.slice(end === CHANNEL ? index : index + end.length)
       this.awaited = undefined
       return true
     }
     // Thoughts can be long, and nobody needs them.
-    if (end !== CALL_END || this.held.length > LONGEST_CALL) this.held = this.held.slice(1 - end.length)
+    if (!isCallEnd(end) || this.held.length > LONGEST_CALL) this.held = this.held.slice(1 - end.length)
     else this.searched = Math.max(0, this.held.length - end.length)
     return false
   }
@@ -147,15 +172,28 @@ export class ReplyText {
 
   /** Between marks, the name need not be right: the model then learns which tools there are. */
   private readCalls(text: string): boolean {
-    return callsIn(parseJson(text.trim())).every((call) => {
+    const isMarked = this.awaited !== undefined
+    return callsIn(parseJson(text.trim()) ?? (isMarked ? taggedCall(text) : undefined)).every((call) => {
       if (!isPlainRecord(call) || typeof call['name'] !== 'string') return false
       const name = plainToolName(call['name'])
       const { arguments: args = call['parameters'] ?? {} } = call
-      if (this.awaited !== CALL_END && !this.tools.has(name)) return false
+      if (!isMarked && !this.tools.has(name)) return false
       this.calls.push({ name, arguments: typeof args === 'string' ? args : JSON.stringify(args) })
       return true
     })
   }
+}
+
+function isCallEnd(mark: string | undefined): boolean {
+  return CALLS.some(([, end]) => end === mark)
+}
+
+/** Some models write the name of the tool, and then its arguments as JSON or each between tags. */
+function taggedCall(text: string): object | undefined {
+  const [, name] = /^\s*(?:<function=)?([\w.:/-]+)/.exec(text) ?? []
+  const tagged = [...text.matchAll(TAGGED_ARGUMENT)].map(([, key, other = '', value]) => [(key ?? other).trim(), value])
+  const json = tagged.length > 0 ? undefined : parseJson(/\{[^]*\}/.exec(text)?.[0] ?? '')
+  return name ? { name, arguments: json ?? Object.fromEntries(tagged) } : undefined
 }
 
 /** Models write one call or a list, and some wrap them as the protocol does. */

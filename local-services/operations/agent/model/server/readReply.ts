@@ -6,7 +6,7 @@ import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { consumeSseBlocks } from '#packages/core/wire/consumeSseBlocks.ts'
 import type { ModelReply, ToolCall } from './ModelServer.ts'
-import { unavailable } from './refusals.ts'
+import { failureOfError, unavailable } from './refusals.ts'
 import { plainToolName, ReplyText } from './ReplyText.ts'
 
 /** No honest piece of an answer is longer, and neither are a whole answer that comes in one, and all calls of a reply. */
@@ -61,12 +61,13 @@ interface Reading {
   key: string | undefined
   /** The tools that the model may call. */
   tools: ReadonlySet<string> | undefined
+  hasPictures: boolean
 }
 
 export async function readReply(
   response: Response,
   { signal, onText, onRestart }: Listening,
-  { silence, key, tools }: Reading,
+  { silence, key, tools, hasPictures }: Reading,
 ): Promise<ModelReply> {
   const reply: ModelReply = { text: '', calls: [], thoughts: {} }
   const calls = new ReplyCalls()
@@ -86,7 +87,7 @@ export async function readReply(
         continue
       }
       const piece = readJson(data)
-      if (piece.error) throw unavailable('broke an answer off with an error')
+      if (piece.error) throw failureOfError(piece.error, { hasPictures })
       const { prompt_tokens: read, completion_tokens: written } = piece.usage ?? {}
       if (read !== undefined && written !== undefined) reply.tokens = { read, written }
       const [choice] = piece.choices ?? []
@@ -170,7 +171,8 @@ class ReplyCalls {
     this.characters += args.length
     const known = this.latest.get(index ?? undefined)
     if (known && !(part?.name && (isWhole || beginsNext(known, { index, id, args })))) {
-      known.arguments += args
+      // Some gateways begin with an empty record, and send the arguments behind it.
+      known.arguments = known.arguments === '{}' && args.trim() ? args : known.arguments + args
       Object.assign((known.others ??= {}), others)
     } else if (part?.name) {
       const call = { id: id ?? '', name: plainToolName(part.name), arguments: args, others }

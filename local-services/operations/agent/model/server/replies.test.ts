@@ -1,4 +1,5 @@
 // Replies and refusals in the forms that real servers write them.
+import type { ServerResponse } from 'node:http'
 import { expect, test, vi } from 'vitest'
 import { question, openAgentWithModel } from '#local-services/operations/agent/agent.testing.ts'
 import { modelEvent, type RawReply } from '#local-services/operations/agent/modelServer.testing.ts'
@@ -38,6 +39,14 @@ test.each([
     ),
   },
   {
+    name: 'an empty record before the arguments',
+    reply: streamed(
+      piece(call('{}', { index: 0, id: 'a' })),
+      piece({ index: 0, function: { arguments: AAPL } }),
+      piece(call(BTC, { index: 1, id: 'b' })),
+    ),
+  },
+  {
     name: 'arguments as a record',
     reply: whole({ content: null, tool_calls: [call({ names: ['AAPL'] }), call({ names: ['BTC/USDT'] })] }),
   },
@@ -68,6 +77,27 @@ test.each([
     reply: text(`{"tool_calls": [{"type": "function", "function": {"name": "${NAME}", "arguments": ${AAPL}}}]}`),
   },
   {
+    name: 'JSON before the mark of its end',
+    reply: text(`{"name": "${NAME}", "parameters": ${AAPL}}<|eot_id|>`),
+  },
+  {
+    name: 'a tag for each argument',
+    reply: text(
+      `<tool_call>\n<function=${NAME}>\n<parameter=names>\n["AAPL"]\n</parameter>\n</function>\n</tool_call>`,
+    ),
+  },
+  {
+    name: 'tags for names and values',
+    reply: text(`<tool_call>${NAME}\n<arg_key>names</arg_key>\n<arg_value>["AAPL"]</arg_value>\n</tool_call>`),
+  },
+  { name: 'a tag with its name', reply: text(`<function=${NAME}>${AAPL}</function>`) },
+  {
+    name: 'a channel behind thoughts',
+    reply: text(
+      `<|channel|>analysis<|message|>Which one?<|end|><|start|>assistant<|channel|>commentary to=functions.${NAME} <|constrain|>json<|message|>${AAPL}<|call|>`,
+    ),
+  },
+  {
     name: 'one JSON below another',
     reply: text(`{"name": "${NAME}", "arguments": {}}\n{"name": "${NAME}", "arguments": ${AAPL}}`),
   },
@@ -79,7 +109,7 @@ test.each([
 })
 
 const FORMS =
-  '<|channel|>analysis<|message|>Let me see.<|end|><|start|>assistant<|channel|>final<|message|>It rose.<|return|>'
+  '<|start|>assistant<|channel|>analysis<|message|>Let me see.<|end|><|start|>assistant<|channel|>final<|message|>It rose.<|return|>'
 
 test.each([
   {
@@ -97,6 +127,8 @@ test.each([
   { name: 'thoughts between brackets', reply: text('[THINK]Let me see.[/THINK]It rose.') },
   { name: 'channels', reply: text(FORMS) },
   { name: 'thoughts behind the answer', reply: text('It rose. <think>Was that all?</think>') },
+  { name: 'a text with the mark of its end', reply: text('It rose.<|im_end|>') },
+  { name: 'a text with the end of a call that never began', reply: text('It rose.</tool_call>') },
   { name: 'a refusal', reply: streamed({ refusal: 'It ' }, { refusal: 'rose.' }) },
 ])('an answer may come as $name', async ({ reply }) => {
   const { model, agent } = await openAgentWithModel()
@@ -123,6 +155,25 @@ test.each([
     code: 'CHART_AGENT_MODEL_INPUT_BUDGET',
     reason: 'short_context',
     logged: 'a context of 32768 tokens',
+  },
+  {
+    // After it has accepted the question.
+    refusal: refusal(200, 'The model is loaded with a context length of only 4096 tokens'),
+    code: 'CHART_AGENT_MODEL_INPUT_BUDGET',
+    reason: 'short_context',
+    logged: 'a context of 32768 tokens',
+  },
+  {
+    refusal: refusal(200, 'Overloaded'),
+    code: 'CHART_AGENT_RETRY_NEW_KEY',
+    reason: 'busy',
+    logged: '',
+  },
+  {
+    refusal: refusal(429, 'Request too large on tokens per min: Limit 10000, Requested 18000'),
+    code: 'CHART_AGENT_MODEL_INPUT_BUDGET',
+    reason: 'short_context',
+    logged: 'takes in too little',
   },
   { refusal: refusal(413, ''), code: 'CHART_AGENT_MODEL_INPUT_BUDGET', reason: undefined, logged: '' },
   {
@@ -165,9 +216,35 @@ test('a busy server, or one whose model is loading, is asked until it answers', 
   expect((await agent.answer(question())).answer.interpretation).toBe('Fine.')
 })
 
+test('a server gets no field that it has refused', async () => {
+  const { model, agent } = await openAgentWithModel()
+  model.follow(refusal(400, 'Unrecognized request argument supplied: stream_options'), { text: 'Fine.' })
+  await agent.answer(question())
+  await agent.answer(question())
+  expect(model.asked.map(({ body }) => 'stream_options' in body)).toEqual([true, false, false])
+})
+
+test('questions that are under way together all do without a refused field', async () => {
+  const { model, agent } = await openAgentWithModel()
+  const refused = refusal(400, 'Unrecognized request argument supplied: stream_options')
+  const waiting: ServerResponse[] = []
+  const together: RawReply = (response) => {
+    if (waiting.push(response) === 2) waiting.forEach(refused)
+  }
+  model.follow(together, together, { text: 'Fine.' })
+  const turns = await Promise.all([agent.answer(question()), agent.answer(question())])
+  expect(turns.map(({ answer }) => answer.interpretation)).toEqual(['Fine.', 'Fine.'])
+})
+
 test('a server that counts far fewer tokens than it was sent has cut the question', async () => {
   const warned = vi.spyOn(console, 'warn').mockReturnValue()
-  const { model, agent } = await openAgentWithModel()
+  const { model, services, agent } = await openAgentWithModel()
+  const server = await services.operations.agent.models.openServer()
+  // Nobody cuts a short question.
+  await server.ask(
+    { model: 'small', messages: [{ role: 'user', content: 'Hi' }] },
+    { signal: new AbortController().signal },
+  )
   const usage = { prompt_tokens: 4096, completion_tokens: 8 }
   model.follow((response) => {
     response.end(JSON.stringify({ choices: [{ message: { content: 'Hello! How can I help you?' } }], usage }))
