@@ -13,6 +13,8 @@ export interface ScriptedReply {
 }
 
 const MAX_DESCRIPTION_LENGTH = 1024
+/** In the schema of a tool, these can't become a part of a grammar. */
+const NO_GRAMMAR = /"pattern":"[^"]*(?:\\\\[dsw]|\(\?)|"additionalProperties":\{\}/
 const CHARACTERS_PER_TOKEN = 4
 
 /** Writes a reply of its own form, or none at all. */
@@ -102,6 +104,7 @@ export class TestModelServer {
   private faultOf({ messages, tools = [] }: AskedOfModel['body']): string | undefined {
     const long = tools.find(({ function: { description } }) => description.length > MAX_DESCRIPTION_LENGTH)
     if (long) return `The description of ${long.function.name} is no valid one`
+    if (NO_GRAMMAR.test(JSON.stringify(tools))) return 'Failed to parse the grammar of a tool'
     const calls = messages.flatMap((message) => message.tool_calls ?? [])
     if (new Set(calls.map(({ id }) => id)).size < calls.length) return 'Two calls have the same id'
     if (calls.some(({ function: { name, arguments: args } }) => !/^[\w-]+$/.test(name) || !args.startsWith('{'))) {

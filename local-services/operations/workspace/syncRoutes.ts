@@ -5,6 +5,7 @@ import type { Api, SignedInCall } from '#local-services/operations/api/Api.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { joinStoredValues, MADE_LIST_KEYS } from '#packages/core/storage/madeLists.ts'
+import { fromStoredForm } from '#packages/core/storage/storedForm.ts'
 import { isSyncedKey, VIEW_STORE_KEYS, type SYNCABLE_STORE_KEYS } from '#packages/core/storage/storeKeys.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import {
@@ -31,7 +32,7 @@ const MAX_JOINED_BYTES = 2 ** 20
 /** What the pages have stored under a synced key. A value that is far too large for a page's own counts as none. */
 export function readSyncedValue(docs: Documents, key: (typeof SYNCABLE_STORE_KEYS)[number]): unknown {
   const json = docs.getText(STORE, key)?.json
-  return json && json.length <= MAX_READ_BYTES ? (JSON.parse(json.toString()) as unknown) : undefined
+  return json && json.length <= MAX_READ_BYTES ? fromStoredForm(JSON.parse(json.toString())) : undefined
 }
 
 /** Adds what another account has to the lists of things that people make. Of settings, the own ones stay. */

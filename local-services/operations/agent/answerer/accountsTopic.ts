@@ -1,7 +1,7 @@
 import { changeText, ledgerText, moneyText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
-import { toCompanies } from './suits.ts'
+import { toCompanies, withHistory } from './suits.ts'
 import type { Topic } from './Topic.ts'
 
 const RESULTS: Texts = {
@@ -54,7 +54,7 @@ const PERIODS: Record<string, Texts> = {
 }
 
 export const accountsTopic: Topic = {
-  suits: toCompanies,
+  suits: (instrument, asker) => toCompanies(instrument) && withHistory(instrument, asker),
   example: {
     'zh-CN': '最近的财报怎么样？',
     'zh-TW': '最近的財報如何？',

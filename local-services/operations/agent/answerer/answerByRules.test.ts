@@ -334,6 +334,16 @@ test.each(['显示最近三个月', 'Mark the current price', 'Start a replay fr
   },
 )
 
+test('on the morning before its first trade, a new share is told with the time at which that begins', async () => {
+  services.clock.set({ startMs: Date.parse('2026-02-10T09:05+08:00'), speed: 0 })
+  onTestFinished(() => services.clock.set({ startMs: Date.now(), speed: 0 }))
+  const context = chartOf(services, '688602.SH')
+  for (const asked of ['What is the latest price?', 'How does the chart stand?', 'Do the timeframes agree?']) {
+    const { answer } = await agent.answer(question({ question: asked, context }))
+    expect(answer.interpretation, asked).toMatch(/^Zhuchen Machinery begins to trade on 2026-02-10 09:30\./)
+  }
+})
+
 test('without a chart, the questions that are offered name an instrument', async () => {
   const turn = await agent.answer(question({ question: 'What now?' }))
   for (const next of turn.followUps!) {

@@ -19,8 +19,8 @@ import { watchedInstruments } from '#local-services/operations/agent/tools/membe
 import { figuresNotTold } from './figureWords.ts'
 import { extremeBarTopic } from './extremeBarTopic.ts'
 import { helpTopic } from './helpTopic.ts'
-import { hoursTopic, profileTopic } from './instrumentFacts.ts'
-import { correctAlert } from './requests/lastChange.ts'
+import { hoursTopic, priceLimitTopic, profileTopic } from './instrumentFacts.ts'
+import { changeLast } from './requestGoingOn.ts'
 import {
   asksAboutOwnStocks,
   greetingTopic,
@@ -46,19 +46,27 @@ import {
 } from './namesInQuestion.ts'
 import { checkupTopic, checkWatchlist, groupAskedAbout } from './checkupTopic.ts'
 import { comparesBoards, limitTopic, namesOnlyBoard, overviewTopic, sectorTopic } from './marketTopics.ts'
-import { isMarketIndex, marketIndexIn, marketNamedIn, withoutMarketName } from './namedMarkets.ts'
+import {
+  isMarketIndex,
+  marketIndexBeside,
+  marketIndexIn,
+  marketIndexNamed,
+  marketNamedIn,
+  withoutMarketName,
+} from './namedMarkets.ts'
 import { screenTopic, STOCKS } from './screenTopic.ts'
+import { toCompanies } from './suits.ts'
 import { earlierSearch, isSearch, searchChosen } from './searchStocks.ts'
 import { readStockConditions } from './stockConditions.ts'
 import { analyzeStructure } from './structureTopic.ts'
 import { tellDrawing } from './tellDrawing.ts'
-import { comparisonTopic, quoteTopic } from './instrumentTopics.ts'
+import { BANDS, comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
 import { isWholeAnswer, tellEntry } from './tellEntry.ts'
 import { typedQuestionOf } from './typedQuestion.ts'
 import { tellTraining } from './tellTraining.ts'
 import type { AboutAll, AboutEach, AboutMarket, Topic } from './Topic.ts'
 import { backtestTopic, RULES } from './backtestTopic.ts'
-import { course } from './barTopics.ts'
+import { averages, course, levels, volume } from './barTopics.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
 import { menuQuestionOf, type MenuQuestion } from './menuQuestions.ts'
 import { clarityOf, isAboutMarket, STRANGE, SURE, topicOf, TOPICS, topicsNear, type NearTopic } from './topics.ts'
@@ -177,7 +185,7 @@ function asksOneThing({ question }: Answering): boolean {
 /** Answers what is left of the question when it asks for no change. */
 async function answerInWords(answering: Answering, question: string): Promise<void> {
   if (correctsRequest(answering)) {
-    if (!(await correctAlert(answering, question))) refuseChange(answering, question)
+    if (!(await changeLast(answering, question))) refuseChange(answering, question)
     return
   }
   answering.question = question
@@ -221,8 +229,15 @@ async function answerQuestion(
     }
     if (part.topic === overviewTopic && namesInstrument(answering, part.text)) part.topic = course
     if ([course, extremeBarTopic, undefined].includes(part.topic) && RANKED.test(part.text)) part.topic = overviewTopic
+    // "How far is it from the lower band?" asks for no price limit.
+    if (part.topic === priceLimitTopic && BANDS.test(part.text)) part.topic = indicatorTopic
     if (part.topic === hoursTopic && asksForPastClose(part.text, catalogue.day)) part.topic = quoteTopic
-    if ((part.topic === hoursTopic || part.topic === greetingTopic) && saysOnlyDays(part.text)) part.topic = course
+    if ([hoursTopic, greetingTopic, undefined].includes(part.topic) && saysOnlyDays(part.text)) {
+      part.topic = course
+      part.nearest = undefined
+    }
+    // "And bitcoin in comparison?" goes on from how another one did.
+    if (part.topic === course && namesInQuestion(part.text, catalogue).isComparison) part.topic = comparisonTopic
     // "Jingzhou Bank and Tinggu Software" are companies.
     if (
       part.topic === comparisonTopic &&
@@ -276,11 +291,15 @@ async function answerQuestion(
     }
     // "AAPL和NILQ的市盈率对比" asks for a figure of both, and not for their prices.
     if (part.topic === comparisonTopic && next.instrumentIds.length > 0) {
-      const topic = topicBesideComparison(part.text, catalogue)
+      const areCompanies = next.instrumentIds.every((id) => toCompanies(catalogue.find(id)))
+      const topic =
+        areCompanies && namesTable(part.text) ? shareTablesTopic : topicBesideComparison(part.text, catalogue)
       if (OF_ONE_COMPANY.includes(topic) && namesFigureOf(topic, part.text)) {
         part.topic = topic
         const isAboutOther = next.instrumentIds.length === 1 && earlierIds.length > 0
         if (isAboutOther) subject.instrumentIds = [...new Set([...earlierIds, ...next.instrumentIds])]
+      } else if (next.instrumentIds.length === 1) {
+        next.instrumentIds.push(...marketIndexBeside(next.instrumentIds[0]!, part.text, reading))
       }
     }
     // "Is the US market open on Thanksgiving?" needs no chart.
@@ -328,13 +347,15 @@ async function answerQuestion(
   if (menu) return
   const [{ topic }] = parts as [QuestionPart]
   // What moved a price can't be told by rules, but what was published may tell it.
-  if (WHY.test(question) && (!topic || topic === course)) {
+  if (WHY.test(question) && (!topic || topic === course) && !parts.some((part) => part.topic === newsTopic)) {
     answering.startParagraph()
     const [instrumentId] = subject.instrumentIds
     await newsTopic.answer(answering, instrumentId ?? request.context?.instrumentId)
   }
   // "The plan for tomorrow" asks for no forecast, and neither "net buying above 10M" nor a strategy's rules for advice.
-  const isPlain = asksForStocksAlone(question) || [helpTopic, hoursTopic, backtestTopic].some((one) => one === topic)
+  const asksWhenPaid = topic === shareTablesTopic && /\bwhen will\b/i.test(question)
+  const isPlain =
+    asksWhenPaid || asksForStocksAlone(question) || [helpTopic, hoursTopic, backtestTopic].some((one) => one === topic)
   const isBeyond = !isPlain && holdsAny(withoutTopics(question), BEYOND_FIGURES)
   if ((!topic && !subject.isUnderstood) || isBeyond) {
     answering.write(`\n\n${sayWhy(NO_MODEL, reading)}`)
@@ -375,11 +396,11 @@ function amountsMissing({ reading, text: told }: Answering, text: string): strin
   const { names } = namesInQuestion(text, reading.markets.catalogue)
   const { rest } = takeTimeframe(withoutTimes(text))
   const amounts = rest.match(AMOUNT) ?? []
+  const valueOf = (written: string) => parseFloat(written.replaceAll(',', ''))
+  const toldValues = new Set(told.match(/\d+(?:[.,]\d+)*/g)?.map(valueOf))
   return amounts.filter((amount) => {
-    const number = parseFloat(amount)
-    return (
-      !names.some((name) => name.startsWith(String(number)) || name.includes(amount)) && !told.includes(String(number))
-    )
+    const value = valueOf(amount)
+    return !names.some((name) => name.startsWith(String(value)) || name.includes(amount)) && !toldValues.has(value)
   })
 }
 
@@ -414,18 +435,19 @@ function textsIn(value: unknown): string[] {
 
 /** "上个月涨幅前10" and "哪只涨得最多" ask for no single instrument. */
 const RANKED =
-  /[涨跌]幅(?:榜|(?:排名)?前[\d一二三四五六七八九十])(?!.*(?:日子|交易日|的一?[天日周月]))|哪[只档支家](?:股票?)?[涨跌]得?最/
+  /[涨跌]幅(?:榜|(?:排名)?前[\d一二三四五六七八九十])(?!.*(?:日子|交易日|的一?[天日周月]))|哪[只档支家](?:股票?)?[涨跌]得?最|[涨跌]得?最[多狠惨猛]的(?:[几\d一二三五十]+[只支家])?股票?/
 
 /** "上周五美股收盘" asks for a price, and "几点收盘" for a time. */
 function asksForPastClose(text: string, today: Day): boolean {
   const days = datesInQuestion(text, today)
   return days !== undefined && days.to < today && CLOSE.test(text) && !TIME_OF_CLOSE.test(text)
 }
-/** "上个交易日", "春节以来" */
+/** "上个交易日", "春节以来", "until February 10" */
 function saysOnlyDays(text: string): boolean {
   const rest = withoutDates(text)
-  return rest !== text && !/[\p{L}\d]/u.test(rest)
+  return rest !== text && !/[\p{L}\d]/u.test(rest.replaceAll(DATE_JOINTS, ''))
 }
+const DATE_JOINTS = /\b(?:from|since|before|until|till|up to|in|on|for|during|over)\b|から|まで|부터|까지|[从自到]/gi
 const CLOSE = /收盘(?!了)|\bclos(?:e|ing)\b|終値|종가/i
 const TIME_OF_CLOSE = /几点|什么时候|时间|\b(?:when|times?|hours?)\b|何時|몇 ?시/i
 
@@ -461,8 +483,8 @@ function namesInstrument({ reading }: Answering, text: string): boolean {
   const { names } = namesInQuestion(text, catalogue)
   if (names.some((name) => UNLISTED_INDEX.test(name))) return true
   const [id, ...others] = new Set(idsNamedIn(text, catalogue))
-  const told = INDICES[marketNamedIn(text) ?? marketOfChart(reading)]
-  return id !== undefined && others.length === 0 && catalogue.find(id)?.displaySymbol !== told
+  const told = catalogue.findBySymbol(INDICES[marketNamedIn(text) ?? marketOfChart(reading)])
+  return id !== undefined && others.length === 0 && id !== told?.instrumentId
 }
 
 interface QuestionPart {
@@ -601,6 +623,19 @@ interface Subject {
   leftOut?: string[]
 }
 
+/** "港股今天收盘怎么样" and "大盘多少点" are about that market's index. */
+const MARKET_FIRST = /^\s*(?:[今昨]天|昨晚)?(?:[港美A]股(?!票)|大盘)/i
+/** Figures of the chart's share would look like those of the market. */
+const OF_MARKET_FIRST: readonly (Topic | undefined)[] = [
+  course,
+  volume,
+  averages,
+  levels,
+  quoteTopic,
+  indicatorTopic,
+  shareTablesTopic,
+]
+
 async function findSubject(
   answering: Answering,
   { text, topic }: QuestionPart,
@@ -617,13 +652,19 @@ async function findSubject(
   const isOfBoard = topic === newsTopic && namesOnlyBoard(text, marketOfChart(reading), markets.catalogue)
   if (isAboutMarket(topic) || isOfBoard) return { instrumentIds: [], isUnderstood: true }
   const limit = topic && 'answerTogether' in topic ? MAX_COMPARED : MAX_INSTRUMENTS
-  const own = namesInQuestion(text, markets.catalogue, await topic?.titles?.(reading))
+  // "沪深300股指期货" and "沪深300期货" are the same contract.
+  const own = namesInQuestion(text.replaceAll('股指期货', '期货'), markets.catalogue, await topic?.titles?.(reading))
   // "指数多少点" and "跑赢指数了吗" mean the one of the chart's market.
   const isOfIndex = own.names.length > 0 && own.names.every(isMarketIndex)
   if (isOfIndex) return { instrumentIds: marketIndexIn(reading, text), isUnderstood: own.rest === '' }
   const { rest, isComparison } = own
   const goesOn = own.names.length === 0 && spokenOf !== undefined
-  const names = goesOn ? namesInQuestion(withIndicatorCodes(spokenOf), markets.catalogue).names : own.names
+  const first = own.names.length === 0 && OF_MARKET_FIRST.includes(topic) ? MARKET_FIRST.exec(text) : null
+  const names = first
+    ? [INDICES[marketNamedIn(first[0]) ?? marketOfChart(reading)]]
+    : goesOn
+      ? namesInQuestion(withIndicatorCodes(spokenOf), markets.catalogue).names
+      : own.names
   const isUnderstood = rest === ''
   // Another screen has written the question of a menu, and its text need not name them.
   const mentioned = menu ? mentions.filter(({ kind }) => kind === 'instrument').map(({ id }) => id) : []
@@ -635,7 +676,9 @@ async function findSubject(
   const isCompared = topic === comparisonTopic
   const besides = isCompared ? partNamesIn(rest, markets.catalogue) : []
   const left = own.names.length > 0 ? [...unlistedNamesIn(rest), ...besides] : isCompared ? namesLeftIn(rest) : []
-  const meant = withoutOtherNames([...new Set([...names, ...left])], markets.catalogue)
+  // "AAPL和指数比" names one instrument, and "港股跟美股比" the index of each market.
+  const named = [...names, ...left].filter((name) => !isMarketIndex(name)).map((name) => marketIndexNamed(name) ?? name)
+  const meant = withoutOtherNames([...new Set(named)], markets.catalogue)
   const found = meant.length > 0 ? await answering.use('find_instruments', { names: meant.slice(0, limit) }) : []
   const foundIds = (found ?? []).map(({ instrumentId }) => instrumentId)
   // The chart's instrument must not take the place of one that is to be compared.

@@ -155,7 +155,8 @@ export const backtestTopic: Topic = {
   },
   async titles(reading) {
     const directions = Object.values(DIRECTIONS).flatMap((words) => words.exec(reading.request.question)?.[0] ?? [])
-    return [...directions, ...strategiesOf(await readScripts(reading)).map(({ title }) => title)]
+    const mentioned = (reading.request.mentions ?? []).flatMap(({ kind, name }) => (kind === 'script' ? name : []))
+    return [...directions, ...mentioned, ...strategiesOf(await readScripts(reading)).map(({ title }) => title)]
   },
   async answer(answering, instrumentId) {
     if (await tellRisk(answering, instrumentId)) return

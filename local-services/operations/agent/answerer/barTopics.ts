@@ -11,7 +11,7 @@ import { tellAnalyses } from './analysesTopic.ts'
 import type { Answering } from './Answering.ts'
 import type { DaySpan } from './datesInQuestion.ts'
 import { averagePeriodsIn, withTaiwaneseAverages } from './indicatorsInQuestion.ts'
-import { ASKS_CROSS, tellCross } from './instrumentTopics.ts'
+import { ASKS_CROSS, indicatorAdded, indicatorTopic, tellCross } from './instrumentTopics.ts'
 import { addReport } from './reportTopics.ts'
 import { readersZoneOf } from './QuestionDetails.ts'
 import { takeBars, tellBars, tellMissingBars, type AskedBars } from './tellBars.ts'
@@ -33,7 +33,7 @@ import {
 } from './tellSummary.ts'
 import { tellRisk } from './riskFigures.ts'
 import { structureArguments } from './structureTopic.ts'
-import { toTraded } from './suits.ts'
+import { toTraded, withHistory } from './suits.ts'
 import type { Topic } from './Topic.ts'
 
 export const volume: Topic = {
@@ -70,7 +70,7 @@ const NO_VOLUME: Texts = {
 }
 
 const COMPARES = /[比平均]|\b(?:than|average)\b/i
-const TURNOVER = /成交额|\bturnover\b|売買代金|거래대금/i
+const TURNOVER = /成交(?:额|金额)|\bturnover\b|売買代金|거래대금/i
 const VOLUME = /成交量|\bvolume\b|出来高|거래량/i
 const TURNOVER_OF_DAY: Texts = {
   'zh-CN': '{name} {date} 的成交额为 {amount} {ref}。',
@@ -104,7 +104,13 @@ const MAX_AVERAGES = 4
 /** Those of an alert that waits for a cross. */
 const CROSSING_PERIODS = [5, 20]
 
+const NAMES_AVERAGE = /均线|\d日?线|\b(?:averages?|[es]?ma\d*)\b|移動平均|이동평균|이평/i
+
+/** "The 20-day high" */
+const EXTREME_OF_DAYS = /\d[- ]?d(?:ays?)? (?:high|low)\b/i
+
 export const averages: Topic = {
+  suits: withHistory,
   example: {
     'zh-CN': '价格在均线上方还是下方？',
     'zh-TW': '價格在均線上方還是下方？',
@@ -115,6 +121,11 @@ export const averages: Topic = {
   async answer(answering, instrumentId) {
     const { language } = answering.reading
     const question = language === 'zh-TW' ? withTaiwaneseAverages(answering.question) : answering.question
+    // "Add the MACD. Has it crossed?"
+    if (ASKS_CROSS.test(question) && !NAMES_AVERAGE.test(question) && indicatorAdded(answering)) {
+      return indicatorTopic.answer(answering, instrumentId)
+    }
+    if (EXTREME_OF_DAYS.test(question) && !NAMES_AVERAGE.test(question)) return levels.answer(answering, instrumentId)
     const named = takeBars(answering, instrumentId)
     const bars = question === answering.question ? named : { ...named, interval: undefined }
     const periods = averagePeriodsIn(question)

@@ -20,7 +20,7 @@ import { dayOfDateKey, weekdayOfDay } from '#packages/core/markets/zones/days.ts
 import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
 import type { Answering } from './Answering.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
-import { toCompanies, toMainlandWith } from './suits.ts'
+import { toCompanies, toMainlandWith, withHistory } from './suits.ts'
 import { joinSentences } from './tellSummary.ts'
 import type { Topic } from './Topic.ts'
 import type { QuestionDetails } from './QuestionDetails.ts'
@@ -34,7 +34,7 @@ type Words = Partial<Record<ResearchDatasetName, Texts>>
 const SHARE_WORDS: Words = {
   daily_basic: {
     'zh-CN':
-      '市赢率|市销率|换手|破净|值多少钱|值几个亿|总值|低估|高估|买贵|贵吗|贵了|市盈|估值|市盈率|市净率|市值|股息率|换手率|贵不贵|便宜',
+      '市赢率|市销率|换手|破净|值多少钱|值几个亿|总值|低估|高估|买贵|贵吗|贵了|更贵|谁贵|哪个贵|市盈|估值|市盈率|市净率|市值|股息率|换手率|贵不贵|便宜',
     'zh-TW': '太贵|本益比|股价净值比|殖利率|周转率',
     en: 'multiple|multiples|book value|price to sales|price to earnings|whole company worth|company worth|overpriced|overpaying|good value|pricey|capitalisation|capitalization|trillion|billions of cap|changed hands|float turnover|times earnings|valuation|p/e|p/b|pe|pb|pe ratio|price to book|market cap|market value|dividend yield|turnover rate|expensive|how big is|cheap|cheaper|overvalued|undervalued',
     ja: 'PER|PBR|会社の価値|何倍|割高|バリュエーション|時価総額|配当利回り|割高|割安|回転率',
@@ -138,7 +138,7 @@ export function namesTable(text: string): boolean {
 }
 
 export const shareTablesTopic: Topic = {
-  suits: toCompanies,
+  suits: (instrument, asker) => toCompanies(instrument) && withHistory(instrument, asker),
   example: {
     'zh-CN': '现在的估值是多少？',
     'zh-TW': '現在的估值是多少？',

@@ -1,6 +1,7 @@
 import { toDigits } from '#local-services/operations/canvases/sentences/spokenWords.ts'
 import { SPRING_FESTIVALS } from '#packages/core/markets/calendars/closedDays.ts'
 import { dateOfDay, dayOfDate, dayOfDateKey, weekdayOfDay, type Day } from '#packages/core/markets/zones/days.ts'
+import { LruMap } from '#packages/core/records/LruMap.ts'
 
 export interface DaySpan {
   from: Day
@@ -21,7 +22,9 @@ interface SpanRule {
 }
 
 const ENGLISH_NUMBERS = ['one', 'two', 'three', 'four', 'five', 'six']
-const NUMBER = `(?:\\d{1,3}|[二三四五六七八九]?十[一二三四五六七八九]?|[一二三四五六七八九两俩]|${ENGLISH_NUMBERS.join('|')})`
+/** Of months, as in "석 달 동안". Elsewhere these characters are parts of words. */
+const KOREAN_NUMBERS: Record<string, number> = { 한: 1, 두: 2, 세: 3, 석: 3, 네: 4, 넉: 4, 다섯: 5, 여섯: 6 }
+const NUMBER = `(?:\\d{1,3}|[二三四五六七八九]?十[一二三四五六七八九]?|[一二三四五六七八九两俩]|${ENGLISH_NUMBERS.join('|')}|(?:${Object.keys(KOREAN_NUMBERS).join('|')})(?= ?달))`
 const COUNT = `(?<count>${NUMBER})`
 /** "哪一天跌得最多" and "第一周涨了多少" count nothing. */
 const NOT_WHICH = '(?<![哪第每])'
@@ -76,6 +79,8 @@ const DATES = inCalendar(
   String.raw`(?:${OF_YEAR})?(?<!\d)${MONTH} ?[月월] ?${DATE} ?[日号일]? ?(?:[-–~〜至到]|から|부터) ?(?:${atEnd(MONTH)} ?[月월] ?)?${atEnd(DATE)} ?[日号일]`,
   String.raw`\b(?<month>${MONTH_NAME})\.? ${ENGLISH_DATE} ?(?:-|–|to|until|and) ?(?:(?<lastMonth>${MONTH_NAME})\.? )?${atEnd(ENGLISH_DATE)}${YEAR_BEHIND}`,
   String.raw`(?:${OF_YEAR})?(?<!\d)${MONTH} ?[月월] ?${DATE} ?[日号일]`,
+  // "2月13涨了多少", but not "2月5日线" or "1月3只股票".
+  String.raw`(?:${OF_YEAR})?(?<!\d)${MONTH}月(?<day>\d{1,2})(?![\d%％.:：/]| ?[日号天个只支家档条根次点元块手股张笔倍大年月周均线连万亿])`,
   String.raw`${OF_YEAR}${MONTH}[月월]份?`,
   String.raw`\b(?<month>${MONTH_NAME})\.? ${ENGLISH_DATE}${YEAR_BEHIND}`,
   String.raw`\b${ENGLISH_DATE}(?! may [a-z])(?: of)? (?<month>${MONTH_NAME})\b${YEAR_BEHIND}`,
@@ -104,16 +109,16 @@ const PARTS_OF_YEARS = inCalendar(
 )
 
 const WEEKDAY_RULES: SpanRule[] = [
-  String.raw`(?<!下个?)(?<isLast>上个?)?(?:${WEEK})(?<first>[一二三四五六日天])(?:[至到~～-](?:${WEEK})?(?<last>[一二三四五六日天]))?(?![均线K])`,
-  '(?<!来週の?)(?<isLast>先週の?)?(?<first>[日月火水木金土])曜日?',
-  '(?<!다음 ?주 ?)(?<isLast>지난 ?주 ?)?(?<first>[일월화수목금토])요일',
+  String.raw`(?<!下个?|黑色)(?<isLast>上上?个?)?(?:${WEEK})(?<first>[一二三四五六日天])(?:[至到~～-](?:${WEEK})?(?<last>[一二三四五六日天]))?(?![均线K])`,
+  '(?<!来週の?)(?<isLast>先々?週の?)?(?<first>[日月火水木金土])曜日?',
+  '(?<!다음 ?주 ?)(?<isLast>(?:지지난|지난) ?주 ?)?(?<first>[일월화수목금토])요일',
   String.raw`\b(?:last |on |since |^)(?<first>mon|tues?|wed|thurs?|fri)\b`,
-  String.raw`(?<!next )\b(?:last |on )?(?<first>${WEEKDAYS.join('|')})(?:s(?= (?:${OF_A_DAY})\b))?\b(?: (?:to|through|until) (?<last>${WEEKDAYS.join('|')})\b)?`,
+  String.raw`(?<!next |good |black |cyber |easter )\b(?:last |on )?(?<first>${WEEKDAYS.join('|')})(?:s(?= (?:${OF_A_DAY})\b))?\b(?: (?:to|through|until) (?<last>${WEEKDAYS.join('|')})\b)?(?<isEarlier> before last\b)?`,
 ].map((words) => ({ words: new RegExp(words, 'i'), read: readWeekdays }))
 
 /** "The last three months" */
 const LENGTHS: SpanRule[] = [
-  String.raw`(?:过去|過去|最近|近|这|ここ)\s*${COUNT}\s*[个ヶケかカヵ]?(?<unit>${WEEK}|週|月|年)間?`,
+  String.raw`(?:过去|過去|最近|直?近|这|ここ)\s*${COUNT}\s*[个ヶケかカヵ]?(?<unit>${WEEK}|週|月|年)間?`,
   `${NOT_WHICH}${COUNT}个?(?<unit>${WEEK}|(?<=[个俩])月)${LASTS}`,
   `${COUNT}[ヶケかカヵ]?(?<unit>週|月|年)間?で(?!す)`,
   // Not "25年涨幅", which is about 2025.
@@ -122,9 +127,11 @@ const LENGTHS: SpanRule[] = [
   String.raw`(?<![\d.])${COUNT}[\s-]?(?:${ENGLISH_UNIT})[\s-](?=${MEASURED})`,
   String.raw`(?<![\d.])${COUNT}(?<unit>y)[\s-](?=${MEASURED})`,
   String.raw`(?:past|one|1)[\s-](?<unit>year)|past (?:week|wk|month)`,
-  `최근 ${COUNT}(?<unit>주|개월|년)`,
+  // "Over last year" is about the calendar's.
+  String.raw`\b(?:over|in|within|during) the last (?<unit>week|wk|month|year)\b(?! of)`,
+  `최근 ${COUNT} ?(?<unit>주|개월|달|년)`,
   `${COUNT}(?<unit>주|개월|년) ?(?=${MEASURED_KOREAN})`,
-  `(?:${COUNT}|일) ?(?<unit>주|개월|년)일? ?(?:동안|간)`,
+  `(?:${COUNT}|일) ?(?<unit>주|개월|달|년)일? ?(?:동안|간|새|만에)`,
 ].map((words) => ({
   words: new RegExp(words, 'i'),
   read: (today, { 0: written, groups: { count, unit = written } = {} }) => ({
@@ -132,6 +139,9 @@ const LENGTHS: SpanRule[] = [
     to: today,
   }),
 }))
+
+/** "And the week before?", also where an earlier question goes on behind it. */
+const ALONE = String.raw`(?=\W*(?:$|(?:how|what|which|where|did|is|was)\b))`
 
 /**
  * The years, quarters, months, weeks and days that people count from today, with the words for the one before the last, the
@@ -157,7 +167,7 @@ const PERIODS: readonly { startOf: (today: Day, later?: number) => Day; words: [
   {
     startOf: monthStart,
     words: [
-      '上上个?月|the month before last|先々月|지지난달',
+      `上上个?月|the month before(?: last|${ALONE})|先々月|지지난달`,
       'last month|(?<!站)上个?月(?!线)|先月|지난달',
       'this month|这个月|本月|今月|이번 달',
     ],
@@ -165,7 +175,7 @@ const PERIODS: readonly { startOf: (today: Day, later?: number) => Day; words: [
   {
     startOf: weekStart,
     words: [
-      '上上(?:周|个?(?:星期|礼拜))|the week before last|先々週|지지난주',
+      `上上(?:周|个?(?:星期|礼拜))|the week before(?: last|${ALONE})|先々週|지지난주`,
       'last (?:week|wk)(?! of)|上周|上个?(?:星期|礼拜)|先週|지난주',
       'this (?:week|wk)|本周|这周|这个?(?:星期|礼拜)|今週|이번 주',
     ],
@@ -237,6 +247,14 @@ const RULES: SpanRule[] = [
   },
   ...SINCE_HOLIDAYS,
   ...DATES,
+  {
+    words:
+      /(?:(?<!上)上个?月的?|先月の ?|지난달 ?)(?<day>\d{1,2}) ?[号日일]|(?<english>\d{1,2})(?:st|nd|rd|th) of last month\b/i,
+    read(today, { groups: { day, english } = {} }) {
+      const { year, month } = dateOfDay(today)
+      return oneDay(dateOfMonth(year, month - 1, Number(day ?? english)))
+    },
+  },
   {
     words: /(?<![\d月])(?<chinese>\d{1,2}) ?号(?!线)|\bon the (?<english>\d{1,2})(?:st|nd|rd|th)\b/i,
     read(today, { groups: { chinese, english } = {} }) {
@@ -320,7 +338,7 @@ const RULES: SpanRule[] = [
 
 /** Trading days, whose dates depend on the market. Not the days of an average. */
 const LAST_DAYS = new RegExp(
-  `(?:过去|過去|最近|近|[前这](?!一))\\s*(${NUMBER})\\s*(?:个|個)?(?:交易)?[天日](?![均线])|(?:past|last)\\s+(${NUMBER})\\s+(?:trading )?days|直近(${NUMBER})日|최근 (${NUMBER})일|(?<![\\d月到至~～–-]\\s*)${NOT_WHICH}(${NUMBER})\\s*[日天](?=[涨跌振内]|平均成交|均量)|(?<=volume )(?:over )?(${NUMBER}) ?d(?:ays)?\\b(?! ago)|(?<!best |worst |biggest |largest )(${NUMBER})(?:[- ]day|d) (?:average volume|volume|change|return|gain|loss|move|performance)`,
+  `(?:过去|過去|最近|近|[前这](?!一))\\s*(${NUMBER})\\s*(?:个|個)?(?:交易)?[天日](?![均线])|(?:past|last)\\s+(${NUMBER})\\s+(?:trading )?days|直近(${NUMBER})日|최근 (${NUMBER})일|(?<![\\d月到至~～–-]\\s*)${NOT_WHICH}(${NUMBER})\\s*[日天](?=[涨跌振内]|平均成交|均量|新[高低]|(?<=天)最[高低])|(?<=volume )(?:over )?(${NUMBER}) ?d(?:ays)?\\b(?! ago)|(?<!best |worst |biggest |largest )(${NUMBER})(?:[- ]day|d) (?:average volume|volume|change|return|gain|loss|move|performance|(?:high|low)\\b)`,
   'i',
 )
 const FEW_DAYS = /[这前]几天|最近几天|近几[天日]|(?:past|last) few days|ここ数日|요 며칠|최근 며칠/i
@@ -342,7 +360,7 @@ const TIMES = new RegExp(
   'i',
 )
 const HOLIDAYS =
-  /圣诞节?|国庆节?|春节|春節|元旦|感恩节|耶稣受难日|复活节|清明节?|端午节?|中秋节?|劳动节|双十一|双11|\b(?:christmas|good friday|easter(?: monday)?|thanksgiving(?: day)?|independence day|new year's(?: day| eve)?)\b|クリスマス|感謝祭|크리스마스|추수감사절|추석/i
+  /圣诞节?|国庆节?|春节|春節|元旦|感恩节|耶稣受难日|复活节|清明节?|端午节?|中秋节?|劳动节|双十一|双11|黑色星期[一二三四五]|\b(?:christmas(?: eve)?|(?:good|black) friday|cyber monday|easter(?: monday)?|thanksgiving(?: day)?|independence day|new year's(?: day| eve)?)\b|クリスマス|感謝祭|크리스마스|추수감사절|추석/i
 const LIKE_BEFORE = /前年(?:同期)?比/
 const ALL_WORDS = new RegExp(
   [LIKE_BEFORE, TIMES, LAST_DAYS, FEW_DAYS, ...RULES.map(({ words }) => words), HOLIDAYS]
@@ -362,7 +380,11 @@ const UNTIL_NOW = /^(?:以来|至今|开始)/
 
 /** "After January 12" begins with the day behind it. */
 const AFTER_BEFORE = /\bafter(?: the)?\s*$/i
-const AFTER_AFTER = /^\s*(?:之后|以后)/
+const AFTER_AFTER = /^\s*(?:[之以]后|后(?![天市面期续来半复]))/
+
+/** Whoever asks about the time "before February 10" doesn't say where it begins. */
+const ENDS_BEFORE = /\bbefore(?: the)?\s*$/i
+const ENDS_AFTER = /^\s*(?:[之以]前|前(?!后|[天日周一二三四五六七八九十几\d]))/
 
 /** Stands between the two ends of a span. */
 const UNTIL = /^\s*(?:to|until|till|through|[-–—~〜～至到]|から|부터)\s*(?:the )?$/i
@@ -401,9 +423,18 @@ function findDates(question: string, rules = ALL_RULES): NamedDate[] {
   return found
 }
 
+/**
+ * Answering one question asks some seven times for the dates of each of its parts, which took a tenth of the whole answer.
+ * They depend on nothing but the text.
+ */
+const MAX_TEXTS_KNOWN = 200
+const datesKnown = new LruMap<string, readonly NamedDate[]>(MAX_TEXTS_KNOWN)
+const restsKnown = new LruMap<string, string>(MAX_TEXTS_KNOWN)
+
 /** The date that a question is about, or the two ends of its span. */
 function findAskedDates(question: string): [NamedDate, NamedDate?] | undefined {
-  const dates = findDates(question)
+  const dates = datesKnown.get(question) ?? findDates(question)
+  datesKnown.set(question, dates)
   const [asked] = dates
   if (!asked) return undefined
   const inOrder = dates.toSorted((a, b) => a.start - b.start)
@@ -471,13 +502,19 @@ export function datesInQuestion(question: string, today: Day): DaySpan | undefin
 export function spanNamed(question: string, today: Day): DaySpan | undefined {
   const [first, last] = findAskedDates(question) ?? []
   if (!first) return undefined
-  if (!last) return readDate(question, first, today)
+  if (!last) return endsThere(question, first) ? undefined : readDate(question, first, today)
   // "November to February 2026": whichever has no year takes the one that makes the span shortest.
   const isOpen = ({ rule, match }: NamedDate) => rule.isOfCalendar === true && !match.groups?.['year']
   const follows = isOpen(last) && !isOpen(first)
   const end = readDate(question, last, follows ? readDate(question, first, today).from + DAYS_AHEAD : today)
   const begin = readDate(question, first, isOpen(first) ? end.to : today)
   return { from: Math.min(begin.from, end.from), to: Math.max(begin.to, end.to) }
+}
+
+function endsThere(question: string, { start, end, rule }: NamedDate): boolean {
+  return (
+    rule.isOfCalendar === true && (ENDS_BEFORE.test(question.slice(0, start)) || ENDS_AFTER.test(question.slice(end)))
+  )
 }
 
 function readDate(question: string, { start, end, rule, match }: NamedDate, today: Day): DaySpan {
@@ -581,6 +618,12 @@ export function spansCompared(
 }
 
 export function withoutDates(question: string): string {
+  const rest = restsKnown.get(question) ?? cutDates(question)
+  restsKnown.set(question, rest)
+  return rest
+}
+
+function cutDates(question: string): string {
   const [first, last = first] = findAskedDates(question) ?? []
   const before = question.slice(0, first?.start ?? 0)
   const after = question.slice(last?.end ?? 0)
@@ -603,7 +646,7 @@ export function withoutTimes(question: string): string {
 /** "3", "two", "十二" and "二十五". */
 export function numberOf(text = '1'): number {
   const english = ENGLISH_NUMBERS.indexOf(text.toLowerCase())
-  return english < 0 ? Number(toDigits(text)) : english + 1
+  return english < 0 ? (KOREAN_NUMBERS[text] ?? Number(toDigits(text))) : english + 1
 }
 
 function anywhere<Rule extends SpanRule>(rule: Rule): Rule {
@@ -671,9 +714,11 @@ function dayBefore(today: Day, count: number, unit = ''): Day {
 }
 
 /** A weekday alone is the latest one before today, which would be called by that name. */
-function readWeekdays(today: Day, { groups: { isLast, first = '', last } = {} }: RegExpExecArray): DaySpan {
+function readWeekdays(today: Day, { groups: { isLast, first = '', last, isEarlier } = {} }: RegExpExecArray): DaySpan {
   const [begin, end] = [first, last ?? first].map(weekdayNamed) as [number, number]
-  const from = isLast ? weekStart(today, -1) + ((begin + 6) % 7) : latestWeekday(last ? today : today - 1, begin)
+  const weeksBack = /上上|々|지지/.test(isLast ?? '') ? 2 : 1
+  const latest = latestWeekday(last ? today : today - 1, begin) - (isEarlier ? 7 : 0)
+  const from = isLast ? weekStart(today, -weeksBack) + ((begin + 6) % 7) : latest
   return { from, to: from + ((end - begin + 7) % 7) }
 }
 

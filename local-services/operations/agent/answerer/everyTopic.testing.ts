@@ -52,7 +52,8 @@ export async function faultsOfEveryTopic(): Promise<string[]> {
       )
       // That a chart has no trend line is told with its source, too.
       const { interpretation } = turn.answer
-      if (!/\d/.test(interpretation) && turnActions(turn).length === 0) {
+      const isEmpty = !/\d/.test(interpretation) || /was only listed on|too few bars/.test(interpretation)
+      if (isEmpty && turnActions(turn).length === 0) {
         faults.push(`${situation.name}, offers "${next}": ${interpretation}`)
       }
     }

@@ -1,5 +1,7 @@
 // What a question leaves out because an earlier one has said it: "And yesterday?"
+import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { plainQuestion } from '#local-services/operations/agent/readTurnRequest.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
@@ -7,15 +9,16 @@ import { marketOfChart } from '#local-services/operations/agent/tools/market/rea
 import type { Answering } from './Answering.ts'
 import { withoutDates, withoutTimes } from './datesInQuestion.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
-import { boardIn, namesOnlyBoard, withoutBoards } from './marketTopics.ts'
+import { boardIn, namesOnlyBoard, overviewTopic, withoutBoards } from './marketTopics.ts'
 import { namesInQuestion, saysOnlyNames } from './namesInQuestion.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import type { Topic } from './Topic.ts'
+import { priceIn } from './words.ts'
 import { isAboutMarket, topicOf } from './topics.ts'
 
 /** "And the volume?", "那茅台呢", "先月は？". */
 const GOES_ON =
-  /^\s*(?:and|also|what about|how about|what of)\b|^\s*(?:那么?|那么|还有)\s*[^，。]{1,12}呢?[？?\s]*$|^[^，。]{1,12}呢[？?\s]*$|^[^、。\s]{1,8}は[？?\s]*$|^[^,.]{1,8}[은는](?:요)?[？?\s]*$|^\s*(?:比(?!特|亚)|[跟和与][^，。]{1,12}比)|^\s*(?:では|じゃあ)|^\s*(?:그럼|그러면)/i
+  /^\s*(?:and|also|what about|how about|what of|compared (?:to|with)|versus|vs)\b|^\s*(?:那么?|那么|还有)\s*[^，。]{1,12}呢?[？?\s]*$|^[^，。]{1,12}呢[？?\s]*$|^[^、。\s]{1,8}は[？?\s]*$|^[^,.]{1,8}[은는](?:요)?[？?\s]*$|^\s*(?:比(?!特|亚)|[跟和与][^，。]{1,12}比)|^\s*(?:では|じゃあ)|^[^、。\s]{1,12}と比べ|^\s*(?:그럼|그러면)|^[^,.]{1,12}(?:랑|와|과) ?비교/i
 /** "里面领涨的是谁", "换手率也要大于1%", "only those above …": whatever it asks is about what was told last. */
 const AMONG_THEM =
   /^\s*(?:(?:那|这)?(?:里面|其中)|那?[涨跌]得?最[多惨狠猛]的呢|(?:再?加上|[并而]且|只[要看留])|(?:which )?of (?:them|those|these)\b|(?:and |but )?(?:only|just) (?:those|the ones)\b|and (?:also )?with\b|その中|そのうち|그중)|^[^，。]{0,8}(?:也|还)(?:要|得|必须)/i
@@ -85,9 +88,13 @@ export function goOn(answering: Answering): Asked {
    * price?" is still about that, or every later question would be asked back about.
    */
   function speaksOfOther(text: string, { goesOn }: { goesOn: boolean }): boolean {
-    if (isAboutMarket(topicOf(text, catalogue)) || namesOnlyBoard(text, market, catalogue)) return false
     const { names, isComparison } = namesInQuestion(text, catalogue)
-    const isKnown = goesOn || names.some((name) => matchName(catalogue, name).length === 1)
+    const isListed = names.some((name) => matchName(catalogue, name).length === 1)
+    const topic = topicOf(text, catalogue)
+    // "ビットコインはどう？" sounds like "How is the market?", but names an instrument.
+    const isOfMarket = isAboutMarket(topic) && !(topic === overviewTopic && isListed)
+    if (isOfMarket || namesOnlyBoard(text, market, catalogue)) return false
+    const isKnown = goesOn || isListed
     return isKnown && names.length > (isComparison ? 1 : 0)
   }
 
@@ -104,16 +111,61 @@ export function goOn(answering: Answering): Asked {
   }
 }
 
+/**
+ * The instruments that a request is about which names none itself: "How's BTC?", "Alert me at 90k". Undefined when that is
+ * the chart's, as after any change of the chart.
+ */
+export function spokenOfBefore(answering: Answering): string | undefined {
+  const last = answering.reading.earlierTurns().at(-1)
+  if (!last) return undefined
+  // 90,000 is still about bitcoin.
+  const isOnChart = turnActions(last).some(changesChart) && !isFarFrom(answering, priceIn(answering.question))
+  if (isOnChart) return undefined
+  if (last.targetClarifications?.length) return plainQuestion(last.question)
+  const { spokenOf } = goOn(answering)
+  return spokenOf && namesInQuestion(spokenOf, answering.reading.markets.catalogue).names.join('、')
+}
+
+/**
+ * The last answer that has changed or told something. After one that has only refused or asked back, "it" still means what
+ * the answer before was about.
+ */
+export function lastAnswered({ reading }: Answering): Turn | undefined {
+  return reading.earlierTurns().findLast((turn) => turnActions(turn).length > 0 || toldFigures(turn))
+}
+
+export function toldFigures({ answer }: Turn): boolean {
+  return answer.interpretation.includes('[ref-')
+}
+
+function changesChart({ chartOps = [] }: AgentAction): boolean {
+  return chartOps.some(({ kind }) => kind !== 'panel')
+}
+
+/** No alert waits for a third of a price, or for three times as much. */
+const FAR = 3
+
+/** Whether the instrument, which is the chart's without an id, trades nowhere near. */
+export function isFarFrom(answering: Answering, price: number | undefined, id?: string): boolean {
+  const instrument = answering.instrument(id)
+  if (!instrument || price === undefined) return false
+  const ratio = price / answering.reading.markets.quoteIn(instrument, 'qfq').last
+  return Math.max(ratio, 1 / ratio) > FAR
+}
+
 /** "No, I meant MACD" after "Add RSI": what is corrected was done, and nothing was told. */
 export function correctsRequest({ question, reading }: Answering): boolean {
   if (!CORRECTS.test(question) && !namesOtherIndicator(question)) return false
   const last = reading.earlierTurns().at(-1)
-  return last !== undefined && turnActions(last).length > 0 && !last.answer.interpretation.includes('[ref-')
+  return last !== undefined && turnActions(last).length > 0 && !toldFigures(last)
 }
 
 function namesOtherIndicator(question: string): boolean {
-  const named = withIndicatorCodes(question.replace(NO, '')).replace(/\W+$/, '')
-  return NO.test(question) && INDICATOR_META_MAP.has(named.toUpperCase())
+  return NO.test(question) && namesIndicatorAlone(question.replace(NO, ''))
+}
+
+export function namesIndicatorAlone(text: string): boolean {
+  return INDICATOR_META_MAP.has(withIndicatorCodes(text).replace(/\W+$/, '').trim().toUpperCase())
 }
 
 export function asksAmongThem(question: string): boolean {

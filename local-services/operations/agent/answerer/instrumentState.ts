@@ -1,9 +1,11 @@
 // Why an instrument has no figures of a day: it was suspended, has expired, or was not listed yet.
+import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { statusOn, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
+import { readersZoneOf } from './QuestionDetails.ts'
 
 const STATES = {
   suspended: {
@@ -34,6 +36,13 @@ const STATES = {
     ja: '{name}の上場日は{date}です。',
     ko: '{name} 종목의 상장일은 {date}입니다.',
   },
+  upcoming: {
+    'zh-CN': '{name}将在 {date} 开始交易。',
+    'zh-TW': '{name}將在 {date} 開始交易。',
+    en: '{name} begins to trade on {date}.',
+    ja: '{name}の取引開始は{date}です。',
+    ko: '{name} 종목은 {date}에 거래를 시작합니다.',
+  },
 } satisfies Record<string, Texts>
 
 /** In calendar days. After so long, nobody misses figures of the time before the listing. */
@@ -52,6 +61,11 @@ export function tellState(instrument: Instrument | undefined, { markets, languag
         ? ([futures ? 'expired' : 'delisted', lastDay] as const)
         : (['listed', listedDay] as const)
   if (state === 'listed' && day - listedDay > NEW_FOR_DAYS) return undefined
+  const [opening] = schedule.windowsOf(listedDay)
+  if (state === 'listed' && opening && opening.startMs > markets.endMs) {
+    const time = formatDateTimeInZone(opening.startMs, readersZoneOf(instrument))
+    return fillText(STATES.upcoming[language], { name: nameIn(instrument, language), date: time })
+  }
   return fillText(STATES[state][language], { name: nameIn(instrument, language), date: dateKeyOfDay(date) })
 }
 

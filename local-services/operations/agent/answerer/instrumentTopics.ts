@@ -7,11 +7,13 @@ import { timeframeName } from '#local-services/operations/agent/wording/barNames
 import { changeText, listText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
+import { OVERLAY_INDICATOR_TYPE_SET } from '#packages/core/indicators/indicatorMeta.ts'
+import { readableQuestion } from '#packages/core/instruments/simplifiedText.ts'
 import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { usesSettlementBasis } from '#packages/core/quotes/quoteChange.ts'
 import type { Answering } from './Answering.ts'
 import { withoutDates } from './datesInQuestion.ts'
-import type { AskedIndicator } from './indicatorsInQuestion.ts'
+import { indicatorsIn, type AskedIndicator } from './indicatorsInQuestion.ts'
 import { isAtRest, tellState } from './instrumentState.ts'
 import { readersZoneOf } from './QuestionDetails.ts'
 import { OVER_LEVELS } from './requests/alertConditions.ts'
@@ -298,6 +300,14 @@ const INDICATOR = {
   },
 } satisfies Record<string, Texts>
 
+const CLOSED_AT: Texts = {
+  'zh-CN': '这根K线收于 {close}。',
+  'zh-TW': '這根K棒收在 {close}。',
+  en: 'The bar closed at {close}.',
+  ja: 'この足の終値は{close}です。',
+  ko: '이 봉의 종가: {close}.',
+}
+
 const NO_VALUES: Texts = {
   'zh-CN': 'K线太少，还算不出 {indicator}。',
   'zh-TW': 'K棒太少，還算不出 {indicator}。',
@@ -340,6 +350,16 @@ export const ASKS_CROSS = /金叉|死叉|交叉|[上下]穿|\bcross|クロス|�
 /** Those whose first two lines cross. */
 const CROSSING = ['MACD', 'KDJ', 'MA']
 
+/** The lines of the Bollinger bands. */
+export const BANDS =
+  /[上中下]轨|\b(?:upper|lower|middle) band\b|(?:アッパー|ロワー|ミドル)バンド|[상하]단 ?밴드|밴드 ?[상하]단/i
+
+/** "Is it above the upper band?" takes the price as well. */
+const ASKS_SIDE = new RegExp(
+  `${BANDS.source}|[上下]方|[之以][上下]|[上下]面|\\b(?:above|below|over|under|near)\\b|[のより][上下]|위에|아래`,
+  'i',
+)
+
 /** RSI is what tells of them. */
 const EXTREMES = /overbought|oversold|超[买卖]|買われすぎ|売られすぎ|과매[수도]/i
 
@@ -353,7 +373,8 @@ const COUNTS_AS: Texts = {
 
 const MAX_INDICATORS = 4
 
-export const indicatorTopic: Topic = {
+export const indicatorTopic = {
+  suits: withHistory,
   example: {
     'zh-CN': 'MACD 是多少？',
     'zh-TW': 'MACD 是多少？',
@@ -361,10 +382,9 @@ export const indicatorTopic: Topic = {
     ja: 'MACDはどうですか？',
     ko: 'MACD는 어때요?',
   },
-  async answer(answering, instrumentId) {
-    const { details, question } = answering
-    const asked =
-      details.indicators.length > 0 ? details.indicators : [{ id: EXTREMES.test(question) ? 'RSI' : 'MACD' }]
+  async answer(answering: Answering, instrumentId: string | undefined) {
+    const { details } = answering
+    const asked = details.indicators.length > 0 ? details.indicators : [indicatorMeant(answering)]
     for (const indicator of asked.slice(0, MAX_INDICATORS)) {
       answering.startLine()
       await tellIndicator(answering, indicator, instrumentId)
@@ -372,6 +392,26 @@ export const indicatorTopic: Topic = {
     for (const { id, written } of asked.slice(MAX_INDICATORS)) details.leaveOut(written ? `${id}(${written})` : id)
     answering.writeBlocks()
   },
+} satisfies Topic
+
+/** Where none is named. "Add the KDJ. Is it overbought?" asks about the one that is added. */
+function indicatorMeant(answering: Answering): AskedIndicator {
+  const { question } = answering
+  if (BANDS.test(question)) return { id: 'BOLL' }
+  const tellsExtremes = EXTREMES.test(question)
+  const added = indicatorAdded(answering)
+  if (added && (!tellsExtremes || OVER_LEVELS[added.id])) return added
+  return { id: tellsExtremes ? 'RSI' : 'MACD' }
+}
+
+/** The last one that the request beside the question adds, or would if the chart didn't have it. */
+export function indicatorAdded({ reading, proposals }: Answering): AskedIndicator | undefined {
+  const removed = proposals
+    .flatMap(({ payload }) => payload.chartOps ?? [])
+    .flatMap((op) => (op.kind === 'indicator' && op.indicator.op === 'close' ? op.indicator.indicatorId : []))
+  return indicatorsIn(readableQuestion(reading.request.question, reading.language)).findLast(
+    ({ id }) => !removed.includes(id),
+  )
 }
 
 async function tellIndicator(
@@ -406,6 +446,9 @@ async function tellIndicator(
     list: listText(last, language),
     ref: `[${evidenceId}]`,
   })
+  if (ASKS_SIDE.test(question) && OVERLAY_INDICATOR_TYPE_SET.has(found.indicatorId)) {
+    answering.write(`\n${fillText(CLOSED_AT[language], { close: priceText(series.instrument, found.close) })}`)
+  }
   const extremes = EXTREMES.test(question) ? OVER_LEVELS[found.indicatorId] : undefined
   if (extremes) {
     const [low, high] = [extremes.falls_to, extremes.rises_to].map((level) => withRealMinus(String(level)))

@@ -110,6 +110,9 @@ function tellLastDay(market: BoardMarket, { markets, language }: Reading): strin
     : fillText(AT_CLOSE[language], { date: dateKeyOfDay(last) })
 }
 
+/** Nothing here ranks or counts them. */
+const COINS = /\b(?:alt)?coins\b|\bcrypto(?:currenc(?:y|ies)|s)?\b|加密货币|数字货币|仮想通貨|暗号資産|코인|암호화폐/i
+
 export const overviewTopic: Topic = {
   example: {
     'zh-CN': '今天大盘怎么样？',
@@ -129,6 +132,8 @@ export const overviewTopic: Topic = {
       return
     }
     if (index) details.acceptDay(index.schedule.lastOpenedDay(markets.endMs))
+    const [coins] = COINS.exec(question) ?? []
+    if (coins) details.leaveOut(coins)
     const leaders = countAskedIn(question)
     const breadth = await answering.use('read_market_overview', {
       market,

@@ -78,9 +78,9 @@ const HOLDINGS = {
 
 /** "持仓里哪只最差": the list begins with it. */
 const WORST =
-  /最差|最惨|[亏跌]得?最|最亏|\b(?:worst|lost (?:the )?most|biggest loser|weakest)\b|最も(?:下|损|損)|一番(?:下|损|損)|가장 (?:많이 )?(?:나쁜|내린|떨어진|손실)/i
+  /最差|最惨|[亏跌]得?最|最亏|\b(?:worst|lost (?:the )?most|biggest loser|weakest)\b|最も(?:下|损|損)|一番(?:下|损|損)|[损損]が(?:一番|最も)大|(?:가장|제일) (?:많이 )?(?:나쁜|내린|떨어진|손실|잃은)/i
 const BEST =
-  /最好|[赚涨]得?最|最赚|\b(?:best|gained (?:the )?most|biggest winner|strongest)\b|最も(?:上|利)|一番(?:上|利)|가장 (?:많이 )?(?:좋은|오른|수익)/i
+  /最好|[赚涨]得?最|最赚|\b(?:best|gained (?:the )?most|biggest winner|strongest)\b|最も(?:上|利)|一番(?:上|利)|益が(?:一番|最も)大|(?:가장|제일) (?:많이 )?(?:좋은|오른|수익)/i
 const TOTAL =
   /一共|总共|合计|合計|总[盈收亏]|总[盈收亏损]|\b(?:in total|total|overall|altogether|all in all)\b|全部で|총|전체/i
 const TOTALS: Texts = {
@@ -504,11 +504,24 @@ export const TRY: Texts<string[]> = {
   ko: ['이 차트의 흐름은 어때요?', '오늘 증시는 어때요?', '주요 가격대는 어디인가요?'],
 }
 
+/** "Thanks, that's all" asks for nothing. */
+const LEAVES =
+  /谢|辛苦|再见|再会|拜拜|晚安|就这[些样]|没事了|\b(?:thanks?|thx|ty|cheers|bye|goodbye|good night|that['’]?s (?:all|it)|all set|see you)\b|ありがと|感謝|以上です|さようなら|お疲れ|고마|고맙|감사|수고|안녕히/i
+const ASKS = /[?？吗么]|\b(?:what|who|how|can)\b|何|뭐|무엇/i
+const FAREWELL: Texts = {
+  'zh-CN': '不客气，随时可以再问。',
+  'zh-TW': '不客氣，隨時可以再問。',
+  en: "You're welcome. Ask again at any time.",
+  ja: 'どういたしまして。いつでも質問してください。',
+  ko: '천만에요. 언제든지 다시 물어보세요.',
+}
+
 /** Stands last, since a greeting may go before any question. */
 export const greetingTopic: Topic = {
   example: { 'zh-CN': '你好', 'zh-TW': '你好', en: 'Hello', ja: 'こんにちは', ko: '안녕하세요' },
   async answerMarket(answering) {
     const { language } = answering.reading
+    if (LEAVES.test(answering.question) && !ASKS.test(answering.question)) return answering.say(FAREWELL)
     answering.say(GREETING)
     answering.followUps = [...TRY[language]]
   },

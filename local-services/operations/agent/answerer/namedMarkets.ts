@@ -1,5 +1,5 @@
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
-import { INDICES, marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
+import { INDICES, marketOf, marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import { BOARD_MARKETS, type BoardMarket } from '#local-services/market/catalogue/boards.ts'
 import { holdsAny } from './words.ts'
 
@@ -18,11 +18,16 @@ export function marketNamedIn(question: string): BoardMarket | undefined {
 const MARKET_INDEX = /大盘|(?<!板块|行业)指数(?!平|移|加)|\b(?:the )?(?:market|index|benchmark)\b|市場全体|시장|지수/gi
 
 /** "Does it beat the market?" and "switch to the index" mean the one of the chart's market, unless a text names another. */
-export function marketIndexIn(reading: Reading, text: string): string[] {
+export function marketIndexIn(reading: Reading, text: string, market = marketOfChart(reading)): string[] {
   if (!holdsAny(text, MARKET_INDEX)) return []
-  const market = marketNamedIn(text) ?? marketOfChart(reading)
-  const index = reading.markets.catalogue.findBySymbol(INDICES[market])
+  const index = reading.markets.catalogue.findBySymbol(INDICES[marketNamedIn(text) ?? market])
   return index ? [index.instrumentId] : []
+}
+
+/** "Does AAPL beat the market?" means that of AAPL, whatever the chart shows. Beside an index, the word is a part of its name. */
+export function marketIndexBeside(instrumentId: string, text: string, reading: Reading): string[] {
+  const instrument = reading.markets.catalogue.find(instrumentId)
+  return instrument?.type === 'index' ? [] : marketIndexIn(reading, text, marketOf(instrument))
 }
 
 /** The symbol of the index that "美股" alone stands for, and not of whatever instrument has these characters in its name. */

@@ -7,7 +7,8 @@ import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { lowerText, withPlainWidth } from '#packages/core/records/trimmedText.ts'
 import { withoutTimes } from './datesInQuestion.ts'
-import { marketIndexNamed } from './namedMarkets.ts'
+import { figuresNotTold } from './figureWords.ts'
+import { isMarketIndex, marketIndexNamed } from './namedMarkets.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import { TOPIC_WORDS } from './topicWords.ts'
 import { COMPANY, CURRENCY_PAIR, WELL_KNOWN } from './wellKnownNames.ts'
@@ -25,7 +26,7 @@ export const UNCLEAR: Texts = {
 /** Words that say nothing about what is asked. What is left of a question without them can be a name. */
 const FILLERS = anyWordOf({
   'zh-CN':
-    '下一次|下次|中长期|中短期|这票|这支|啥时候|啥|咋样|咋|一手|每手|先看一下|先看看|先看下|看下|再说说|说说|说一下|说下|讲下|聊下|讲讲|聊聊|跟|顺便|现金流|单日最大|前[二三四五六七八九]?十[大名]?|十大|[哪第每]一?个?[天周月年]|历史上|告诉我|一盎司|每盎司|一股|每股|一桶|什么时候|有什么|什么|哪些|几天|那么|那|还有|还|比|帮我|我想|我|想买点|想买|买点|买|卖掉|卖|能不能|可以|能|给我|请问|请|多少|有没有|是否|这家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解释|这个|那个|这张|这只|这根|股票|标的|图表|图|最近|最后|现在|今天|目前|怎么|样|的|呢|吗|了|和|K线',
+    '下一次|下次|中长期|中短期|这票|这支|(?<!应)该股(?!东)|啥时候|啥|咋样|咋|一手|每手|先看一下|先看看|先看下|看下|再说说|说说|说一下|说下|讲下|聊下|讲讲|聊聊|跟|顺便|现金流|单日最大|前[二三四五六七八九]?十[大名]?|十大|[哪第每]一?个?[天周月年]|历史上|告诉我|一盎司|每盎司|一股|每股|一桶|什么时候|有什么|什么|哪些|几天|那么|那|还有|还|比|帮我|我想|我|想买点|想买|买点|买|卖掉|卖|能不能|可以|能|给我|请问|请|多少|有没有|是否|这家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解释|这个|那个|这张|这只|这根|股票|标的|图表|图|最近|最后|现在|今天|目前|怎么|样|的|呢|吗|了|和|K线',
   'zh-TW': '这档|K棒',
   en: "one|over|during|per|ounce|barrel|how|how's|is|are|was|has|does|do|the|a|an|of|for|on|in|at|it|its|they|them|their|this|that|these|those|what|what's|about|and|now|today|please|next|tell|show|explain|me|been|there|any|new|latest|recent|where|much|last|mark|with|from|by|than|between|i|my|you|can|did|say|mean|just|going|right|so|far|whats|wheres|hows|up|down|or|chart|market|markets|index|benchmark|stocks|stock|coin|bar|bars|candle|want to|some|good",
   ja: 'いくら|いくつ|ですか|ください|について|教えて|チャート|ローソク足|銘柄|この|その|今日|最近|いま|今|どう|どの|は|の|が|を|で|と|に|か|買|最後|現在',
@@ -57,17 +58,20 @@ const SHORT_NAME = /^(?:[a-z]{1,2}|\p{Script=Han})$/iu
 const SHORT_KOREAN = /^\p{Script=Hangul}{1,2}$/u
 /** "RIVN price today" */
 const UNLISTED_CODE = /^[A-Z]{4,5}$/
+/** As people type it beside Chinese, Japanese or Korean. */
+const SMALL_CODE = /^(?!(?:adx|app|vip|etf|ttm|mtd|pnl|pls|plz|bro|open|gap|fvg|fib|pivot|atm)$)[a-z]{3,5}$/
+const BOARD = /板块|概念|行业|セクター|テーマ|업종|테마/
 /** Names like "Tesla Motors" or "TSLA". */
 const LATIN_NAME = /^(?:[A-Z][a-z]+(?: [A-Z][a-z]+)*|[A-Z]{4,5})$/
 /** Not 技术面, 换手率 and other things that one can ask about a chart. */
 const CHINESE_NAME = /^\p{Script=Han}{3,5}(?<![里中些面率量额线位向度势性])$/u
 /** Two characters are a word of any kind, unless what follows asks how an instrument does. */
 const SHORT_CHINESE_NAME =
-  /^\s*(?!情况|整体|总体|总共|一共|[下上这]份|归母|扣非|单季|累计|预计|核心|主营|年度|季度|中期|历年|近年|本期|平均|行业|同行|技术|后市|当前|最新|实时|即时|目标|目標|历史|早盘|午后|午後|尾盘|前景|我们|你们)(\p{Script=Han}{2})(?:股票|现在|現在|最近|目前)*\s*(?:怎么样|如何|怎样|走势|行情|股价|现价|价格|收盘价|多少钱|[涨跌]了|能买|还能|(?:半?年|中|季|财)报|净利|营收|市盈率)/u
+  /^\s*(?!情况|整体|总体|总共|一共|[下上这]份|归母|扣非|单季|累计|预计|核心|主营|年度|季度|中期|历年|近年|本期|平均|行业|同行|技术|后市|当前|最新|实时|即时|目标|目標|历史|早盘|午后|午後|尾盘|前景|我们|你们|持仓|持股|自选|上市)(\p{Script=Han}{2})(?:股票|现在|現在|最近|目前)*\s*(?:怎么样|如何|怎样|走势|行情|股价|现价|价格|收盘价|多少钱|[涨跌]了|能买|还能|(?:半?年|中|季|财)报|净利|营收|市盈率)/u
 
 /** What a comparison can be with beside an instrument. */
 const GENERAL = anyWordOf({
-  'zh-CN': '大盘|市场|行业|板块|同行|同业|历史|以往|平时|往常|其他|别的|自己|成本|存款|利率|国债|通胀',
+  'zh-CN': '大盘|市场|行业|板块|同行|同业|历史|以往|平时|往常|其他|别的|自己|成本|负债|存款|利率|国债|通胀',
   'zh-TW': '产业|类股|通膨',
   en: 'january|february|march|april|may|june|july|august|september|october|november|december|monday|tuesday|wednesday|thursday|friday|others|peers|usual|average|before',
   ja: '市場|業界|業種|過去|普段|他|同業',
@@ -164,8 +168,16 @@ export function namesInQuestion(text: string, catalogue: Catalogue, titles: read
   }
   return {
     isComparison: compared !== undefined,
-    ...(isName ? { names: [marketIndexNamed(rest) ?? rest], rest: '' } : { names: [...found], rest }),
+    ...(isName
+      ? { names: [marketIndexNamed(rest) ?? rest], rest: '' }
+      : { names: inOrder([...found], question), rest }),
   }
+}
+
+/** As a comparison should list them. */
+function inOrder(names: readonly string[], text: string): string[] {
+  const placeOf = (name: string) => text.toLowerCase().indexOf(name.toLowerCase())
+  return names.toSorted((one, other) => placeOf(one) - placeOf(other))
 }
 
 /** Whether a text such as "那茅台呢" or "And AAPL yesterday?" asks nothing by itself. */
@@ -212,6 +224,11 @@ function isNameAlone(text: string, question: string, catalogue: Catalogue): bool
     return true
   if (!holdsAny(question, TOPIC_WORDS) || INDICATOR_META_MAP.has(text)) return false
   if (UNLISTED_CODE.test(text)) return true
+  // "pdd财报"
+  if (EASTERN.test(question) && SMALL_CODE.test(text)) {
+    const isFigure = INDICATOR_META_MAP.has(text.toUpperCase()) || figuresNotTold(text, '').length > 0
+    return !isFigure && !BOARD.test(question)
+  }
   // An English sentence begins with a capital letter, and a Chinese one often with what it is about.
   if (!question.trim().startsWith(text)) return LATIN_NAME.test(text)
   if (CHINESE_NAME.test(text)) return !/^(?:市场|行业|同行)/.test(text)
@@ -262,7 +279,9 @@ export function partNamesIn(rest: string, catalogue: Catalogue): string[] {
 function wordsLeftIn(rest: string): string[] {
   return rest
     .split(' ')
-    .filter((word) => !holdsAny(word, GENERAL) && /^(?:\p{Script=Han}{2,8}|[a-z]{3,})$/iu.test(word))
+    .filter(
+      (word) => !holdsAny(word, GENERAL) && !isMarketIndex(word) && /^(?:\p{Script=Han}{2,8}|[a-z]{3,})$/iu.test(word),
+    )
 }
 
 /** "比特币多少钱" holds the name of a coin, and compares nothing. */

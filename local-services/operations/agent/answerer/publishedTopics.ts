@@ -27,8 +27,9 @@ import type { Answering } from './Answering.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { boardIn, singularOf } from './marketTopics.ts'
 import { namesInQuestion } from './namesInQuestion.ts'
-import { toAShares, toCompanies, toMainlandWith, toTraded } from './suits.ts'
+import { toAShares, toCompanies, toMainlandWith, toTraded, withHistory } from './suits.ts'
 import type { Topic } from './Topic.ts'
+import { WHY } from './words.ts'
 
 const MAX_SEATS = 2
 const MAX_DEALS = 3
@@ -146,8 +147,9 @@ export const newsTopic = {
     const { details, question, reading } = answering
     if (instrumentId === undefined) {
       const isAboutMarket = WHOLE_MARKET.test(question) || WHOLE_WORLD.test(question)
-      if (isAboutMarket || details.asksDates || boardIn(question, marketOfChart(reading)))
-        return tellMarketNews(answering)
+      // "Why did it fall this year?" is about the chart, and "any news yesterday?" about the market.
+      const isOfDays = details.asksDates && !WHY.test(question)
+      if (isAboutMarket || isOfDays || boardIn(question, marketOfChart(reading))) return tellMarketNews(answering)
     }
     const dates = details.takeDates()
     const found = await answering.use('read_news_evidence', { instrumentId, ...dates })
@@ -393,7 +395,7 @@ const CHIPS: Texts = {
 }
 
 export const chipsTopic: Topic = {
-  suits: toAShares,
+  suits: (...asked) => toAShares(...asked) && withHistory(...asked),
   example: {
     'zh-CN': '筹码集中在哪里？',
     'zh-TW': '籌碼集中在哪裡？',

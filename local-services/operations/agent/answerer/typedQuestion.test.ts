@@ -67,10 +67,11 @@ test('an alert and a script that are mentioned are the ones that are meant', asy
   expect(action?.scriptRun?.title).toBe('RSI dip')
   expect(changesOf(await ask('Remove @RSI dip', { mentions: [script] }))).toEqual([])
 
-  // Another device has deleted this one since it was chosen.
-  const gone: Mention = { kind: 'script', id: 'gone', name: 'Old cross' }
-  const { answer } = await ask('Backtest @Old cross', { mentions: [gone] })
-  expect(answer.interpretation).toBe('"Old cross" no longer exists.')
+  // Another device has deleted these since they were chosen. One has a name that could be an instrument's.
+  for (const name of ['Old cross', 'Turtle']) {
+    const { answer } = await ask(`Backtest @${name}`, { mentions: [{ kind: 'script', id: 'gone', name }] })
+    expect(answer.interpretation).toBe(`"${name}" no longer exists.`)
+  }
 
   // One that draws on the chart is on the page's list of indicators.
   const listed = { id: 'script:1', name: 'RSI dip', panel: 'sub' } as const

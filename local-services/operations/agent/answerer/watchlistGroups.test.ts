@@ -3,6 +3,7 @@ import { afterAll, expect, test } from 'vitest'
 import { AgentClient, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
 import { TestServices } from '#local-services/services.testing.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
+import { toStoredForm } from '#packages/core/storage/storedForm.ts'
 
 const services = await TestServices.open()
 const account = await services.register()
@@ -10,12 +11,13 @@ const agent = new AgentClient(services, account)
 afterAll(() => services.close())
 
 const docs = services.operations.documentsOf(account.id)
-docs.put('store', 'watchlistGroups', [
+const groups = [
   { id: 'grp-1', name: 'Drinks' },
   { id: 'grp-2', name: 'Oil and gas' },
   { id: 'grp-3', name: 'Daily' },
   { id: 'grp-4', name: '日线' },
-])
+]
+docs.put('store', 'watchlistGroups', toStoredForm('watchlistGroups', groups, Date.now()))
 const entry = (symbol: string, groupIds: string[]) => ({ symbol, stockName: symbol, groupIds })
 docs.put('watchlist', 'list', { entries: [entry('600519.SH', ['grp-1']), entry('AAPL', [])], hasRemoved: false })
 
@@ -34,7 +36,11 @@ test.each([
   ['Remove the Drinks group from my watchlist', { op: 'delete', groupId: 'grp-1' }],
   ['删除Drinks分组', { op: 'delete', groupId: 'grp-1' }],
   ['Create a group called Tech and put AAPL in it', { op: 'create', name: 'Tech', items: [{ displaySymbol: 'AAPL' }] }],
+  ['新建分组币圈，把比特币放进去', { op: 'create', name: '币圈', items: [{ displaySymbol: 'BTC/USDT' }] }],
   ['Rename the Drinks group to Spirits', { op: 'rename', groupId: 'grp-1', name: 'Spirits' }],
+  ['グループ「買い」を作って', { op: 'create', name: '買い' }],
+  ['Add a group called Coal to my watchlist', { op: 'create', name: 'Coal' }],
+  ['Put AAPL in the Drinks group and BTC in the Daily group', { groupId: 'grp-1', items: [{ displaySymbol: 'AAPL' }] }],
   ['把Drinks组改名叫白酒', { op: 'rename', groupId: 'grp-1', name: '白酒' }],
   // Names are neither cut nor read as words, and nothing around them belongs to them.
   ['Create a group called Coal and steel', { op: 'create', name: 'Coal and steel' }],

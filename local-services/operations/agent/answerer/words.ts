@@ -25,6 +25,17 @@ export function holdsAny(text: string, words: RegExp): boolean {
   return text.search(words) >= 0
 }
 
+/** The keys of the rows whose words a text holds. */
+export function keysIn<Key extends string>(text: string, rows: Record<Key, RegExp>): Key[] {
+  return (Object.keys(rows) as Key[]).filter((key) => holdsAny(text, rows[key]))
+}
+
+/** Undefined when a text holds the words of several rows, or of none. */
+export function onlyKeyIn<Key extends string>(text: string, rows: Record<Key, RegExp>): Key | undefined {
+  const [key, ...others] = keysIn(text, rows)
+  return others.length === 0 ? key : undefined
+}
+
 /** Takes the words of several lists out of a text, a longer one before those that it contains. */
 export function withoutWords(text: string, ...lists: readonly RegExp[]): string {
   const found = lists.flatMap((words) => [...text.matchAll(words)]).toSorted((a, b) => b[0].length - a[0].length)
@@ -37,11 +48,11 @@ export function withoutWords(text: string, ...lists: readonly RegExp[]): string 
 /** Words that ask for a reason, a forecast or advice. The figures are told then too, but they don't answer. */
 export const BEYOND_FIGURES = anyWordOf({
   'zh-CN':
-    '超预期|还能拿|还拿得住|能不能拿|为什么|为何|原因|预测|会不会|会涨|会跌|明天|下周|应该|该不该|该买|该卖|要不要|能不能买|能不能追|能买|可以买|合适|抄底|买入|卖出|建议',
+    '超预期|还能拿|还拿得住|能不能拿|为什么|为何|原因|预测|会不会|会涨|会跌|明天|下周|应该|该不该|该买|该卖|该(?=\\s*吗)|入场|要不要|能不能买|能不能追|能买|可以买|合适|抄底|买入|卖出|建议',
   'zh-TW': '买进',
-  en: 'beat|why|because|will|predict|forecast|tomorrow|next week|should|buy|sell|advice',
+  en: 'beat|why|because|will|predict|forecast|tomorrow|next week|should|would you|buy|sell|worth buying|good entry|advice',
   ja: 'なぜ|理由|予想|予測|明日|来週|べき|買い|売り',
-  ko: '왜|이유|예측|전망|내일|다음 주|사야|팔아야|매수|매도',
+  ko: '왜|이유|예측|전망|내일|다음 주|사도|사야|팔아야|매수|매도',
 })
 
 /** What moved a price can't be told by rules, but what was published may tell it. */
@@ -58,16 +69,16 @@ export const ASKS_NOTHING = anyWordOf({
 
 /** Where a price or another figure goes. */
 export const ABOVE = anyWordOf({
-  'zh-CN': '涨到|升到|涨过|升过|高过|涨破|突破|升破|高于|超过|站上|涨至|升至',
+  'zh-CN': '[>＞]|大于|涨到|升到|涨过|升过|高过|涨破|突破|升破|高于|超过|站上|涨至|升至',
   'zh-TW': '',
-  en: 'above|over|past|exceeds|breaks out|rises to|climbs to|up to',
+  en: 'from below|from under|above(?<!from above)|over(?<!from over)|past|exceeds|breaks out|rises to|climbs to|up to',
   ja: '上回っ|上がっ|超え|上抜け|以上',
   ko: '넘으면|넘을|넘어|넘거|돌파|이상|위로|오르면|올라가[면도]|올라도',
 })
 export const BELOW = anyWordOf({
-  'zh-CN': '跌到|降到|跌穿|跌破|低于|低过|跌至|失守',
+  'zh-CN': '[<＜]|小于|跌到|降到|跌穿|跌破|低于|低过|跌至|失守',
   'zh-TW': '',
-  en: 'below|under|falls to|drops to|down to',
+  en: 'from above|from over|below(?<!from below)|under(?<!from under)|falls to|drops to|down to',
   ja: '下回っ|下がっ|割っ|割れ|(?<=[円ドル\\d]を?)切っ|下抜け|以下',
   ko: '아래로|떨어지거|밑으로|이하|내려[가오][면도]|내려와도|떨어지면|떨어져도|하회|깨지면|깨져도|깨지거나',
 })

@@ -35,6 +35,17 @@ test.each<{ matters: string; told: RegExp; asked: Texts }>([
     },
   },
   {
+    matters: 'the length of an average',
+    told: /200 ?(?:daily bars|根日K|本移動|개 이동)/,
+    asked: {
+      en: 'Is it above its 200-day moving average?',
+      'zh-CN': '站上200日移动平均线了吗',
+      'zh-TW': '站上200日移動平均線了嗎',
+      ja: '200日移動平均線を上回っていますか',
+      ko: '200일 이동평균선 위에 있나요?',
+    },
+  },
+  {
     matters: 'the end of a span',
     told: /2026-01-05\D+2026-02-27/,
     asked: {

@@ -76,6 +76,8 @@ test.each([
   { name: 'its own weeks', interval: '1d', range: '1y', head: 'slippage = 2', filter: 'syminfo.tickerid, "W"' },
   { name: 'its own days', interval: '15m', range: '1mo', head: 'slippage = 2', filter: 'syminfo.tickerid, "D"' },
   { name: 'days of an index', interval: '15m', range: '1mo', head: 'slippage = 2', filter: '"000300.SH", "D"' },
+  { name: 'a currency', interval: '15m', range: '1mo', head: 'slippage = 2', of: 'EUR/USD' },
+  { name: 'the last days of an index abroad', interval: '1m', range: '5d', head: 'slippage = 2', of: 'JPN225' },
 ] as const)('the agent and the studio report the same of $name', async ({ interval, range, head, ...extras }) => {
   const stop = 'stop' in extras ? '\nstrategy.exit("X", "L", stop = strategy.position_avg_price * 0.99)' : ''
   const filter =
@@ -87,7 +89,7 @@ test.each([
       ? `\nif request.financial(syminfo.tickerid, ${extras.financial}, "FQ") < 10\n    strategy.close_all()`
       : ''
   const code = `//@version=6\nstrategy("S", ${head})${CROSSES}${stop}${filter}${growth}`
-  const symbol = listedStock(SYMBOL)
+  const symbol = listedStock(('of' in extras && extras.of) || SYMBOL)
   const { start: startDate, end: endDate } = calcPresetRangeDates(range, symbol)!
   const loaded = await loadRunBars({ symbol, timeframe: interval, window: { range, startDate, endDate } })
   if (!loaded.ok) throw new Error(loaded.message)
@@ -101,6 +103,7 @@ test.each([
   if (!studio.ok) throw new Error(studio.message)
 
   const reply = runForAgent(code, {
+    instrumentId: symbol.instrumentId!,
     interval,
     settings: { ...settings, range, explicitFields: [...settings.explicitFields!] },
   })

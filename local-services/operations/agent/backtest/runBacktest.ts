@@ -18,6 +18,7 @@ import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import { numberOrNull } from '#packages/core/quotes/quoteChange.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import {
@@ -226,12 +227,14 @@ class BacktestRun {
   /** The closed bars of the range, and the warm-up before them. */
   private readWindow(): { candles: BarColumns; warmupCount: number } {
     const { interval, settings: { range = 'all', startDate, endDate } = {}, nowMs } = this.request
-    const { market: marketCode, type, displaySymbol, schedule } = this.instrument
-    const symbol = { market: marketCode, type, code: displaySymbol }
+    const { schedule } = this.instrument
+    const symbol = sessionForm(this.instrument)
     const window = normalizeBacktestWindow(interval, range, startDate, endDate, symbol, nowMs)
     const all = this.read(this.instrument, interval, MAX_INPUT_BARS)
     const isDaily = getMinutes(interval) >= MINUTES_PER_DAY
-    const dayOf = (time: number) => (isDaily ? schedule.dayOfDailyBar(time) : zonedDay(time, schedule.profile.timezone))
+    // The range's dates are those that charts show. A currency trades by another clock.
+    const zone = marketTimeZone(symbol)
+    const dayOf = (time: number) => (isDaily ? schedule.dayOfDailyBar(time) : zonedDay(time, zone))
     // The bars of a suspended share end before the range begins. As in the studio, it moves back to their end.
     const lastDay = all.length > 0 ? dayOf(all.time.at(-1)!) : Infinity
     const [start, end] =
@@ -399,7 +402,7 @@ function failure(type: BacktestFailure['type'], message: string): BacktestReply 
 }
 
 function sessionForm({ displaySymbol, market: marketCode, type, schedule }: Instrument) {
-  return { symbol: displaySymbol, market: marketCode, type, sessionProfile: schedule.profile.label }
+  return { code: displaySymbol, market: marketCode, type, sessionProfile: schedule.profile.label }
 }
 
 /** For the thread: a fault of the engine fails this run alone. */

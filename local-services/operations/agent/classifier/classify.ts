@@ -2,6 +2,7 @@ import { resolve } from 'node:path'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { Classifier, readModel, type Guess } from './Classifier.ts'
 import type { ExampleSet } from './examples.ts'
+import { CUT, jointFeatures, type Joint } from './joints.ts'
 import { textFeatures } from './textFeatures.ts'
 
 /** What a clause asks for. The folder `examples/requests/` has a file for each, but for "question", which has the topics too. */
@@ -28,14 +29,19 @@ export type ClauseKind =
   /** It asks for no change. */
   | 'question'
 
-const classifiers = new Map<ExampleSet, Classifier>()
+/** Of the examples that it has learnt, or of the places where they were joined. */
+export type ModelName = ExampleSet | 'joints'
+
+const classifiers = new Map<ModelName, Classifier>()
 
 /**
  * What a clause of a request asks for, as learnt from the examples: all kinds, the likeliest first. It takes about a
  * tenth of a millisecond.
  */
 export function classifyClause(clause: string, catalogue: Catalogue): Guess<ClauseKind>[] {
-  return classifierOf('requests').guess(textFeatures(clause, catalogue)) as Guess<ClauseKind>[]
+  // The examples have only the mainland's word for the grid.
+  const text = clause.replace(/(?<!网)格线/g, '网格线')
+  return classifierOf('requests').guess(textFeatures(text, catalogue)) as Guess<ClauseKind>[]
 }
 
 /**
@@ -46,13 +52,22 @@ export function classifyQuestion(question: string, catalogue: Catalogue): Guess[
   return classifierOf('topics').guess(textFeatures(question, catalogue))
 }
 
+/** "Why did you | delete my lines" would be a request, so a place that nothing marks has to be a sure one. */
+const SURE_WITHOUT_SIGN = 0.8
+
+/** Whether a sentence goes on to something else at a joint, as learnt from requests that were joined. */
+export function beginsAnother(joint: Joint, catalogue: Catalogue): boolean {
+  const [{ kind, probability }] = classifierOf('joints').guess(jointFeatures(joint, catalogue)) as [Guess]
+  return kind === CUT && (joint.sign !== '' || probability > SURE_WITHOUT_SIGN)
+}
+
 /** The build writes these files, and so do tests and the development server. */
-export function modelPath(set: ExampleSet): string {
+export function modelPath(set: ModelName): string {
   return resolve('dist/classifier', set)
 }
 
 /** Loaded with the first question, so that the services start without them. */
-function classifierOf(set: ExampleSet): Classifier {
+function classifierOf(set: ModelName): Classifier {
   let classifier = classifiers.get(set)
   if (!classifier) classifiers.set(set, (classifier = new Classifier(readModel(modelPath(set)))))
   return classifier

@@ -6,7 +6,8 @@ import { readableQuestion, simplifiedText } from '#packages/core/instruments/sim
 import { MEANINGS } from './meanings.ts'
 
 /** Stands for any name or symbol of the catalogue. No text that somebody types holds this character. */
-const SIGN = '\u{E000}'
+export const SIGN = '\u{E000}'
+export const NUMBER = /\d+(?:[.,]\d+)*/g
 const SYMBOL = /[a-z\d]+(?:\(t\+d\))?(?:[.:/][a-z\d]+)*/gi
 /** A shorter bare number is a year, a price or a count. */
 const SHORT_NUMBER = /^\d{1,4}$/
@@ -27,7 +28,7 @@ const MAX_MEANINGS = 20
 export function textFeatures(text: string, catalogue: Catalogue): string[] {
   const named = withNameSigns(readableQuestion(text.normalize('NFKC').toLowerCase()), SIGN, catalogue)
   const plain = named
-    .replaceAll(/\d+(?:[.,]\d+)*/g, '0')
+    .replaceAll(NUMBER, '0')
     .replaceAll(/[^\p{L}\p{M}\p{N}\u{E000}]+/gu, ' ')
     .trim()
   const features: string[] = []

@@ -78,7 +78,7 @@ const LIMITS = {
   limited: {
     'zh-CN': '{timeframe}只有 {bars} 根K线，长期均线不可用',
     'zh-TW': '{timeframe}只有 {bars} 根K棒，長期均線不可用',
-    en: '{timeframe}: only {bars} bars, too few for the longer averages',
+    en: '{timeframe}: too few bars ({bars}) for the longer averages',
     ja: '{timeframe}は{bars}本のみで、長期の移動平均線は使えません',
     ko: '{timeframe}: 봉이 {bars}개뿐이라 장기 이동평균선을 쓸 수 없음',
   },

@@ -66,17 +66,22 @@ export function contractNamed(text: string): string | undefined {
 export function matchName(catalogue: Catalogue, written: string): readonly Instrument[] {
   const name = lookUpWritten(catalogue, written).length > 0 ? written : simplifiedText(written)
   const exact = lookUpWritten(catalogue, contractNamed(name) ?? name)
-  if (exact.length > 0) return withoutOtherVenues(exact)
+  // The index contract of its futures has the same name as "上证50指数" itself.
+  const indices = exact.filter(({ type }) => type === 'index')
+  if (exact.length > 0) return withoutOtherVenues(indices.length > 0 ? indices : exact)
   const coin = lookUp(catalogue, `${name}/USDT`)
   if (coin.length > 0) return coin
   const text = lowerText(name)
-  const begins = TICKER.test(name)
-    ? (spelling: string) => new RegExp(`(?:^| )${text}(?![a-z])`).test(spelling)
-    : undefined
-  const begun = searchCatalogue(catalogue, text).filter((instrument) =>
-    [instrument.displaySymbol, ...writtenNamesOf(instrument)].some((spelling) =>
-      begins ? begins(spelling.toLowerCase()) : beginsWordOf(spelling.toLowerCase(), text),
-    ),
+  const isTicker = TICKER.test(name)
+  const begins = (spelling: string, isWhole: boolean) => {
+    return isWhole ? new RegExp(`(?:^| )${text}(?![a-z])`).test(spelling) : beginsWordOf(spelling, text)
+  }
+  // The index in "how's the vix" isn't the share whose symbol is VIXQ.
+  const isWord = /^[a-z]+$/.test(text)
+  const begun = searchCatalogue(catalogue, text).filter(
+    (instrument) =>
+      begins(instrument.displaySymbol.toLowerCase(), isWord) ||
+      writtenNamesOf(instrument).some((spelling) => begins(spelling.toLowerCase(), isTicker)),
   )
   if (begun.length > 0) return withoutOtherVenues(begun)
   if (!PLURAL.test(text)) return soundingLike(catalogue, name)

@@ -9,15 +9,19 @@ import { parseJson } from '#packages/core/records/parseJson.ts'
 const NUMBER = /^[+-]?(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d+)?$/
 const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
 const MONTH = `(?<month>${MONTHS.join('|')})[a-z]*\\.?`
-/** "03/04/2026" could be two days, and is left alone. */
+const LATE_DAY = '(?<day>1[3-9]|2\\d|3[01])'
+/** "03/04/2026" could be two days, and is left alone. No month has the number of a late day. */
 const DATES = [
   /^(?<year>\d{4})(?:[-/.]|年 ?)(?<month>\d{1,2})(?:[-/.]|月 ?)(?<day>\d{1,2})(?!\d)日?/,
   /^(?<year>(?:19|20)\d\d)(?<month>[01]\d)(?<day>[0-3]\d)(?!\d)/,
+  new RegExp(String.raw`^(?<month>\d{1,2})/${LATE_DAY}/(?<year>\d{4})(?!\d)`),
+  new RegExp(String.raw`^${LATE_DAY}[/.](?<month>\d{1,2})[/.](?<year>\d{4})(?!\d)`),
   new RegExp(String.raw`^${MONTH} (?<day>\d{1,2})(?:st|nd|rd|th)?,? (?<year>\d{4})(?!\d)`, 'i'),
   new RegExp(String.raw`^(?<day>\d{1,2})(?:st|nd|rd|th)? ${MONTH},? (?<year>\d{4})(?!\d)`, 'i'),
 ]
-const CALENDAR_TIMEFRAME = /^(\d+)[ -]?(day|week|month|quarter|year)s?$/i
-const CALENDAR_UNITS: Record<string, string> = { day: 'd', week: 'w', month: 'mo', quarter: 'q', year: 'y' }
+/** "1 week", "week" or "W". A single "M" could be a minute. */
+const CALENDAR_TIMEFRAME = /^(\d*)[ -]?(d|day|w|wk|week|mon|month|quarter|year)s?$/i
+const CALENDAR_UNITS: Record<string, string> = { d: 'd', w: 'w', m: 'mo', q: 'q', y: 'y' }
 
 /** "5" and "1,700", but not "5 days". */
 export function numberIn(text: string): number | undefined {
@@ -46,8 +50,8 @@ export function withPlainDate(text: string): string {
 /** The id of a timeframe such as "1D", "60m" or "daily". Only "1M" has a letter whose case matters: "5M" could be both. */
 export function timeframeIn(text: string): string {
   const plain = text.trim()
-  const [, count, unit = ''] = CALENDAR_TIMEFRAME.exec(plain) ?? []
-  const id = normalizeTimeframe(count ? count + CALENDAR_UNITS[unit.toLowerCase()] : plain)
+  const [, count, unit] = CALENDAR_TIMEFRAME.exec(plain) ?? []
+  const id = normalizeTimeframe(unit ? (count || '1') + CALENDAR_UNITS[unit[0]!.toLowerCase()] : plain)
   if (BUILTIN_TIMEFRAME_IDS.includes(id) || splitCustomTimeframe(id) || /\dM$/.test(plain)) return id
   const builtIn = nameAmong(BUILTIN_TIMEFRAME_IDS, plain)
   if (builtIn) return builtIn

@@ -10,7 +10,6 @@ import { fillText, type Language, type Texts } from '#local-services/operations/
 import { BACKTEST_LIMITS, type BacktestEvidence } from '#packages/core/agent/evidence/backtestEvidence.ts'
 import { BACKTEST_RULES_SENTENCE, writeBacktestNote } from '#packages/core/agent/evidence/backtestNotes.ts'
 import { formatCount, formatPlainNumber } from '#packages/core/numbers/decimals.ts'
-import { fromStoredForm } from '#packages/core/storage/storedForm.ts'
 import { lowerText, withPlainWidth } from '#packages/core/records/trimmedText.ts'
 import { fieldsOf, listOf, scalarText } from '#packages/core/records/readFields.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
@@ -184,7 +183,7 @@ export const runStrategy = defineTool({
 
 /** How the script studio tests the user's strategies. */
 function ownSettings({ docs }: Reading): StoredBacktestSettings {
-  const stored = BACKTEST_SETTING_KEYS.map((key) => [key, fromStoredForm(readSyncedValue(docs, key))] as const)
+  const stored = BACKTEST_SETTING_KEYS.map((key) => [key, readSyncedValue(docs, key)] as const)
   return readBacktestSettings(Object.fromEntries(stored))
 }
 
@@ -205,7 +204,7 @@ export async function readOwnScripts({ docs, turns }: Reading): Promise<OwnScrip
 
 /** What the user has installed from the gallery. The page keeps it in a list of its own. */
 export function readInstalledScripts(docs: Documents): OwnScript[] {
-  return listOf(fromStoredForm(readSyncedValue(docs, 'strategyLibrary'))).flatMap((entry) => {
+  return listOf(readSyncedValue(docs, 'strategyLibrary')).flatMap((entry) => {
     const { id, title, description, code, kind, tags } = fieldsOf(entry)
     const [ownId, ownTitle, ownCode] = [id, title, code].map(scalarText)
     if (!ownId || !ownTitle || !ownCode) return []

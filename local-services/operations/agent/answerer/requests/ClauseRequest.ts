@@ -76,7 +76,7 @@ export class RequestDetails extends QuestionDetails {
   }
 
   /** These words name nothing here: "star it" isn't about the index STAR 50. */
-  passOver(words: RegExp): void {
+  passOver(words: RegExp | string): void {
     this.text = this.text.replace(words, ' ')
   }
 
@@ -91,13 +91,9 @@ export class RequestDetails extends QuestionDetails {
     const { indicators } = answering.reading.request
     // In other requests, such words may mean a type of chart, an analysis or a timeframe.
     const isAboutIndicators = done.includes('"kind":"indicator"')
-    const named = isAboutIndicators
-      ? indicatorsNamedIn(withoutParameterNames(withIndicatorNames(text)), indicators)
-      : []
-    const instruments = listedInstrumentsIn(
-      answering,
-      withoutAnalyses(isAboutIndicators ? withoutLooks(text) : text),
-    ).flatMap((id) => {
+    const about = isAboutIndicators ? withoutParameterNames(withIndicatorNames(text)) : ''
+    const named = indicatorsNamedIn(about, indicators)
+    const instruments = listedInstrumentsIn(answering, withoutAnalyses(withoutLooks(text))).flatMap((id) => {
       const { displaySymbol = '' } = answering.instrument(id) ?? {}
       const isKnown = done.includes(id) || done.includes(displaySymbol) || isOnChart(answering, id)
       return isKnown ? [] : displaySymbol
@@ -113,11 +109,11 @@ export class RequestDetails extends QuestionDetails {
 }
 
 const ENDS_BY_ITSELF = /zoom_range|scroll_to|alertProposal|"replay"/
-const UNTIL =
-  /\b(?:until|till)\b[^,.]*|\bfor (?:today|tonight|now only)(?: only)?\b|\b(?:today only|overnight|tonight)\b|(?:直?到|等到)(?:今[天晚]|明|[后後]天|[下本][周週]|[周週][一二三四五六日天末](?![线線])|收[盘盤]|[开開][盘盤]|月底)[^，。]*|[^、。\sをはにも]+まで|\S+까지/i
+export const UNTIL =
+  /\b(?:until|till)\b[^,.]*|\bfor (?:today|tonight|now only)(?: only)?\b|\b(?:today only|overnight|tonight)\b|(?:直?到|等到)(?:今[天晚]|明|[后後]天|[下本][周週]|[周週][一二三四五六日天末](?![线線])|收[盘盤]|[开開][盘盤]|月底)[^，。]*|[^，。]{1,8}前(?=[先都也]*(?:[别別]|不要|不用))|今[天晚日]は?(?=[先都也]*(?:[别別]|不要|不用)|通知しない)|(?<=\bme )(?:today|tonight)\b|오늘은?(?= 알림)|[^、。\sをはにも]+まで|\S+까지/i
 const HIDDEN_FOR =
   /\bfor (?:an?|half an?|\d+|the next|the rest of the)(?: \w+)? ?(?:minutes?|hours?|days?|weeks?|day|week)\b|\d+个?(?:分[钟鐘]|小[时時]|天)/i
 
-function isOnChart({ reading: { request } }: Answering, id: string): boolean {
+export function isOnChart({ reading: { request } }: Answering, id: string): boolean {
   return [request.context, ...(request.layout?.panes ?? [])].some((chart) => chart?.instrumentId === id)
 }

@@ -1,12 +1,12 @@
 // What an alert is to wait for: a price, or a sign of an indicator such as "when MACD makes a golden cross".
 import type { IndicatorSign } from '#local-services/operations/agent/tools/actions/alertTools.ts'
-import type { Texts } from '#local-services/operations/api/languages.ts'
 import { ALERT_INDICATORS, ALERT_TIMEFRAMES, type AlertIndicator } from '#packages/core/alerts/alertIndicators.ts'
 import { isOneOf } from '#packages/core/records/readFields.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
-import { ABOVE, anyWord, anyWordOf, BELOW, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import { ABOVE, anyWord, anyWordOf, BELOW, holdsAny, keysIn } from '#local-services/operations/agent/answerer/words.ts'
+import { ABOUT_ALERT } from '#local-services/operations/agent/wording/refusals.ts'
 import { hasChartVerb } from './verbs.ts'
 
 export const ALERT = anyWordOf({
@@ -20,14 +20,17 @@ export const ALERT = anyWordOf({
 export const REACHES = anyWord('触及|到达|碰到|回到|接近|at|reaches|hits|touches|breaks|達し|触れ|届い|닿으면|도달')
 /** Between conditions that must all be met, or of which any will do. "And when" begins another alert. */
 const ALL_OF =
-  /(?:[，；;]|,(?=\s))(?!\s*(?:或|or\b|または|또는))|[并並而]且|且|同[时時]|\band\b(?!\s+(?:when|if|once)\b)|かつ|그리고/i
+  /(?:[，；;]|,(?=\s))(?!\s*(?:或|or\b|または|또는))|[并並而]且|且|同[时時]|\band\b(?!\s+(?:also )?(?:when|if|once)\b)|かつ|그리고/i
 /** "Ping me at 2100 and again at 2200" sets two alerts. */
 const PRICE_ALONE = /^\W*(?:again|also|another(?: one| alert)?|one more)?\s*at [$¥]?[\d.,]+k?(?: too| as well)?\W*$/i
-export const ANY_OF = /[，,]?\s*(?:或者?|\bor\b|または|또는|か(?=\s*\d)|(?<=거)나(?=\s))/i
+const ANY_OF =
+  /[，,]\s*(?=[^，,]{1,20}也(?:提醒|通知|要|叫))|[，,]?\s*(?:或者?|\bor\b|\band (?:also )?(?=(?:when|if|once)\b)|または|또는|か(?=\s*\d)|(?<=거)나(?=\s))/i
+
+export const EVERY_TIME = /每次|每回|\b(?:every|each) time\b|毎回|매번|때마다/i
 
 /** "3月20日前有效", "valid until March 20" */
 export const ENDS_ON =
-  /[，,、]?\s*(?:\b(?:valid|good) (?:until|till|to)\b[^,.]*|\b(?:it )?expires?\b[^,.]*|[^，。,]{0,12}(?:前|内)?(?:有效|[过過到]期|失效)|[^、。]{0,12}まで有効|\S{0,6} ?\S{0,6}까지 유효)/i
+  /[，,、]?\s*(?:\b(?:valid|good) (?:until|till|to)\b[^,.]*|\b(?:until|till) (?:tomorrow|\w+day|next \w+)\b|\b(?:it )?expires?\b[^,.]*|[^，。,]{0,12}(?:前|内)?(?:有效|[过過到]期|失效)|[^、。]{0,12}(?:まで有効|日まで)|\S{0,6} ?\S{0,6}까지 유효)/i
 
 /** "RSI低于30，并且跌破1700时提醒我": an alert waits for one thing, and would drop the other. */
 export function waitsForSeveral(text: string): boolean {
@@ -54,18 +57,6 @@ function saysCondition(text: string): boolean {
   return takeSign(takeIndicator(text)) !== undefined || ((tellsMove || namesIndicator(text)) && /\d/.test(text))
 }
 
-const TIMEFRAME_UNSUPPORTED: Texts = {
-  'zh-CN': '指标预警支持1分到周线的周期。',
-  'zh-TW': '指標警示支援1分到週線的週期。',
-  en: 'Alerts on indicators read bars from 1 minute to a week.',
-  ja: 'インジケーターのアラートに使えるのは、1分足から週足までです。',
-  ko: '지표 시세 알림은 1분봉부터 주봉까지 지원합니다.',
-}
-
-/** "Tell me the golden crosses" asks for them, and "tell me when there is one" for an alert. */
-const TELLS_WHEN = anyWord(
-  '时|就|后|当|如果|一旦|提醒|通知|预警|报警|叫我|喊我|告诉我|告诉一声|警示|跟我说|跟我讲|when|if|once|as soon as|alert|notify|remind|たら|時に|通知|アラート|時|後|면|때|알림',
-)
 /** What else stands in such sentences. */
 const AROUND = anyWord(
   '就|出现|形成|发生|收盘价|收盘|线|makes|make|forms|there is|closes|close|crosses|on|the|出|形成し|なっ|終値|し|線|나오|발생하|생기|종가',
@@ -81,10 +72,10 @@ export const OVER_LEVELS: Partial<Record<string, { rises_to: number; falls_to: n
 
 const SIGN_WORDS = {
   golden_cross: anyWord(
-    '金叉|黄金交叉|golden cross|bullish cross|crosses? up(?!.{0,9}\\d)|ゴールデンクロス|골든크로스|골든 크로스',
+    '金叉|黄金交叉|golden cross(?:es)?|bullish cross|crosses? up(?!.{0,9}\\d)|ゴールデンクロス|골든크로스|골든 크로스',
   ),
   death_cross: anyWord(
-    '死叉|死亡交叉|death cross|dead cross|bearish cross|crosses? down(?!.{0,9}\\d)|デッドクロス|데드크로스|데드 크로스',
+    '死叉|死亡交叉|death cross(?:es)?|dead cross|bearish cross|crosses? down(?!.{0,9}\\d)|デッドクロス|데드크로스|데드 크로스',
   ),
   bullish_divergence: anyWord('底背离|bullish divergence|強気ダイバージェンス|상승 다이버전스'),
   bearish_divergence: anyWord('顶背离|bearish divergence|弱気ダイバージェンス|하락 다이버전스'),
@@ -101,7 +92,7 @@ const CODE = new RegExp(
 )
 /** "20日均线", "the 20-day moving average" */
 const AVERAGE =
-  /(?:(\d{1,3})[\s-]?(?:日|天|day|일)?[\s-]?)?(?:移动平均线|移動平均線|均线|均線|(?:moving )?average|이동평균선)|(\d{1,3})(?:日[线線]|일선)/i
+  /(?:(\d{1,3})[\s-]?(?:日|天|day|일)?[\s-]?)?(?:移动平均线|移動平均線|均线|均線|(?:moving )?average|이동평균선)|(\d{1,3})(?:日[线線]|일선|[\s-]?day line)/i
 const BOLLINGER = /布林(?:带|線|线|通道)?|bollinger(?: bands?)?|ボリンジャー(?:バンド)?|볼린저(?: ?밴드)?/i
 const BANDS = {
   upper: /上轨|upper(?: band)?|上限|상단선?/i,
@@ -112,7 +103,7 @@ const REACHES_LEVEL = /[到达達]|\b(?:reach\w*|hits?|touch\w*)\b|達し|도달
 const LEVEL = /(?<![\w.:/])[-−]?\d+(?:\.\d+)?(?![\w.])/g
 
 /** Of the indicators that swing between two ends. */
-const HIGHEST_LEVEL = 100
+export const HIGHEST_LEVEL = 100
 
 interface SignRequest {
   /** Each of them is an alert of its own. */
@@ -125,7 +116,6 @@ interface SignRequest {
 
 /** The conditions are parts of one text, and may leave out what the first one names: "RSI over 70", "under 30". */
 export function indicatorSignsIn(conditions: readonly string[]): SignRequest | undefined {
-  if (!conditions.some((text) => holdsAny(text, TELLS_WHEN))) return undefined
   const [first = { name: undefined, period: undefined, rest: '' }, ...others] = conditions.map(takeIndicator)
   const named = [first, ...others.map((other) => (other.name ? other : { ...first, rest: other.rest }))]
   const parts = named.map((one) => ({ one, ...takeTimeframe(one.rest) }))
@@ -152,7 +142,7 @@ export async function alertAtSigns(
   { signs, isTimeframeUnsupported }: SignRequest,
   alert: { quote: string; instrumentId: string; repeat: boolean },
 ): Promise<void> {
-  if (isTimeframeUnsupported) return answering.say(TIMEFRAME_UNSUPPORTED)
+  if (isTimeframeUnsupported) return answering.say(ABOUT_ALERT.unknownTimeframe)
   for (const indicator of signs) await answering.use('create_price_alert', { ...alert, indicator })
 }
 
@@ -160,13 +150,7 @@ export function namesIndicator(text: string): boolean {
   return takeIndicator(text).name !== undefined
 }
 
-interface Named {
-  name: AlertIndicator | undefined
-  period: number | undefined
-  rest: string
-}
-
-function takeIndicator(text: string): Named {
+export function takeIndicator(text: string) {
   const code = CODE.exec(text)
   const average = AVERAGE.exec(text)
   const found = code ?? average ?? BOLLINGER.exec(text)
@@ -176,15 +160,19 @@ function takeIndicator(text: string): Named {
   return { name, period: period === undefined ? undefined : Number(period), rest: text.replace(found[0], ' ') }
 }
 
-function takeSign({ name, period, rest }: Named): { sign: IndicatorSign; rest: string } | undefined {
-  for (const [sign, words] of entriesOf(SIGN_WORDS)) {
-    // The averages of a cross are two, and one period says nothing of them.
-    if (holdsAny(rest, words)) return { sign: { name: name ?? 'MACD', sign }, rest: rest.replaceAll(words, ' ') }
-  }
-  for (const [sign, words] of entriesOf(EXTREME_WORDS)) {
-    const level = OVER_LEVELS[name ?? 'RSI']?.[sign]
-    if (level === undefined || !holdsAny(rest, words)) continue
-    return { sign: withoutUndefined({ name: name ?? 'RSI', sign, level, period }), rest: rest.replaceAll(words, ' ') }
+function takeSign({
+  name,
+  period,
+  rest,
+}: ReturnType<typeof takeIndicator>): { sign: IndicatorSign; rest: string } | undefined {
+  const [event] = keysIn(rest, SIGN_WORDS)
+  // The averages of a cross are two, and one period says nothing of them.
+  if (event) return { sign: { name: name ?? 'MACD', sign: event }, rest: rest.replaceAll(SIGN_WORDS[event], ' ') }
+  const [extreme] = keysIn(rest, EXTREME_WORDS)
+  const end = extreme && OVER_LEVELS[name ?? 'RSI']?.[extreme]
+  if (extreme && end !== undefined) {
+    const sign = withoutUndefined({ name: name ?? 'RSI', sign: extreme, level: end, period })
+    return { sign, rest: rest.replaceAll(EXTREME_WORDS[extreme], ' ') }
   }
   const [isAbove, isBelow] = [holdsAny(rest, ABOVE), holdsAny(rest, BELOW)]
   const extremes = OVER_LEVELS[name ?? '']
@@ -192,9 +180,9 @@ function takeSign({ name, period, rest }: Named): { sign: IndicatorSign; rest: s
   const isReached = isAbove === isBelow && extremes !== undefined && REACHES_LEVEL.test(rest)
   if (!name || (isAbove === isBelow && !isReached)) return undefined
   if (name === 'MA' || name === 'EMA' || name === 'BOLL') {
-    const [line, words] = (name === 'BOLL' && entriesOf(BANDS).find(([, band]) => band.test(rest))) || []
+    const [line] = name === 'BOLL' ? keysIn(rest, BANDS) : []
     const sign = isAbove ? 'close_above' : 'close_below'
-    return { sign: withoutUndefined({ name, sign, period, line }), rest: words ? rest.replace(words, ' ') : rest }
+    return { sign: withoutUndefined({ name, sign, period, line }), rest: line ? rest.replace(BANDS[line], ' ') : rest }
   }
   const level = [...rest.matchAll(LEVEL)].at(-1)
   if (!level) return undefined
@@ -204,8 +192,4 @@ function takeSign({ name, period, rest }: Named): { sign: IndicatorSign; rest: s
     sign: withoutUndefined({ name, sign, period, level: Number(level[0].replace('−', '-')) }),
     rest: `${rest.slice(0, level.index)} ${rest.slice(level.index + level[0].length)}`,
   }
-}
-
-function entriesOf<Key extends string, Value>(rows: Record<Key, Value>): [Key, Value][] {
-  return Object.entries(rows) as [Key, Value][]
 }

@@ -41,13 +41,10 @@ export function analysesIn(text: string): { wanted: AdvancedIndicatorType[]; unw
   return choicesIn(text, ANALYSES)
 }
 
-export function namesAnalysis(text: string): boolean {
-  return ANALYSES.some(({ words }) => holdsAny(text, words))
-}
-
 /** Whether a text is nothing but the name of one, which is then told about. */
 export function isAnalysisAlone(text: string): boolean {
-  return namesAnalysis(text) && !/[\p{L}\d]/u.test(withoutAnalyses(text).replace(/理[论論]|\btheory\b/i, ' '))
+  const rest = withoutAnalyses(text)
+  return rest !== text && !/[\p{L}\d]/u.test(rest.replace(/理[论論]|\btheory\b/i, ' '))
 }
 
 /** "Dow theory" names no index. */

@@ -5,44 +5,55 @@ import { anyWord, EXCEPTS, holdsAny, PRICE, withoutWords } from '#local-services
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import { NO_ORDERS } from '#local-services/operations/agent/answerer/helpTopic.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
-import { findTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
+import { findTimeframe, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { spokenOfBefore } from '#local-services/operations/agent/answerer/followUps.ts'
+import { changeLast, requestGoingOn } from '#local-services/operations/agent/answerer/requestGoingOn.ts'
+import { groupNamedIn } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import { MAX_QUOTE_LENGTH } from '#local-services/operations/agent/tools/actions/chartTools.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
-import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
+import type { Texts } from '#local-services/operations/api/languages.ts'
+import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { placeFor } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
 import { ALERT } from './alertConditions.ts'
 import { addAlert } from './alertRequests.ts'
-import { isAnalysisAlone, namesAnalysis, withoutAnalyses } from './analysesInRequest.ts'
+import { isAnalysisAlone, withoutAnalyses } from './analysesInRequest.ts'
 import { openChart, setTimeframe, showAnalysis } from './chartRequests.ts'
 import { chartsInRequest, nameOtherCharts, SHOWN_CHART, namesUpperOrLower } from './chartsInRequest.ts'
 import {
+  ADD,
   ALL_VERBS,
   changeAskedBy,
   changesIn,
   hasChartVerb,
   HIDES,
   OTHERS,
+  PAUSE,
   REMOVE,
   saysOnly,
+  SET,
   turnsOff,
 } from './verbs.ts'
 import {
+  ALONG,
+  certainly,
   clauseOf,
   clausesOf,
   CORRECTS,
+  DEPENDS,
   givesReason,
   isNameAlone,
-  isUnwanted,
+  OPENS,
   QUESTION_END,
   REASON,
+  PLEASE_SHOW,
   RETRACTS,
   sortOf,
   toChange,
   WAITS,
   type Clause,
 } from './clauses.ts'
-import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { RequestDetails, type ClauseRequest, type RequestHandler } from './ClauseRequest.ts'
 import { changeView, openPanel, setChartType, showNamedDays, VOLUME_AVERAGE } from './displayRequests.ts'
 import { addDrawings, changeDrawing, changeDrawings } from './drawingRequests.ts'
@@ -59,114 +70,38 @@ import {
   withoutSpared,
   type Wish,
 } from './spared.ts'
-import { addIndicators, changeIndicators, hideIndicators, removeIndicators, REST } from './indicatorRequests.ts'
+import {
+  addIndicators,
+  changeIndicators,
+  CLEARS_CHART,
+  hideIndicators,
+  INDICATORS,
+  removeIndicators,
+  REST,
+} from './indicatorRequests.ts'
 import { indicatorsNamedIn, namesWithPeriods, withIndicatorNames } from './indicatorsInRequest.ts'
-import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
-import { correctAlert, detailOfLast, NAME_EACH } from './lastChange.ts'
-import { colorIn, withoutLooks } from './looks.ts'
+import { LENGTH_OF_TIME, listedInstrumentsIn, namesNothing, namesUnlisted } from './instrumentsInRequest.ts'
+import { detailOfLast } from './lastChange.ts'
+import { colorIn, partsByColor, withoutLooks } from './looks.ts'
 import { ADDS_CHART, fillNewChart, setLayout } from './layoutRequests.ts'
 import { withNameSigns } from './nameSigns.ts'
-import { manageAlerts } from './manageAlerts.ts'
+import { ALERTS, manageAlerts } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
 import { offerOf, pressedOfferIn, REQUEST_KINDS } from './requestKinds.ts'
 import { controlReplay } from './replayRequests.ts'
-import { forbids, isOrder, requestIn } from './requestIn.ts'
+import { forbids, isOrder, requestIn, withoutQuotations } from './requestIn.ts'
 import { scriptCommandOf } from '#local-services/operations/agent/answerer/scriptCommand.ts'
+import { NAME_EACH, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import { changeSettings } from './settingsRequests.ts'
 import { undo } from './undoRequests.ts'
 
-const TEXTS = {
-  /** `{reason}` is why no language model answers. */
-  cannotChange: {
-    'zh-CN': '{reason}，这项改动做不了：「{request}」。',
-    'zh-TW': '{reason}，這項變更做不了：「{request}」。',
-    en: '{reason}, so this change can\'t be made: "{request}".',
-    ja: '{reason}、この変更はできません：「{request}」。',
-    ko: "{reason} 이 변경은 할 수 없습니다: '{request}'.",
-  },
-  nothingChanged: {
-    'zh-CN': '没有改动，因为这里做不到：「{request}」。',
-    'zh-TW': '沒有變更，因為這裡做不到：「{request}」。',
-    en: 'Nothing has changed, since this isn\'t possible here: "{request}".',
-    ja: '変更はありません。ここではできない操作です：「{request}」。',
-    ko: "변경 사항이 없습니다. 여기서는 할 수 없는 작업입니다: '{request}'.",
-  },
-  noChart: {
-    'zh-CN': '没有改动，因为这个提问没有附带图表：「{request}」。',
-    'zh-TW': '沒有變更，因為這個提問沒有附帶圖表：「{request}」。',
-    en: 'Nothing has changed, since no chart came with this request: "{request}".',
-    ja: '変更はありません。この依頼にはチャートが添えられていません：「{request}」。',
-    ko: "변경 사항이 없습니다. 이 요청에는 차트가 없습니다: '{request}'.",
-  },
-  /** One answer holds only so many changes. */
-  notAll: {
-    'zh-CN': '一次回答放不下全部改动，还没有做完：「{request}」。确认后请再说一遍。',
-    'zh-TW': '一次回答放不下全部變更，還沒有做完：「{request}」。確認後請再說一次。',
-    en: 'Not all of these changes fit into one answer, so some are still to be made: "{request}". Ask again once these are done.',
-    ja: '一度の回答に収まらない変更があり、まだ残っています：「{request}」。これらが終わったら、もう一度頼んでください。',
-    ko: "한 번의 답변에 모두 담을 수 없어 아직 남은 변경이 있습니다: '{request}'. 적용한 뒤 다시 요청하세요.",
-  },
-  nothingAsked: {
-    'zh-CN': '没有改动。',
-    'zh-TW': '沒有變更。',
-    en: 'Nothing has changed.',
-    ja: '変更はありません。',
-    ko: '변경 사항이 없습니다.',
-  },
-  /** "Switch to the daily chart" when the chart shows days. */
-  isSoAlready: {
-    'zh-CN': '没有改动，因为现在已经是这样：「{request}」。',
-    'zh-TW': '沒有變更，因為現在已經是這樣：「{request}」。',
-    en: 'Nothing has changed, since it is so already: "{request}".',
-    ja: '変更はありません。すでにその状態です：「{request}」。',
-    ko: "변경 사항이 없습니다. 이미 그렇게 되어 있습니다: '{request}'.",
-  },
-  /** "Pin BTC" when it isn't there. */
-  notWatched: {
-    'zh-CN': '自选股里没有它，所以没有改动：「{request}」。',
-    'zh-TW': '自選股裡沒有它，所以沒有變更：「{request}」。',
-    en: 'Nothing has changed, since it isn\'t in your watchlist: "{request}".',
-    ja: 'ウォッチリストにないため、変更はありません：「{request}」。',
-    ko: "관심종목에 없어 변경하지 않았습니다: '{request}'.",
-  },
-  cannotWait: {
-    'zh-CN': '只有预警可以等条件，所以没有做：「{request}」。',
-    'zh-TW': '只有警示可以等條件，所以沒有做：「{request}」。',
-    en: 'Only alerts can wait for something, so this has not been done: "{request}".',
-    ja: '条件を待てるのはアラートだけなので、実行していません：「{request}」。',
-    ko: "조건을 기다릴 수 있는 것은 알림뿐이라 실행하지 않았습니다: '{request}'.",
-  },
-  whichChart: {
-    'zh-CN': '还不清楚指的是哪张图：「{request}」。',
-    'zh-TW': '還不清楚指的是哪張圖：「{request}」。',
-    en: 'It is not clear which chart is meant: "{request}".',
-    ja: 'どのチャートのことかがわかりません：「{request}」。',
-    ko: "어느 차트인지 분명하지 않습니다: '{request}'.",
-  },
-  unsure: {
-    'zh-CN': '还不确定要改什么，所以没有动：「{request}」。是下面的意思，就点一下。',
-    'zh-TW': '還不確定要改什麼，所以沒有動：「{request}」。是下面的意思，就點一下。',
-    en: 'It is not clear what is to change, so nothing has: "{request}". If it is what the button below says, press it.',
-    ja: '何を変更するのかがはっきりしないため、何も変えていません：「{request}」。下のボタンのとおりなら、押してください。',
-    ko: "무엇을 바꿀지 분명하지 않아 그대로 두었습니다: '{request}'. 아래 버튼의 뜻이 맞으면 누르세요.",
-  },
-  /** One that was chosen behind "@", and deleted since. */
-  alertMissing: {
-    'zh-CN': '这个预警已经不在了：「{request}」。',
-    'zh-TW': '這個警示已經不在了：「{request}」。',
-    en: 'That alert no longer exists: "{request}".',
-    ja: 'そのアラートはもうありません：「{request}」。',
-    ko: "그 알림은 더 이상 없습니다: '{request}'.",
-  },
-} satisfies Record<string, Texts>
-
 /** By the refusals of tools. */
 const WHY_NOT: Partial<Record<string, Texts>> = {
-  alert_missing: TEXTS.alertMissing,
-  not_in_watchlist: TEXTS.notWatched,
-  view_no_change: TEXTS.isSoAlready,
-  already_in_watchlist: TEXTS.isSoAlready,
-  drawing_already_removed: TEXTS.isSoAlready,
+  alert_missing: REFUSALS.alertMissing,
+  not_in_watchlist: REFUSALS.notWatched,
+  view_no_change: REFUSALS.isSoAlready,
+  already_in_watchlist: REFUSALS.isSoAlready,
+  drawing_already_removed: REFUSALS.isSoAlready,
 }
 
 /** A kind without a row is answered in words, like a question. */
@@ -179,7 +114,7 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   'chart.timeframe': withIndicators(setTimeframe),
   'chart.type': withIndicators(setChartType),
   'chart.view': changeView,
-  'chart.layout': setLayout,
+  'chart.layout': withIndicators(setLayout),
   'chart.compare': tellPlace('chart.compare'),
   'draw.add': addDrawings,
   'draw.change': changeDrawing,
@@ -202,33 +137,37 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   backtest: tellPlace('script'),
   undo,
 }
-/** "The weekly chart with Bollinger bands", "打开AAPL带上MACD": what follows is to be on that chart. */
-const ALONG = /\b(?:with|plus|including)\b|[+＋]|带上?|加上?|[并並](?:且)?(?:显示|叠加)/i
-const OPENS = /^\W*(?:open|load|pull up)\b|^\s*打[开開]|開いて|열어/i
-
 function byTheirNames(handler: RequestHandler): RequestHandler {
-  return (answering, request) => {
+  return async (answering, request) => {
     // The average over the volume bars is no indicator.
     if (holdsAny(request.text, VOLUME_AVERAGE)) return changeView(answering, request)
-    return handler(answering, { ...request, text: withIndicatorNames(request.text) })
+    const text = withIndicatorNames(request.text)
+    const parts = partsByColor(text)
+    const areNamed = parts.every((part) => indicatorsNamedIn(part, answering.reading.request.indicators).length > 0)
+    if (parts.length < 2 || !areNamed) return handler(answering, { ...request, text })
+    request.details.takeLook()
+    for (const part of parts)
+      await handler(answering, { ...request, text: part, details: new RequestDetails(part, answering) })
   }
 }
 
 function withIndicators(handler: RequestHandler): RequestHandler {
   return async (answering, request) => {
-    const [before = '', ...along] = request.text.split(ALONG)
+    const [text = '', ...along] = request.text.split(ALONG)
     // "Show RSI on the weekly chart". An instrument may have the name of an indicator.
     const isAround = along.length === 0 && handler === setTimeframe
-    const text = isAround ? request.text : before
-    const shown = { ...request, text: isAround ? request.text : along.join(' ') }
+    const shown = { ...request, text: isAround ? text : along.join(' ') }
     const isAlone = indicatorsNamedIn(shown.text, answering.reading.request.indicators).length === 0
-    const unclearBefore = answering.clarifications.length
     if (isAlone) {
+      // "Open AAPL with a line at 200"
+      const others = handler === setChartType || handler === setLayout || findTimeframe(shown.text) ? '' : shown.text
+      if (along.length > 0) request.details.leave(others)
       const outcome = await handler(answering, request)
-      const isClear = outcome !== false && answering.clarifications.length === unclearBefore
-      if (isClear && handler !== setChartType) await showNamedDays(answering, request)
+      if (outcome === false && holdsAny(request.text, LENGTH_OF_TIME)) return changeView(answering, request)
+      if (outcome !== false) await showNamedDays(answering, request)
       return outcome
     }
+    const unclearBefore = answering.clarifications.length
     if ((await handler(answering, { ...request, text })) === false) return false
     // Of an instrument that is listed nowhere there is no chart to put them on.
     if (answering.clarifications.length === unclearBefore) return addIndicators(answering, shown)
@@ -247,19 +186,19 @@ const SURE_TO_REMOVE = 0.6
 const MAX_OFFERS = 2
 /** Nobody asks for so many things at once, and thousands would hold up everybody. */
 const MAX_CLAUSES = 100
-const ALL_OF_THEM = /^[\s，]*(?:全?都|全部)|\b(?:both|all)\b|全部|両方|모두|둘 다/i
+const ALL_OF_THEM =
+  /^[\s，]*(?:[两三四六九][个個张張幅边])?(?:全?都|全部)|\b(?:both|all)\b|全部|両方|모두|(?:둘|두 ?개) ?다/i
 /** What is left of a verb in Korean and Japanese. */
-const PLEASE = /줘|주세요|해|[은는을를]|ください|くれ|て/g
+const PLEASE = /줘|주세요|해|[은는을를만]|ください|くれ|て|だけで?/g
 
-const PLEASE_SHOW = /\b(?:please|pls|plz)\b|お願い|부탁/i
 const SENTENCE_END = /[.。!！?？;；\n]\s*$/
-const REFERS_BACK = /\b(?:it|them|that|those|this)\b|[它这那]|それ|これ|그거|이거|그것/i
+const REFERS_BACK = /\b(?:it|them|em|that|those|this)\b|[它这那]|それ|これ|그거|이거|그것/i
 /** "Switch to 1h, unless it's already there" */
 const UNLESS_DONE =
   /^\W*unless\b.*\b(?:already|there|so)\b|^[\s，]*除非.*已经|^[\s，]*(?:已经|如果已经)是.*就(?:算|不用)/i
 /** Needs no answer beside a request. */
 const THANKS =
-  /^\W*(?:thanks|thank you|thx|hi|hello|hey|good (?:morning|afternoon|evening)|谢谢|[你您]好|早上好|ありがとう|すみません|こんにちは|감사합니다|고마워|안녕하세요)[^\p{L}]*$/iu
+  /^\W*(?:thanks|thank you|thx|sorry|hi|hello|hey|good (?:morning|afternoon|evening)|谢谢|抱歉|不好意思|[你您]好|早上好|ありがとう|すみません|ごめん(?:なさい|ね)?|こんにちは|감사합니다|고마워요?|미안(?:해요?|합니다)?|죄송(?:해요|합니다)|안녕하세요)[^\p{L}]*$/iu
 const POLITE_BEHIND =
   /(?<=\S)(?:[\s,，、.。!！]*(?:\b(?:(?:many )?(?:thanks|thank you|thx|ty|cheers)(?: (?:a lot|so much|very much|in advance|mate|man|again))?|please|pls|plz)|(?:多?谢谢?|感谢)[你您啦了哈]{0,2}|ありがとう(?:ございま(?:す|した))?|よろしく(?:お願いします)?|감사(?:합니다|해요)|고마워요?))+[\s.。!！~～]*$/iu
 /**
@@ -272,27 +211,25 @@ export async function carryOutRequests(
 ): Promise<void> {
   const { question, reading } = answering
   const pressed = pressedOfferIn(answering)
-  if (pressed) {
-    const { kind, text } = pressed
-    answering.isChosen = true
-    await carryOut(answering, clauseOf(text, [{ kind, probability: 1 }]), { before: '', wishes: [], chartsBefore: [] })
-    return
-  }
+  answering.isChosen = pressed !== undefined
   // The clauses of such a question are the rules of the script.
-  const scriptCommand = scriptCommandOf(question)
+  const scriptCommand = pressed ? undefined : scriptCommandOf(question)
   if (scriptCommand) {
     await scriptCommand(answering)
     return
   }
   const { catalogue } = reading.markets
+  const alone = pressed ? clauseOf(pressed.text, certainly(pressed.kind)) : requestGoingOn(answering)
+  if (alone) {
+    await carryOut(answering, alone, { before: '', wishes: [], chartsBefore: [] })
+    return
+  }
   // "Monthly please" asks for that chart.
-  const isAskedFor = PLEASE_SHOW.test(question) && !QUESTION_END.test(question)
-  const isName =
-    isNameAlone(question, catalogue) || (namesAnalysis(question) && isNameAlone(withoutAnalyses(question), catalogue))
-  if ((isName || isAnalysisAlone(question)) && !isAskedFor) return answer(question)
+  const isName = isNameAlone(question, catalogue) || isAnalysisAlone(question)
+  if (isName && !PLEASE_SHOW.test(question)) return answer(question)
   // "No, I meant the weekly one" is about the question before.
   if (CORRECTS.test(question) && !hasChartVerb(question)) return answer(question)
-  const signed = withNameSigns(question.replace(POLITE_BEHIND, ''), reading)
+  const signed = withNameSigns(isName ? question : question.replace(POLITE_BEHIND, ''), reading)
   const cut = await reading.turns.run(clausesOf(signed.text, reading.request, catalogue))
   const found = cut.slice(0, MAX_CLAUSES).map((clause) => ({
     ...clause,
@@ -301,28 +238,32 @@ export async function carryOutRequests(
     spared: signed.withNames(clause.spared),
   }))
   const all = withThingsForbidden(withoutCorrected(found, catalogue), reading.request, catalogue)
-  const clauses = all.filter(({ text }) => !isOrder(text))
-  if (clauses.length < all.length) {
+  const clauses = all.filter(({ text }) => !isOrder(withoutQuotations(text)))
+  if (all.some(({ text }) => isOrder(withoutQuotations(text).split(OR_ALERT)[0]!))) {
     answering.say(NO_ORDERS)
     if (!clauses.some(({ text }) => /[\p{L}\d]/u.test(text))) return undefined
     answering.startParagraph()
   }
   // "Delete the drawings and all indicators except RSI": an exception holds for all that the question asks for.
   const wishes = clauses.flatMap((clause): Wish[] => {
-    if (isWish(clause)) return [wishIn(clause.text)]
+    // "Make the 20-day average red, the others stay" is about none by its name.
+    if (isWish(clause)) return REST.test(clause.text) ? [] : [wishIn(clause.text)]
     return clause.spared ? [keeping(clause.spared, clause.guesses[0]!.kind)] : []
   })
   if (!clauses.some(asksForChange)) {
-    const isNothingAsked = (clause: Clause) => {
-      const { kind } = clause.guesses[0]!
-      return (isWish(clause) && (kind === 'keep' || HANDLERS[kind])) || !/[\p{L}\d]/u.test(clause.text)
-    }
-    if (clauses.every(isNothingAsked)) return answering.say(TEXTS.nothingAsked)
+    const isNothingAsked = clauses.every((clause) => isWish(clause) && clause.guesses[0]!.kind !== 'question')
+    if (isNothingAsked) return answering.say(REFUSALS.nothingAsked)
     // "别切周期，告诉我周线趋势" asks about no name, but "提醒别删，有几个" about the alerts.
     const others = clauses.filter(({ text, guesses }) => {
       return guesses[0]!.kind !== 'keep' || /^(?:alert|indicator)/.test(sortOf(text, reading.request) ?? '')
     })
-    return answer(others.length < clauses.length ? others.map(({ text }) => text).join('\n') : question)
+    await answer(others.length < clauses.length ? others.map(({ text }) => text).join('\n') : question)
+    // "Alerts gone, lines stay"
+    if (clauses.some(({ text, guesses }) => guesses[0]!.kind === 'keep' && !forbids(text))) {
+      answering.startParagraph()
+      answering.say(REFUSALS.nothingAsked)
+    }
+    return undefined
   }
   // "左边BTC右边ETH" beside a single chart needs a second one.
   const isForTwo = clauses.some(({ text }, index) => index > 0 && nameOtherCharts(clauses[index - 1]!.text, text))
@@ -348,38 +289,43 @@ export async function carryOutRequests(
     // "不要日线了，换月线": what is not wanted needs no answer.
     if (isWish(clause)) continue
     // "I don't need RSI. Remove it." asks for one thing.
-    if (index > 0 && isUnwanted(clauses[index - 1]!) && refersBack(clause.text) && holdsAny(clause.text, REMOVE))
-      continue
+    const isGone = clauses[index - 1]?.meant === 'remove' && before !== clause.text
+    if (isGone && refersBack(clause.text) && holdsAny(clause.text, REMOVE)) continue
     const next = clauses[index + 1]
     if (next && givesReason(clause.text, next, reading.request, catalogue)) continue
     if (!asksForChange(clause)) {
-      asked.push(aboutBefore(answering, clause.text, before))
+      asked.push(aboutBefore(answering, clause.text, clauses[index - 1] ?? clause))
       continue
     }
     // "The averages are in the way. Remove them." tells what is to go, and needs no answer.
-    if (refersBack(clause.text) && !QUESTION_END.test(before)) asked = asked.filter((text) => text !== before)
+    const isReason = !QUESTION_END.test(before) && !EXPLAINS.test(before)
+    if (isReason && refersBack(clause.text)) asked = asked.filter((text) => text !== before)
     await tell()
     const told = answering.text.trimEnd()
     const { kind } = clause.guesses[0]!
     // "Open Tesla, alert me under 200" is about no other chart when Tesla isn't listed.
     if (isChartUnknown && isAboutOpenedChart(kind) && listedInstrumentsIn(answering, clause.text).length === 0) {
-      tellOf(answering, TEXTS.whichChart, clause.text)
+      tellOf(answering, REFUSALS.whichChart, clause.text)
       continue
     }
     const unclearBefore = answering.clarifications.length
     if (SENTENCE_END.test(before)) chartsBefore = []
     const isDone = await carryOut(answering, clause, { before, wishes, chartsBefore })
     chartsBefore = [...chartsBefore, ...(chartsInRequest(clause.text, reading.request)?.chartIds ?? [])]
-    if (kind.startsWith('chart')) isChartUnknown = answering.clarifications.length > unclearBefore
+    // "Add Tesla to my watchlist, and alert me below 40"
+    if (/^chart|add$/.test(kind)) isChartUnknown = answering.clarifications.length > unclearBefore
     const added = answering.text.slice(told.length).trim()
     // Several requests may be refused for the same reason.
     if (added && told.split('\n\n').includes(added)) answering.write(told, { replaces: true })
     if (!isDone) asked.push(clause.text)
   }
   await tell()
-  if (cut.length > MAX_CLAUSES) tellOf(answering, TEXTS.notAll, signed.withNames(cut[MAX_CLAUSES]!.text))
-  if (answering.text === '' && answering.proposals.length === 0) answering.say(TEXTS.nothingAsked)
+  if (cut.length > MAX_CLAUSES) tellOf(answering, REFUSALS.notAll, signed.withNames(cut[MAX_CLAUSES]!.text))
+  if (answering.text === '' && answering.proposals.length === 0) answering.say(REFUSALS.nothingAsked)
 }
+
+/** "Buy BTC at 90k or alert me there": only the alert can be set. */
+const OR_ALERT = /\bor (?=(?:alert|notify|ping|tell) me\b)|(?:或者?|要么)(?=.*(?:提醒|通知|叫)我)/i
 
 /** Whether a clause only says what is to stay, or must not be done. */
 function isWish({ text, meant, guesses }: Clause): boolean {
@@ -397,35 +343,40 @@ function withoutCorrected(clauses: readonly Clause[], catalogue: Catalogue): Cla
   return clauses.reduce<Clause[]>((kept, clause) => {
     const last = kept.at(-1)
     if (last && (RETRACTS.test(clause.text) || takesBack(clause, last)) && asksForChange(last)) return kept.slice(0, -1)
-    if (!last || !CORRECTS.test(clause.text) || !asksForChange(last)) return [...kept, clause]
-    const text = clause.text.replace(CORRECTS, '')
-    const guesses = hasChartVerb(text) ? classifyClause(text, catalogue) : last.guesses
-    return [...kept.slice(0, -1), clauseOf(text, guesses)]
+    // "Delete my lines, actually just hide them"
+    const isMilder = THAT_IS_ALL.test(clause.text) && /^(?:hide|pause)$/.test(changesIn(clause.text).join(' '))
+    const isCorrected =
+      CORRECTS.test(clause.text) || (isMilder && refersBack(clause.text) && holdsAny(last?.things ?? '', REMOVE))
+    if (!last || !isCorrected || !asksForChange(last)) return [...kept, clause]
+    const text = clause.text.replace(CORRECTS, '').replace(THAT_IS_ALL, ' ')
+    // "删掉线，不对，隐藏就行"
+    const things = hasChartVerb(text) && refersBack(text) ? `${text} ${withoutWords(last.things, ...ALL_VERBS)}` : text
+    const guesses = hasChartVerb(text) ? classifyClause(things, catalogue) : last.guesses
+    return [...kept.slice(0, -1), { ...clauseOf(things, guesses), text }]
   }, [])
 }
 
 /** "删掉KDJ，等等，先别删" forbids the same change, and names nothing else. */
 function takesBack({ text }: Clause, { things, meant, guesses }: Clause): boolean {
-  const change = meant ?? changeAskedBy(guesses[0]!.kind, things)
+  const change = changeToForbid(guesses[0]!.kind, meant ?? changeAskedBy(guesses[0]!.kind, things))
   const namesNone = thingsIn(text).length === 0 && !holdsAny(text, OTHERS)
   return change !== undefined && namesNone && forbids(text) && wishIn(text).from.includes(change)
 }
 
 /** "Add RSI and tell me what it means" asks about the indicator, and "how is it doing" about the chart. */
-function aboutBefore({ reading }: Answering, text: string, before: string): string {
+function aboutBefore({ reading }: Answering, text: string, { text: before, guesses }: Clause): string {
   const [id, ...others] = indicatorsNamedIn(withIndicatorNames(before), reading.request.indicators)
-  const isAbout = id && others.length === 0 && ASKS_MEANING.test(text)
-  return isAbout ? fillText(WHAT_IT_IS[reading.language], { name: id }) : text
+  const drawn = guesses[0]!.kind === 'draw.add' ? (findDrawingType(before) ?? '') : undefined
+  const subject = id ?? (drawn === undefined ? undefined : (LESSONS[drawn] ?? 'support'))
+  return subject && others.length === 0 && ASKS_MEANING.test(text) ? `What does ${subject} mean?` : text
+}
+/** What the help tells of drawings. A line at a price is where support or resistance may lie. */
+const LESSONS: Partial<Record<string, string>> = {
+  trendLine: 'a trend line',
+  fibRetracement: 'a Fibonacci retracement',
 }
 const ASKS_MEANING =
-  /\b(?:what (?:it|they|that)(?: is| are|['’]s)?(?: for| mean\w*| do(?:es)?| says?)?|explain(?: it| them| that)?)\W*$|(?:它|这个?|那个?)?(?:是?干[嘛什]|什么意思|是什么|怎么[看用])[\s\S]{0,4}$|^[\s，]*(?:解释|说明)(?:一下|下)?它?[\s。]*$|(?:意味|説明)[^、。]{0,8}$|(?:뭔지|의미|설명)[^,.]{0,8}$/i
-const WHAT_IT_IS: Texts = {
-  'zh-CN': '什么是{name}',
-  'zh-TW': '什麼是{name}',
-  en: 'What does {name} mean?',
-  ja: '{name}とは',
-  ko: '{name}가 뭐예요?',
-}
+  /\b(?:what (?:is|does) (?:it|that)(?: do| mean| say)?|what (?:it|they|that)(?: is| are|['’]s)?(?: for| mean\w*| do(?:es)?| says?)?|explain(?: it| them| that)?)\W*$|(?:它|这个?|那个?)?(?:是?干[嘛什]|什么意思|是什么|怎么[看用])[\s\S]{0,4}$|^[\s，]*(?:解释|说明)(?:一下|下)?它?[\s。]*$|(?:意味|説明)[^、。]{0,8}$|(?:뭔지|의미|설명)[^,.]{0,8}$/i
 
 /** "I don't want to delete my alerts, just pause them" asks for something else to be done to the same things. */
 function withThingsForbidden(clauses: readonly Clause[], request: TurnRequest, catalogue: Catalogue): Clause[] {
@@ -433,25 +384,28 @@ function withThingsForbidden(clauses: readonly Clause[], request: TurnRequest, c
     const before = clauses[index - 1]
     const goesOn = before && !before.meant && forbids(before.text) && !clause.meant && !forbids(clause.text)
     const text = clause.text.replace(THAT_IS_ALL, ' ')
-    const namesNone = saysOnly(withoutLooks(text), ...ALL_VERBS, WATCHLIST, PRICE, LISTED)
+    const namesNone = findDrawingType(text) === undefined && saysOnly(withoutLooks(text), ...ALL_VERBS, PRICE, LISTED)
     const isListed = holdsAny(text, LISTED) && !holdsAny(text, WATCHLIST)
     if (!goesOn || (changesIn(clause.text).length === 0 && !isListed) || !namesNone) return clause
     // "Don't add AAPL to my watchlist, just open it" is about no list any more.
-    const own = withoutWords(thingsIn(before.text).join(' '), WATCHLIST)
+    const own = withoutWords(thingsIn(before.text).join(' '), WATCHLIST).replace(/[はをも]\s*$/, '')
     const things = `${own} ${text.replaceAll(RegExp(REFERS_BACK, 'gi'), ' ')}`
-    // "Don't delete my alerts, just show me the list"
-    if (isListed) return clauseOf(things, classifyClause(things, catalogue))
-    const sort = sortOf(own, request)
-    const { from } = wishIn(clause.text)
-    // "Off" pauses an alert.
-    const change = sort === 'alert' && from.includes('pause') ? 'pause' : from[0]
-    if (change && change !== 'change' && sort) return { ...clause, things, meant: change, ...toChange(sort, change) }
     const guesses = classifyClause(things, catalogue)
+    // "Don't delete my alerts, just show me the list"
+    if (isListed) return clauseOf(things, guesses)
+    const sort = [REMOVE, PAUSE].some((verbs) => holdsAny(text, verbs)) ? sortOf(own, request) : undefined
+    const isRemoval = changesIn(text).includes('remove')
+    const way = isRemoval ? 'remove' : changeAskedBy(sort === 'alert' ? 'alert.pause' : 'draw.hide', text)
+    if (sort) return { ...clause, things, meant: way, ...toChange(sort, way) }
     return { ...clause, things, guesses, meant: changeAskedBy(guesses[0]!.kind, things) ?? 'change' }
   })
 }
 const LISTED = anyWord('列表|清单|一覧|一览|リスト|list|목록')
-const THAT_IS_ALL = /^[\s，]*而?是|就(?:[好行]|可以)了?|不如|\bjust\b/i
+const THAT_IS_ALL = /^[\s，]*(?:而?是|只是?)|就(?:[好行]|可以)了?|不如|\b(?:actually\W+)?(?:just|only)\b|\bactually\b/i
+
+/** "Explain the RSI and remove it", "what is MACD, add it" */
+const EXPLAINS =
+  /^\W*explain\b|^\s*[説说]明して|意味を(?:教|説|说)|^\s*설명|^[\s，]*(?:解释|说明)(?:一?下)|(?:を[説说]明して|설명하고)\s*$|^\W*what(?: is|['’]s| does)\b|是什么\s*$/i
 
 /** Whether it is a request, and not a sentence with the same words that only asks, forbids or tells. */
 function asksForChange({ text, guesses, meant }: Clause): boolean {
@@ -462,12 +416,10 @@ function asksForChange({ text, guesses, meant }: Clause): boolean {
 
 /** "去掉" and "Remove them" are about what was just named. */
 function refersBack(text: string): boolean {
-  return (
-    REFERS_BACK.test(text) ||
-    // "画线全删了" names the drawings.
-    (findDrawingType(text) === undefined &&
-      !/\p{L}/u.test(withoutWords(text, ...ALL_VERBS, OTHERS).replaceAll(PLEASE, ' ')))
-  )
+  // "画线全删了" names the drawings.
+  const namesNone = findDrawingType(text) === undefined
+  const rest = withoutWords(text, ...ALL_VERBS, OTHERS).replaceAll(PLEASE, ' ')
+  return REFERS_BACK.test(text) || (namesNone && !/\p{L}/u.test(rest))
 }
 
 /** Returns false for a text that turns out to need an answer. */
@@ -479,50 +431,60 @@ async function carryOut(
   const quote = clause.text.trim().slice(0, MAX_QUOTE_LENGTH)
   answering.isMeant = clause.meant !== undefined && forbids(clause.text)
   answering.startParagraph()
-  if (await correctAlert(answering, quote)) return true
+  if (await changeLast(answering, quote)) return true
   const others = kindOfRest(answering, clause, { before: around.before, wishes })
-  const guesses: Clause['guesses'] = others ? [{ kind: others, probability: 1 }] : guessesBesides(answering, clause)
+  const guesses = others ? certainly(others) : guessesBesides(answering, clause, around.before)
   const [{ kind: likeliest, probability }] = guesses as [Clause['guesses'][number]]
-  if (probability < SURE) return offer(answering, quote, guesses)
+  // "指标太多了" only complains.
+  const names = withIndicatorNames(clause.things)
+  const isComplaint =
+    likeliest === 'indicator.remove' &&
+    !clause.meant &&
+    holdsAny(names, INDICATORS) &&
+    ![OTHERS, CLEARS_CHART].some((words) => holdsAny(names, words)) &&
+    !turnsOff(names)
+  if (probability < SURE || isComplaint) return offer(answering, quote, guesses)
   const refuse = (why: Texts) => tellOf(answering, why, quote)
   const { about, takesAway } = REQUEST_KINDS[likeliest] ?? {}
   const isAboutChart = about === 'whatIsShown' || likeliest.startsWith('chart')
-  if (isAboutChart && !answering.reading.request.context) return refuse(TEXTS.noChart)
+  if (isAboutChart && !answering.reading.request.context) return refuse(REFUSALS.noChart)
   // "If it falls below 1900 delete my lines" is no alert.
   const isAlert = likeliest === 'alert.add' && (holdsAny(quote, ALERT) || changesIn(quote).length === 0)
-  if (WAITS.test(quote) && !isAlert) return refuse(TEXTS.cannotWait)
+  if ([WAITS, DEPENDS].some((words) => words.test(quote)) && !isAlert) return refuse(REFUSALS.cannotWait)
   const { spared } = clause
   const asked = clause.things.trim()
   const isForAll = clause.isForAll ?? (others !== undefined && (spared !== '' || holdsAny(asked, OTHERS)))
   const changeOf = (kind: ClauseKind) => clause.meant ?? changeAskedBy(kind, asked)
   const change = changeToForbid(likeliest, changeOf(likeliest))
   // "Keep the volume and hide only the grid"
-  const isOther =
-    likeliest === 'chart.view' && !holdsAny(asked, OTHERS) && !chartsInRequest(spared, answering.reading.request)
-  if (spared !== '' && !change && !isOther) return refuseChange(answering, quote)
+  if (spared !== '' && !change && !/^chart\.(?:view|open)|^watch/.test(likeliest)) return refuseChange(answering, quote)
   const { indicators } = answering.reading.request
   const meant = [
     ...wishes.filter(({ from }) => change && from.includes(change)),
     ...(spared === '' ? [] : [keeping(spared)]),
     // "Add EMA 200 and remove the rest": what has just been added is none of it.
-    ...(change && (REST.test(asked) || (others && KEEPS.test(around.before)))
+    ...(change && (REST.test(asked) || KEEPS.test(around.before))
       ? namesWithPeriods(around.before, indicators).map((name) => keeping(name))
       : []),
   ]
   const stays = sparedBy(answering, meant, likeliest)
-  const isUnclear = stays.isUnclear || (spared === '' && EXCEPTS.test(asked))
   // Whatever such a clause wants to keep would go with the rest.
-  const keepsSome = spared === '' && !clause.meant && KEEPS.test(asked)
-  if (takesAway && (keepsSome || (isUnclear && !namesSome(answering, asked, likeliest)))) return refuse(NAME_EACH)
+  const isNameless = spared === '' ? [EXCEPTS, KEEPS].some((words) => words.test(asked)) : thingsIn(spared).length === 0
+  const isUnclear = stays.isUnclear || (isNameless && !stays.namesAlert)
+  // "Remove all averages except the red one"
+  const areSome = namesSome(answering, asked, likeliest) && (spared === '' || !holdsAny(asked, OTHERS))
+  if (takesAway && isUnclear && !areSome) return refuse(NAME_EACH)
   // What isn't asked for in so many words is no removal.
   const mayBe = (kind: ClauseKind) => kind !== 'indicator.remove' || clause.meant || turnsOff(asked)
   const likely = guesses.filter(({ kind, probability: own }) => own >= (mayBe(kind) ? LIKELY : SURE_TO_REMOVE))
   for (const { kind } of likely) {
     const handler = HANDLERS[kind]
     if (!handler) return false
-    const charts = chartsMeantIn(answering, asked, kind, around.chartsBefore)
+    const charts = chartsMeantIn(answering, asked, kind, around)
+    const isOfAny = REQUEST_KINDS[kind]?.about === 'instrument'
     const request = {
       ...around,
+      before: around.before.replace(THANKS, '') || (isOfAny && spokenOfBefore(answering)) || '',
       quote,
       text: charts?.rest ?? asked,
       change: changeOf(kind),
@@ -533,9 +495,10 @@ async function carryOut(
     if (charts?.chartIds.length === 0) {
       // "ビットコインの日足に50日線を出して" asks for its chart as well.
       const asksForChart = findTimeframe(asked) !== undefined || OPENS.test(asked)
-      if (kind !== 'indicator.add' || !asksForChart) return refuse(TEXTS.whichChart)
+      if (kind !== 'replay' && (kind !== 'indicator.add' || !asksForChart)) return refuse(REFUSALS.whichChart)
       const unclearBefore = answering.clarifications.length
-      await handle(answering, openChart, { ...request, namesChart: false })
+      const opened = kind === 'replay' ? withoutDates(request.text) : request.text
+      await handle(answering, openChart, { ...request, text: opened, namesChart: false })
       if (answering.clarifications.length > unclearBefore) return true
     }
     if (await handle(answering, handler, request, charts?.chartIds.length ? charts.chartIds : undefined)) return true
@@ -544,15 +507,28 @@ async function carryOut(
 }
 
 /** A detail alone is about what the last change has made. */
-function guessesBesides(answering: Answering, { text, guesses }: Clause): Clause['guesses'] {
+function guessesBesides(answering: Answering, { text, guesses }: Clause, before: string): Clause['guesses'] {
   const kind = detailOfLast(answering, text)
-  if (kind) return [{ kind, probability: 1 }]
-  if (/^(?:indicator\.add|chart\.compare)$/.test(guesses[0]!.kind) && ADDS_CHART.test(text))
-    return [{ kind: 'chart.layout', probability: 1 }]
+  if (kind) return certainly(kind)
+  // Whatever the classifier takes it for, "remove" never adds one.
+  if (guesses[0]!.kind === 'indicator.add' && changesIn(text).join() === 'remove') return certainly('indicator.remove')
+  // "Add BTC to Drinks" compares nothing when that is a group.
+  const isOpen = guesses[0]!.kind === 'chart.compare' || guesses[0]!.probability < SURE
+  const ofList = guesses.find(({ kind: own, probability }) => own.startsWith('watch') && probability > LIKELY)
+  if (isOpen && ofList && groupNamedIn(text, answering.reading)) return certainly(ofList.kind)
+  if (/^(?:indicator\.add|chart\.(?:compare|open|timeframe))$/.test(guesses[0]!.kind) && ADDS_CHART.test(text))
+    return certainly('chart.layout')
+  if (NEW_LINE.test(text) && !turnsOff(text)) return certainly('draw.add')
+  // "Delete the AAPL alert and put one at 180"
+  const isInPlace = holdsAny(before, ALERTS) && holdsAny(before, REMOVE) !== forbids(before)
+  if (isInPlace && /\d/.test(text) && namesNothing(text.replaceAll(PRICE, ' '), SET)) return certainly('alert.add')
   // "一万四那条给我标红" draws no second line.
   const isOfLine = guesses[0]!.kind === 'draw.add' && colorIn(text) !== undefined && namesStandingLine(text)
-  return isOfLine ? [{ kind: 'draw.change', probability: 1 }] : guesses
+  return isOfLine ? certainly('draw.change') : guesses
 }
+
+/** "Dotted line at 1900" */
+const NEW_LINE = /^\W*(?:an? )?(?:thick|thin|bold|solid|dotted|dashed) line at \d[\d.,]*(?: please)?\W*$/i
 
 /** What "delete the rest" or "delete all" is about, when it names nothing of its own. */
 function kindOfRest(
@@ -581,8 +557,7 @@ async function handle(
   answering.details = details
   // Charts without a timeframe of their own follow the active one, and would have changed already.
   const ownId = reading.request.context?.chartId
-  const isOwn = (chartId: string | undefined) => chartId === ownId
-  const inOrder = [...chartIds.filter((id) => !isOwn(id)), ...chartIds.filter(isOwn)]
+  const inOrder = [...chartIds.filter((id) => id !== ownId), ...chartIds.filter((id) => id === ownId)]
   let isCutShort = false
   let outcome: Awaited<ReturnType<RequestHandler>> = undefined
   answering.withoutSpared = (workspace) => withoutSpared(workspace, request.spared)
@@ -602,21 +577,20 @@ async function handle(
     JSON.stringify(proposals.slice(countBefore).map(({ payload }) => payload)) + answering.text.slice(textBefore.length)
   const leftOut = proposals.length > countBefore ? details.leftOutBeside(done) : []
   if (leftOut.length > 0) {
+    const written = leftOut.map((one) => answering.asWritten(one))
     answering.startParagraph()
-    answering.write(
-      tellLeftOut(
-        leftOut.map((one) => answering.asWritten(one)),
-        reading.language,
-      ),
-    )
+    answering.write(tellLeftOut(written, reading.language))
   }
-  if (isCutShort && proposals.length > countBefore) return tellOf(answering, TEXTS.notAll, request.quote)
+  const isOfOneChart = reading.request.layout && chartsInRequest(request.quote, reading.request)?.chartIds.length === 1
+  if (isOfOneChart && /"kind":"(?:indicator|display|research_tool)/.test(done))
+    tellOf(answering, REFUSALS.onAllCharts, request.quote)
+  if (isCutShort && proposals.length > countBefore) return tellOf(answering, REFUSALS.notAll, request.quote)
   if (answering.text !== textBefore || proposals.length > countBefore) return true
   const { state, errorCode = '' } = steps.at(-1) ?? {}
   // "Remove all but RSI" when the chart has no other, and "delete my lines" when it has none.
   const isIdle = steps.length === stepsBefore || state === 'succeeded'
-  if (isIdle) tellOf(answering, TEXTS.isSoAlready, request.quote)
-  else if (state === 'rejected') tellOf(answering, WHY_NOT[errorCode] ?? TEXTS.nothingChanged, request.quote)
+  if (isIdle) tellOf(answering, REFUSALS.isSoAlready, request.quote)
+  else if (state === 'rejected') tellOf(answering, WHY_NOT[errorCode] ?? REFUSALS.nothingChanged, request.quote)
   return true
 }
 
@@ -625,38 +599,53 @@ function chartsMeantIn(
   answering: Answering,
   text: string,
   kind: ClauseKind,
-  chartsBefore: readonly string[],
+  { before, chartsBefore }: Pick<ClauseRequest, 'before' | 'chartsBefore'>,
 ): ReturnType<typeof chartsInRequest> {
   const { about, onEachChart, takesAway } = REQUEST_KINDS[kind] ?? {}
   if (!about) return undefined
   const { request } = answering.reading
   const named = chartsInRequest(text, request)
+  // "Add both to my watchlist", "add this and the right one"
+  const panes = request.layout?.panes ?? []
+  const said = `${answering.reading.earlierTurns().at(-1)?.question ?? ''} ${before}`
+  const areBoth = named
+    ? AND_THIS.test(named.rest)
+    : BOTH.test(text) &&
+      listedInstrumentsIn(answering, said).length === 0 &&
+      namesNothing(text.replace(BOTH, ' '), WATCHLIST, ADD)
+  if (kind === 'watch.add' && panes.length === 2 && areBoth)
+    return { chartIds: panes.map(({ chartId }) => chartId), rest: (named?.rest ?? text).replace(BOTH, ' ') }
   // "都切到15分钟"
   const isForAll = kind === 'chart.timeframe' && chartsBefore.length === 0 && ALL_OF_THEM.test(text)
-  if (!named && isForAll && request.layout) {
-    return { chartIds: request.layout.panes.map(({ chartId }) => chartId), rest: text }
-  }
+  if (!named && isForAll && panes.length > 0) return { chartIds: panes.map(({ chartId }) => chartId), rest: text }
+  // "Close the right chart, the left one to daily": only that one is left.
+  const isOnlyOne = named?.chartIds.length === 0 && !request.layout?.panes[1] && nameOtherCharts(before, text)
+  if (isOnlyOne) return { ...named, chartIds: [request.context!.chartId] }
   if (named) return onEachChart ? named : { ...named, chartIds: named.chartIds.slice(0, 1) }
-  // "Put ETH on the right and go to 15 minutes": both are about that chart.
-  const goesOn = (onEachChart && kind !== 'chart.open') || about === 'chart'
-  if (goesOn && chartsBefore.length > 0 && listedInstrumentsIn(answering, text).length === 0) {
+  // "Put ETH on the right and go to 15 minutes", "打开右边的图，换成BTC": both are about that chart.
+  const goesOn = (onEachChart && (kind !== 'chart.open' || BECOMES.test(text))) || about === 'chart'
+  const isOfOther = kind !== 'chart.open' && listedInstrumentsIn(answering, text).length > 0
+  if (goesOn && chartsBefore.length > 0 && !isOfOther) {
     return { chartIds: text.search(OTHERS) >= 0 ? [...new Set(chartsBefore)] : chartsBefore.slice(-1), rest: text }
   }
-  // Of "MACD in blue", the color is no name.
-  const aboutIndicator = kind.startsWith('indicator')
-  const others =
-    about === 'instrument'
-      ? []
-      : listedInstrumentsIn(answering, withoutAnalyses(aboutIndicator ? withoutLooks(text) : text))
+  // Of "MACD in gold", the color is no name.
+  const others = about === 'instrument' ? [] : listedInstrumentsIn(answering, withoutAnalyses(withoutLooks(text)))
   if (about === 'whatIsShown' && namesUnlisted(answering, text)) return { chartIds: [], rest: text }
   // "Take the averages off the weekly chart" when none shows weeks.
-  const { timeframe = request.context?.interval } = SHOWN_CHART.test(text) ? (findTimeframe(text) ?? {}) : {}
+  const isHidden =
+    kind === 'indicator.hide' && indicatorsNamedIn(takeTimeframe(text).rest, request.indicators).length > 0
+  const { timeframe = request.context?.interval } =
+    SHOWN_CHART.test(text) || isHidden ? (findTimeframe(text) ?? {}) : {}
   const changesWhatIsThere = about === 'whatIsShown' && (takesAway !== undefined || kind.endsWith('.change'))
   if (changesWhatIsThere && timeframe !== request.context?.interval) return { chartIds: [], rest: text }
   if (others.every((id) => id === request.context?.instrumentId)) return undefined
-  const panes = request.layout?.panes.filter(({ instrumentId }) => others.includes(instrumentId)) ?? []
-  return { chartIds: panes.map(({ chartId }) => chartId), rest: text }
+  const showing = panes.filter(({ instrumentId }) => others.includes(instrumentId))
+  return { chartIds: showing.map(({ chartId }) => chartId), rest: text }
 }
+
+const BOTH = /\bboth(?: of them)?\b|[两兩][个個只]都?|両方|둘 ?다/i
+const AND_THIS = /\bthis\b.*\band\b|\band this\b|这[个只张]?.*[和跟]|[和跟]这/i
+const BECOMES = /^[\s，]*(?:[换換]成|改成|切到)|^\W*(?:make|change|switch) it\b/i
 
 function offer(answering: Answering, quote: string, guesses: Clause['guesses']): true {
   const { language } = answering.reading
@@ -664,7 +653,7 @@ function offer(answering: Answering, quote: string, guesses: Clause['guesses']):
     .flatMap(({ kind }) => offerOf(kind, asSaid(answering, quote), language) ?? [])
     .slice(0, MAX_OFFERS)
   answering.followUps.push(...offers)
-  return tellOf(answering, TEXTS.unsure, quote)
+  return tellOf(answering, REFUSALS.unsure, quote)
 }
 
 function tellOf(answering: Answering, texts: Texts, request: string): true {
@@ -677,7 +666,7 @@ export function refuseChange(answering: Answering, request: string): true {
   const { reading } = answering
   answering.startParagraph()
   const reason = whyByRules(reading)
-  answering.say(TEXTS.cannotChange, { reason, request: asSaid(answering, request) })
+  answering.say(REFUSALS.cannotChange, { reason, request: asSaid(answering, request) })
   return true
 }
 

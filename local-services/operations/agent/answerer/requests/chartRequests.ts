@@ -1,22 +1,25 @@
 // Requests for another instrument or timeframe on a chart, and for the chart's own analyses.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { isMarketIndex, marketIndexIn } from '#local-services/operations/agent/answerer/namedMarkets.ts'
+import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import {
   findTimeframe,
   takeTimeframe,
   timeframesIn,
 } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
-import { GO } from './verbs.ts'
+import { GO, REPLACES, turnsOff } from './verbs.ts'
 import { analysesIn, NO_SETTING, partsOfAnalysisIn } from './analysesInRequest.ts'
 import { SHOWN_CHART } from './chartsInRequest.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
-import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
+import { listedInstrumentsIn, namesNothing, namesUnlisted } from './instrumentsInRequest.ts'
 
 /** "SOL/BTC" is neither of the two. */
 const PAIR = /(?<![a-z\d])[a-z]{2,6}\/[a-z]{2,6}(?![a-z\d])/i
 const FUTURES = /期[货貨指]|先物|\bfutures\b|선물/i
 const SPOKEN_OF = /\b(?:it|that)\b|[它牠]|[过過]去|それ|그거|그걸/i
+
+const CHART = /\bchart\b|图表?|チャート|차트/i
 
 /** The timeframes that people go through, in their order. */
 const STEPS = ['1m', '5m', '15m', '30m', '1h', '4h', '1d', '1w', '1mo', '1q', '1y']
@@ -27,15 +30,20 @@ export const openChart: RequestHandler = async (answering, request) => {
   const { reading } = answering
   const unlisted = unlistedOwnerIn(answering, text)
   const { timeframe, rest: asked } = takeTimeframe(text)
-  const { names, rest } = namesInQuestion(
-    asked.replaceAll(GO, ' ').replace(/^\s*[把将]/, ' '),
-    reading.markets.catalogue,
-  )
+  const unsaid = asked.replaceAll(GO, ' ').replace(/^\s*[把将]/, ' ')
+  // "关掉AAPL的图"
+  if (turnsOff(text) && !holdsAny(text, GO)) return false
+  const { names, rest } = namesInQuestion(unsaid, reading.markets.catalogue)
+  // "AAPL换成ETH": the chart that shows the first one is to show the second.
+  const [replaced, ...others] = REPLACES.test(text) && names.length === 2 ? listedInstrumentsIn(answering, text) : []
+  const pane = reading.request.layout?.panes.find(({ instrumentId }) => instrumentId === replaced)
+  if (pane && others.length === 1) answering.turnTo(pane.chartId)
   const [pair] = PAIR.exec(text) ?? []
   const whole = pair ?? unlisted
-  const own = whole ? [whole] : names.length > 0 ? names.slice(0, 1) : rest.length > 1 ? [rest] : []
+  const own = whole ? [whole] : names.length > 0 ? [names[others.length === 1 ? 1 : 0]!] : rest.length > 1 ? [rest] : []
   // "What's BTC at? Put it on the chart."
-  const spokenOf = SPOKEN_OF.test(text) ? namesInQuestion(request.before, reading.markets.catalogue).names : []
+  const isSpokenOf = SPOKEN_OF.test(text) || namesNothing(text.replace(CHART, ' '), GO)
+  const spokenOf = isSpokenOf ? namesInQuestion(request.before, reading.markets.catalogue).names : []
   const meant = spokenOf.length === 1 ? spokenOf : own
   const [indexId] = meant.every(isMarketIndex) ? marketIndexIn(reading, text) : []
   if (meant.length === 0 && !indexId) return timeframe ? setTimeframe(answering, request) : false
@@ -83,8 +91,8 @@ export const setTimeframe: RequestHandler = async (answering, request) => {
   await answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe })
 }
 
-/** "Daily instead of weekly" names the present one last. */
-const INSTEAD_OF = /(?<=\w\W+)\b(?:instead of|rather than)\b.*/i
+/** "Daily instead of weekly" and "月线，不是周线" name the present one last. */
+const INSTEAD_OF = /(?<=\w\W+)\b(?:instead of|rather than|not)\b.*|(?<=.)(?:不是|不要|而非).*/i
 
 function neighbourIn(text: string, interval = ''): string | undefined {
   const [isLonger, isShorter] = [LONGER.test(text), SHORTER.test(text)]
@@ -122,7 +130,8 @@ function unlistedOwnerIn({ reading }: Answering, question: string): string | und
   return namesInQuestion(asked, reading.markets.catalogue).names[0]
 }
 
-export const showAnalysis: RequestHandler = async (answering, { text, quote, change }) => {
+export const showAnalysis: RequestHandler = async (answering, request) => {
+  const { text, quote, change } = request
   const { wanted, unwanted } = analysesIn(text)
   const isReplaced = wanted.length > 0 && unwanted.length > 0
   const isClosed = !isReplaced && (wanted.length === 0 || change === 'hide')
@@ -140,7 +149,6 @@ export const showAnalysis: RequestHandler = async (answering, { text, quote, cha
   }
   if (isClosed) return closed.length > 0
   for (const tool of wanted) await answering.use('set_research_tool', { quote, op: 'open', tool })
-  const { timeframe } = findTimeframe(text) ?? {}
-  if (timeframe) await showTimeframe(answering, quote, timeframe)
+  await showNamedTimeframe(answering, request)
   return true
 }

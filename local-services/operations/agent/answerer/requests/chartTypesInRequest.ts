@@ -31,7 +31,7 @@ const TYPES: Partial<Record<ChartType, string>> = {
 }
 /** These mean a type only when the type is what is asked for. */
 const SHORT_WORDS: Partial<Record<ChartType, string>> = {
-  line: '折线|折線|线图|收盘价连线|收盘价线|收盘价的线|一条线|一根线|用线|成线|line|line graph|折れ線|ライン|線に|線で|라인차트|라인|선 그래프|선으로',
+  line: '折线|折線|(?<![日周週月季年时分])线图|收盘价连线|收盘价线|收盘价的线|一条线|一根线|用线|成线|line|line graph|折れ線|ライン|線に|線で|라인차트|라인|선 그래프|선으로',
   // "对着看面积" is about that of the MACD.
   area: '(?<!看)面积|(?<!看)面[积積]|area|mountain|エリア|영역',
   ohlc: 'bars|bar|bar图|바로',
@@ -54,21 +54,16 @@ const SETTINGS: Partial<Record<ChartType, (value: number, text: string) => Parti
       ? { renkoBrickSizeMode: 'percent', renkoPercentBrickSize: value }
       : { renkoBrickSizeMode: 'fixed', renkoFixedBrickSize: value }
   },
-  range: (value, text) => {
-    return /atr/i.test(text)
+  range: (value, text) =>
+    /atr/i.test(text)
       ? { rangeBarSizeMode: 'atr', rangeAtrPeriod: value }
-      : { rangeBarSizeMode: 'fixed', rangeBarSize: value }
-  },
-  kagi: (value, text) => {
-    return PERCENT.test(text)
+      : { rangeBarSizeMode: 'fixed', rangeBarSize: value },
+  kagi: (value, text) =>
+    PERCENT.test(text)
       ? { kagiReversalMode: 'percent', kagiReversalPercent: value }
-      : { kagiReversalMode: 'absolute', kagiReversalAbsolute: value }
-  },
-  point_figure: (value, text) => {
-    return /反转|reversal|反転|전환/i.test(text)
-      ? { pnfReversalBoxes: value }
-      : { pnfAutoBoxSize: false, pnfBoxSize: value }
-  },
+      : { kagiReversalMode: 'absolute', kagiReversalAbsolute: value },
+  point_figure: (value, text) =>
+    /反转|reversal|反転|전환/i.test(text) ? { pnfReversalBoxes: value } : { pnfAutoBoxSize: false, pnfBoxSize: value },
   line_break: (value) => ({ lineBreakCount: value }),
   baseline: (value) => ({ baselinePriceMode: 'custom', baselineCustomPrice: value }),
 }

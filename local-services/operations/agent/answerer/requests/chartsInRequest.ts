@@ -59,9 +59,6 @@ export const SHOWN_CHART = /\b(?:on|from|in|of) the [\w -]+ chart\b|[在从]?[^�
 
 /** "AAPL on the left and ETH on the right" speaks of two charts, even if there is only one yet. */
 export function nameOtherCharts(one: string, other: string): boolean {
-  // "左边和右边都换成周线" asks for one thing.
-  const contents = PLACES.reduce((rest, [words]) => rest.replace(words, ' '), one)
-  if (!/[^\P{L}把将將和跟]/u.test(contents)) return false
   const placesIn = (text: string) => PLACES.flatMap(([words], place) => (words.test(text) ? place : []))
   const [places, others] = [placesIn(one), placesIn(other)]
   return places.length > 0 && others.length > 0 && places.join() !== others.join()
@@ -85,32 +82,25 @@ export function chartsInRequest(text: string, { context, layout }: TurnRequest):
   // A single chart travels without its layout.
   const grid = layout ?? { rows: 1, cols: 1, activeChartId: context.chartId, panes: [context] }
   const { panes, cols } = grid
-  const placed = panes.map((pane, index) => ({
-    pane,
-    place: { index, row: Math.floor(index / cols), column: index % cols },
-  }))
-  const named = (words: RegExp, meant: readonly Pane[]) => ({
+  const named = (meant: readonly Pane[], ...words: readonly RegExp[]) => ({
     chartIds: meant.map(({ chartId }) => chartId),
-    rest: text.replace(words, ' '),
+    rest: words.reduce((rest, one) => rest.replace(one, ' '), text),
   })
-  if (ALL.test(text)) return named(ALL, panes)
-  const only = (words: RegExp, meant: readonly Pane[]) => named(words, meant.length === 1 ? meant : [])
+  if (ALL.test(text)) return named(panes, ALL)
+  const only: typeof named = (meant, ...words) => named(meant.length === 1 ? meant : [], ...words)
   if (OTHER.test(text))
     return only(
-      OTHER,
       panes.filter(({ chartId }) => chartId !== context.chartId),
+      OTHER,
     )
   const found = PLACES.filter(([words]) => words.test(text))
-  if (found.length > 0) {
-    const meant = placed.filter(({ place }) => found.every(([, holds]) => holds(place, grid)))
-    const { chartIds } = only(
-      found[0]![0],
-      meant.map(({ pane }) => pane),
-    )
-    return { chartIds, rest: found.reduce((rest, [words]) => rest.replace(words, ' '), text) }
+  const isThere = (_: Pane, index: number) => {
+    const place = { index, row: Math.floor(index / cols), column: index % cols }
+    return found.every(([, holds]) => holds(place, grid))
   }
+  if (found.length > 0) return only(panes.filter(isThere), ...found.map(([words]) => words))
   const shown = SHOWN_CHART.exec(text)?.[0] ?? ''
   const { timeframe } = findTimeframe(shown) ?? {}
   const showing = panes.filter(({ interval }) => interval === timeframe)
-  return showing.length === 1 ? only(SHOWN_CHART, showing) : undefined
+  return showing.length === 1 ? only(showing, SHOWN_CHART) : undefined
 }

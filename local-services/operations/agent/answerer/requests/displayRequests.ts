@@ -6,18 +6,18 @@ import { readersZoneOf } from '#local-services/operations/agent/answerer/Questio
 import { anyWord, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { isDailyOrLonger } from '#local-services/operations/agent/tools/chosenSeries.ts'
 import type { WorkspaceChange } from '#local-services/operations/agent/tools/actions/workspaceTools.ts'
-import type { Texts } from '#local-services/operations/api/languages.ts'
+import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import type { DISPLAY_SWITCHES } from '#packages/core/agent/workspaceState.ts'
 import type { ScaleType } from '#packages/core/chart/ChartSettings.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { showNamedTimeframe } from './chartRequests.ts'
 import { chartTypeIn, typeSettingsIn } from './chartTypesInRequest.ts'
-import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
+import { isOnChart, type ClauseRequest, type RequestHandler } from './ClauseRequest.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
-import { listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
+import { LENGTH_OF_TIME, listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
 import { changeSettings, NEW_CHARTS } from './settingsRequests.ts'
-import { choicesIn } from './verbs.ts'
+import { choicesIn, hasChartVerb } from './verbs.ts'
 
 type DisplaySwitch = (typeof DISPLAY_SWITCHES)[number]
 
@@ -55,12 +55,7 @@ const VIEWS: readonly Row[] = [
     change: { what: 'volume', shown: true },
     hidden: { what: 'volume', shown: false },
   },
-  switched(
-    'showGrid',
-    anyWord(
-      '网格|格线|格線|那些格子|grid lines|gridlines|the grid|show grid|hide grid|grid on|grid off|グリッド|그리드|격자',
-    ),
-  ),
+  switched('showGrid', anyWord('网格|格线|格線|那些格子|grid lines|gridlines|grid|グリッド|그리드|격자')),
   switched(
     'showCrosshairInfoPanel',
     /(?:(?:十字[光游]?[标標线線]|光标|游标|鼠标|滑鼠)[^，。]{0,6})?(?:信息框|信息面板|数据框|数据面板|资讯框|资讯面板)|\b(?:box with the )?ohlc values\b(?: by the (?:cursor|crosshair))?|\b(?:crosshair )?info (?:box|panel)\b|情報パネル|정보 ?(?:창|패널)/gi,
@@ -104,14 +99,6 @@ const PANELS: readonly Row[] = Object.entries({
   change: { what: 'panel' as const, panel },
 }))
 
-const NO_ORDER_FLOW: Texts = {
-  'zh-CN': '指数没有订单流。',
-  'zh-TW': '指數沒有訂單流。',
-  en: 'An index has no order flow.',
-  ja: '指数にはオーダーフローがありません。',
-  ko: '지수에는 오더플로우가 없습니다.',
-}
-
 /** "No grid" wants it to go as well. */
 const GOES = new Set<ClauseRequest['change']>(['hide', 'remove'])
 const LONGEST_BAR_MS = 366 * DAY_MS
@@ -132,9 +119,6 @@ const ZOOM_STEPS: readonly { words: RegExp; factor: number }[] = [
   { words: anyWord('(?<!量[^，。]{0,4})放大|拉近|zoom in|closer|拡大|ズームイン|확대'), factor: 0.5 },
   { words: anyWord('缩小|縮小|拉远|拉遠|zoom out|ズームアウト|축소'), factor: 2 },
 ]
-/** "Zoom out to two years", "缩小到三年" */
-const ZOOMS_TO_SPAN =
-  /\b(zoom(?:ed)? (?:in|out) to)(?= (?:an? |\w+ )(?:days?|weeks?|months?|years?)\b)|(?:缩小|放大|缩放|拉[远近])(?:到|成)(?=.{1,5}(?:年|个月|周|天))/i
 const NEWEST = anyWord(
   '回到最新|最新K线|最新K線|最新的K|回到现在|回到現在|最新那根|最右边|latest bar|latest bars|latest candle|newest bar|back to now|最新の足|최신 봉|최근 봉',
 )
@@ -147,11 +131,9 @@ export const setChartType: RequestHandler = async (answering, request) => {
   const chartType = chartTypeIn(text, { isAsked })
   if (!chartType) return false
   // "Show ETH in hollow candles" beside charts of others.
-  const { context, layout } = answering.reading.request
-  const shown = [context, ...(layout?.panes ?? [])].map((chart) => chart?.instrumentId)
   const [instrumentId] = listedInstrumentsIn(answering, text)
   if (!instrumentId && namesUnlisted(answering, text)) return answering.say(UNCLEAR)
-  if (instrumentId && !shown.includes(instrumentId)) {
+  if (instrumentId && !isOnChart(answering, instrumentId)) {
     await answering.use('switch_chart_symbol', { quote, instrumentId })
   }
   await showNamedTimeframe(answering, request)
@@ -165,14 +147,15 @@ export const setChartType: RequestHandler = async (answering, request) => {
 
 /** The scale, what is drawn beside the bars, and the days that are in view. */
 export const changeView: RequestHandler = async (answering, request) => {
-  const { quote } = request
-  const text = request.text.replace(ZOOMS_TO_SPAN, (_, english?: string) => (english ? 'show the last' : '显示最近'))
+  const { text, quote } = request
   const rows = viewsIn(text)
   const count = Number(LAST_BARS.exec(text)?.slice(1).find(Boolean) ?? 0)
   // "看最近三个月" names nothing else that could be changed.
   const ofDays = holdsAny(text, ZOOM) || rows.length === 0 ? await viewOfDays(answering, text) : undefined
   const span = ofDays ? undefined : count > 0 ? await lastBars(answering, count) : zoomedSpan(answering, text)
-  const view = ofDays ?? (span && { op: 'zoom_range', ...span })
+  // "Go to March 2 and zoom in"
+  const around = ofDays?.op === 'scroll_to' ? zoomedSpan(answering, text, Date.parse(ofDays.from)) : undefined
+  const view = around ? { op: 'zoom_range', ...around } : (ofDays ?? (span && { op: 'zoom_range', ...span }))
   if (view) {
     request.details.take('days', 'otherDays', 'time')
     await answering.use('set_chart_view', { quote, ...view })
@@ -187,14 +170,18 @@ export const changeView: RequestHandler = async (answering, request) => {
   }
   if (rows.some(({ change }) => change.what === 'scale')) await showNamedTimeframe(answering, request)
   const hides = GOES.has(request.change) || UPRIGHT.test(text)
+  // "The grid annoys me" doesn't ask for what is there already.
+  const { switches = {} } = answering.reading.request.chartDisplay ?? {}
+  const areShown = rows.every(({ change }) => {
+    return change.what === 'switches' && Object.keys(change.switches).every((name) => switches[name])
+  })
+  if (areShown && request.change === undefined && !hides && !hasChartVerb(text)) return false
   const period = Number(/\d+/.exec(text)?.[0] ?? 0)
-  if (period > 0 && holdsAny(text, VOLUME_AVERAGE)) {
-    await answering.use('set_workspace', { quote, change: { what: 'settings', settings: { volumeMaPeriod: period } } })
-    return
-  }
-  for (const { change, hidden } of rows) {
-    await answering.use('set_workspace', { quote, change: (hides && hidden) || change })
-  }
+  const isPeriod = period > 0 && holdsAny(text, VOLUME_AVERAGE)
+  const changes: WorkspaceChange[] = isPeriod
+    ? [{ what: 'settings', settings: { volumeMaPeriod: period } }]
+    : rows.map(({ change, hidden }) => (hides && hidden) || change)
+  for (const change of changes) await answering.use('set_workspace', { quote, change })
 }
 
 /** The days beside what else a chart is to show: "weekly for the last two years". */
@@ -210,7 +197,7 @@ export const openPanel: RequestHandler = async (answering, { text, quote, change
   // Panels are closed by hand.
   if (!row || GOES.has(change)) return false
   await answering.use('set_workspace', { quote, change: row.change })
-  if (answering.steps.at(-1)?.errorCode === 'no_order_flow') answering.say(NO_ORDER_FLOW)
+  if (answering.steps.at(-1)?.errorCode === 'no_order_flow') answering.say(REFUSALS.noOrderFlow)
 }
 
 function rowIn(text: string, rows: readonly Row[]): Row | undefined {
@@ -219,10 +206,8 @@ function rowIn(text: string, rows: readonly Row[]): Row | undefined {
 
 /** "From percent to log" asks for the second scale alone. */
 function viewsIn(text: string): Row[] {
-  const { wanted, unwanted } = choicesIn(
-    text,
-    VIEWS.map((choice) => ({ choice, words: choice.words })),
-  )
+  const rows = VIEWS.map((choice) => ({ choice, words: choice.words }))
+  const { wanted, unwanted } = choicesIn(text, rows)
   const isScale = ({ change }: Row) => change.what === 'scale'
   const scale = wanted.findLast(isScale) ?? unwanted.find(isScale)
   return [...wanted, ...unwanted].filter((row) => !isScale(row) || row === scale)
@@ -265,10 +250,7 @@ export async function chartBars({ reading }: Answering, range: { fromMs: number;
   return { leading: read?.leading ?? [], bars: read?.bars ?? [] }
 }
 
-/**
- * What the chart is to show of the days or the time that a text names. "Last Friday" is a single bar on a daily chart, which
- * would fill the whole view, so the chart scrolls there.
- */
+/** "Last Friday" is a single bar on a daily chart and would fill the whole view, so the chart scrolls there instead. */
 async function viewOfDays(
   answering: Answering,
   text: string,
@@ -283,7 +265,8 @@ async function viewOfDays(
     const last = (await chartBars(answering, { fromMs, toMs: moment })).bars.at(-1)
     return last && scrollTo(last)
   }
-  const span = spanIn(answering, text)
+  const upToNow = text.replace(LENGTH_OF_TIME, 'last $& 最近$& 최근 $&')
+  const span = spanIn(answering, text) ?? spanIn(answering, upToNow)
   if (!span) return undefined
   const { bars } = await chartBars(answering, { fromMs: Date.parse(span.from), toMs: Date.parse(span.to) - 1 })
   return bars[0] && bars.length < MIN_BARS_IN_VIEW ? scrollTo(bars[0]) : { op: 'zoom_range', ...span }
@@ -302,11 +285,13 @@ function spanOf(fromMs: number, toMs: number): TimeSpan {
 }
 
 /** "Zoom out" keeps the right edge, and "back to now" the span. */
-function zoomedSpan({ reading }: Answering, text: string): TimeSpan | undefined {
+function zoomedSpan({ reading }: Answering, text: string, aroundMs?: number): TimeSpan | undefined {
   const { visibleFromMs, visibleToMs } = reading.request.context!
   const factor = ZOOM_STEPS.find(({ words }) => holdsAny(text, words))?.factor
-  const isToNewest = factor === undefined && holdsAny(text, NEWEST)
+  const isToNewest = factor === undefined && aroundMs === undefined && holdsAny(text, NEWEST)
   if (factor === undefined && !isToNewest) return undefined
-  const toMs = isToNewest ? reading.markets.endMs : visibleToMs
-  return spanOf(toMs - (visibleToMs - visibleFromMs) * (factor ?? 1), toMs)
+  const lengthMs = (visibleToMs - visibleFromMs) * (factor ?? 1)
+  const { endMs } = reading.markets
+  const toMs = isToNewest ? endMs : aroundMs === undefined ? visibleToMs : Math.min(endMs, aroundMs + lengthMs / 2)
+  return spanOf(toMs - lengthMs, toMs)
 }

@@ -6,17 +6,20 @@ import { tellUnreadable } from '#local-services/operations/agent/answerer/instru
 import { tellTrendLine } from '#local-services/operations/agent/answerer/patternTopics.ts'
 import { takeBars, tellBars } from '#local-services/operations/agent/answerer/tellBars.ts'
 import { tellMove, tellPrices } from '#local-services/operations/agent/answerer/tellSummary.ts'
-import { anyWord, anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import { anyWord, anyWordOf, holdsAny, keysIn, onlyKeyIn } from '#local-services/operations/agent/answerer/words.ts'
 import { shapesOfLevels } from '#local-services/operations/agent/actions/shapesOfLevels.ts'
 import type { ShapeArguments } from '#local-services/operations/agent/tools/actions/chartTools.ts'
 import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { term } from '#local-services/operations/agent/wording/terms.ts'
-import type { Texts } from '#local-services/operations/api/languages.ts'
+import { CAN_DRAW, NONE_SHOWN, OTHER_MARKS, WHICH_DRAWING } from '#local-services/operations/agent/wording/refusals.ts'
 import { MAX_SHAPES } from '#packages/core/agent/actions/ChartOp.ts'
+import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
-import { ALL_VERBS, HIDES, OTHERS, saysOnly, SHOWS, TOGGLES } from './verbs.ts'
+import { ALL_VERBS, ANY_ONE, HIDES, MARK, OTHERS, saysOnly, SHOWS, TOGGLES } from './verbs.ts'
+import { namesIndicator } from './alertConditions.ts'
+import { AT_LEVEL } from './alertRequests.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
-import { chartBars } from './displayRequests.ts'
+import { chartBars, spanIn } from './displayRequests.ts'
 import {
   AGENTS,
   areAgentsDrawings,
@@ -24,15 +27,14 @@ import {
   isDrawingOf,
   isNear,
   linePricesIn,
-  linesAt,
+  lineAt,
   ONE_OF_THEM,
   OWN,
   takeLabel,
-  WHICH_DRAWING,
   typesNamed,
   wordsFor,
 } from './drawingsInRequest.ts'
-import { NONE_SHOWN, REST } from './indicatorRequests.ts'
+import { REST } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { lastLine, restyle, takeBack } from './lastChange.ts'
 import { withoutQuotations } from './requestIn.ts'
@@ -47,42 +49,17 @@ const PRESENT_PRICE =
   /[现現最当][在新前]?价|\b(?:current|present|last|latest|market) price\b|\bwhere (?:it|the price) is\b|現在値|今の価格|현재가|지금 가격/i
 /** The prices of some days that a line can be drawn at. */
 const PRICES_OF_DAYS = {
-  high: /high|高|고가/i,
-  low: /\blow|低|安値|저가/i,
+  high: /high|高|고[가점]|최고/i,
+  low: /\blow|低|安値|저[가점]|최저/i,
   close: /\bclos|收[盘盤]|昨收|終値|종가/i,
   open: /\bopen|开盘|開盤|始値|시가/i,
-}
-/** Of days that are over, these are the low and the high. */
-const SUPPORT = /支撑|\bsupport|支持線|サポート|지지/i
-const RESISTANCE = /阻力|压力|\bresistance|抵抗線|レジスタンス|저항/i
-/** Undefined when a text names both, or none. */
-function levelIn(text: string): 'support' | 'resistance' | undefined {
-  const [isSupport, isResistance] = [SUPPORT.test(text), RESISTANCE.test(text)]
-  return isSupport === isResistance ? undefined : isSupport ? 'support' : 'resistance'
 }
 /** One of the extremes in view. "The highs and lows" are levels. */
 const EXTREMES = {
   high: /最高|前高|(?<!高低)高点(?!低)|\b(?:highest|(?:last|latest|recent|previous|prior|swing) high|the high|the top)\b|高値|최고|고점|고가/i,
   low: /最低|前低|(?<!高)低点|\b(?:lowest|(?:last|latest|recent|previous|prior|swing) low|the low|the bottom)\b|安値|최저|저점|저가/i,
 }
-const CAN_DRAW: Texts = {
-  'zh-CN':
-    '能画的有：趋势线、关键价位、斐波那契回撤，以及某个价位的水平线，例如「在 2000 画一条线」。其他图形在左侧的绘图工具里。',
-  'zh-TW':
-    '能畫的有：趨勢線、關鍵價位、費波那契回檔，以及某個價位的水平線，例如「在 2000 畫一條線」。其他圖形在左側的繪圖工具裡。',
-  en: 'A trend line, the key levels, a Fibonacci retracement, or a line at a price can be drawn, as in "Draw a line at 2000". For other shapes, take a drawing tool at the left of the chart.',
-  ja: 'トレンドライン、節目となる価格、フィボナッチ・リトレースメント、「2000に線を引いて」のような水平線を描けます。ほかの図形は左側の描画ツールにあります。',
-  ko: "추세선, 주요 가격대, 피보나치 되돌림, '2000에 선을 그려 줘'처럼 특정 가격의 수평선을 그릴 수 있습니다. 다른 도형은 왼쪽 드로잉 도구에 있습니다.",
-}
 
-/** The page alone knows the older ones, and the notes that are pinned inside an indicator's panel. */
-const OTHER_MARKS: Texts = {
-  'zh-CN': '这里只能清除这次对话在图上画的标注。其他标注，点图上的「Agent 标注」就能清除。',
-  'zh-TW': '這裡只能清除這次對話在圖上畫的標註。其他標註，點圖上的「Agent 標註」就能清除。',
-  en: 'Only marks that this conversation has drawn over the prices can be removed from here. "Agent marks" on the chart clears all others.',
-  ja: 'ここで消せるのは、この会話で価格の上に描いたマークだけです。ほかのマークは、チャート上の「エージェントのマーク」から消せます。',
-  ko: "여기서는 이 대화에서 가격 위에 그린 표시만 지울 수 있습니다. 다른 표시는 차트의 '에이전트 표시'에서 지울 수 있습니다.",
-}
 /** Shapes and marks that only the drawing tools of the chart make. */
 const OTHER_SHAPES =
   /写|圈(?!.*区[间間])|标个|標個|注明|图注|星|涂|塗|扩展|延[伸长長]|时间周期|[扇浪]|射线|射線|\d+度|仓位|倉位|盈亏|盘前|盤前|[亚欧美]盘|注記|書い|書き|丸を|별표|적어|\b(?:write|text|fan|ray|circle|face|star|waves?|extension|arcs?|spiral|position|premarket|box reversal|figure)\b/i
@@ -93,10 +70,11 @@ const ZONE = /区域|区间|高亮|\b(?:highlight|shade|range)\b|ゾーン|구�
 const MONTH = /\b(?:january|february|march|april|june|july|august|september|october|november|december)\b/i
 /** Each needs a drawing of its own. */
 const LINES_BETWEEN_BARS = ['trendLine', 'fibRetracement']
+const ON_IT = /\b(?:on|in) it\b|[在给]它|それに|거기에/i
 const FIB_LEVEL = /(?<![\d.])0\.(?:236|382|618|786)(?!\d)/
 export const addDrawings: RequestHandler = async (answering, asked) => {
-  // "A trend line and a fib"
-  const parts = asked.text.split(LIST)
+  // "A trend line and a fib", but not "a fib, from the low to the high"
+  const parts = FROM_TO.test(asked.text) ? [asked.text] : asked.text.split(LIST)
   const kinds = parts.map((part) => findDrawingType(part) || (holdsAny(part, LEVELS) ? 'levels' : ''))
   if (kinds.every(Boolean) && new Set(kinds).size > 1 && LINES_BETWEEN_BARS.some((type) => kinds.includes(type))) {
     for (const text of parts) {
@@ -106,9 +84,8 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
     return
   }
   const { label, rest } = takeLabel(withPricesInDigits(asked.text))
-  // "Label it" names no place, and "标上支撑" no label.
+  // "标上支撑" has no label.
   const isLabelled = label !== undefined && linePricesIn(withoutQuotations(rest)).length > 0
-  if (label && !isLabelled && !holdsAny(label, LEVELS)) return answering.say(CAN_DRAW)
   const text = isLabelled ? rest : withPricesInDigits(asked.text)
   const request = { ...asked, text }
   const named = FIB_LEVEL.test(text) ? 'fibRetracement' : findDrawingType(text)
@@ -117,18 +94,24 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
   const shift = shiftIn(text)
   const written = linePricesIn(withoutQuotations(text.replace(shift?.words ?? '', ' ')))
   const prices = shift ? written.map(shift.moved) : written
-  const sides = sidesIn(text)
+  const sides = keysIn(text, EXTREMES)
   if (OTHER_SHAPES.test(text) || UNDRAWN_TYPES.includes(type ?? '')) return answering.say(CAN_DRAW)
+  // "RSIの70に線を引いて" is about no price, and neither is "set RSI to 9 and draw a line at 75 on it".
+  const isOnIndicator = namesIndicator(text) || (ON_IT.test(text) && namesIndicator(asked.before))
+  if (prices.length > 0 && isOnIndicator) return answering.say(CAN_DRAW)
   const namesDays = withoutDates(text) !== text
-  // "From the March low" says no more of the day.
-  if (!namesDays && MONTH.test(text) && prices.length === 0) return answering.say(CAN_DRAW)
+  const onDays = type ? await pointsOnDays(answering, text) : []
+  // "The March low" says no more of the day.
+  if (!namesDays && MONTH.test(text) && prices.length + onDays.length === 0) return answering.say(CAN_DRAW)
   if (type === 'fibRetracement' || type === 'trendLine') {
+    const isOfView = onDays.length < 2
     // Between which two bars a price or a day lies, nobody can tell.
-    if (namesDays || (prices.length > 0 && !FIB_LEVEL.test(text))) return answering.say(CAN_DRAW)
-    if (type === 'trendLine' && sides.length < 2) return drawTrendLine(answering, request)
-    const { high, low } = (await extremesInView(answering)) ?? {}
-    if (!high || !low) return
-    const points = [high, low].toSorted((one, other) => one.time.localeCompare(other.time))
+    if (isOfView && (namesDays || (prices.length > 0 && !FIB_LEVEL.test(text)))) return answering.say(CAN_DRAW)
+    if (isOfView && type === 'trendLine' && sides.length < 2) return drawTrendLine(answering, request)
+    const extremes = isOfView ? Object.values((await extremesIn(answering)) ?? {}) : onDays
+    if (extremes.length < 2) return
+    request.details.take('days', 'otherDays', 'time')
+    const points = extremes.toSorted((one, other) => one.time.localeCompare(other.time))
     await answering.use('draw_on_chart', { quote: request.quote, shapes: [{ type, points }] })
     return
   }
@@ -144,7 +127,7 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
     return drawLines(answering, request, prices, isLabelled ? { text: answering.asWritten(label) } : {})
   if (PRESENT_PRICE.test(text)) return markPresentPrice(answering, request)
   if (sides.length > 0) {
-    const extremes = await extremesInView(answering)
+    const extremes = await extremesIn(answering)
     const found = sides.flatMap((side) => extremes?.[side].price ?? [])
     return drawLines(answering, request, found)
   }
@@ -165,9 +148,11 @@ export const changeDrawing: RequestHandler = async (answering, request) => {
     await answering.use('erase_chart_drawings', { quote, ids: [last.id] })
     return drawLines(answering, request, [move.moved(last.price)])
   }
-  const [line, ...others] = named && named !== 'horizontalLine' ? [] : linesAt(answering, from)
-  if (!line || others.length > 0 || ONE_OF_THEM.test(rest)) return answering.say(WHICH_DRAWING)
+  const line = named && named !== 'horizontalLine' ? undefined : lineAt(answering, from)
+  if (!line || ONE_OF_THEM.test(rest)) return answering.say(WHICH_DRAWING)
   const price = move.moved(line.points[0]!.price)
+  // "Edit the line at 2000" doesn't say what is to change.
+  if (price === line.points[0]!.price) return answering.say(WHICH_DRAWING)
   const instrument = answering.instrument()
   const patch = { price: instrument ? quotedPrice(instrument, price) : price }
   await answering.use('edit_member_drawings', { quote, op: 'update', ids: [line.id], patch })
@@ -182,8 +167,8 @@ const AROUND = [
   ...[HIDES, SHOWS, TOGGLES].map((words) => RegExp(words, 'gi')),
   anyWordOf({
     'zh-CN':
-      '截图前|截图|等下|等会|复盘时|开会前|乱七八糟|打的|散了|干掉|拿掉|抹掉|抹了|抹|重来|用完|回撤|扔|隐藏|藏|掉|关掉|关|停|清除|清理|清空|清|删|擦|撤|画|写|图层|层|可见|可见性|小眼睛|眼睛|刚才|刚刚|刚|重新|东西|手|着|放|亮|叫|调|秀|点|回档',
-    en: 'just for|for a|screenshots?|first|declutter|no more|bin|del|get shot|off|unhide|what|whatever|everything|anything|stuff|into view|view|eye|erase|hidden|wipe|rid|clean|drop|rm|layer|visibility|switch|turn|make|made|drew|drawn|just',
+      '只|截图前|截图|等下|等会|复盘时|开会前|乱七八糟|打的|散了|干掉|拿掉|抹掉|抹了|抹|重来|用完|回撤|扔|隐藏|藏|掉|关掉|关|停|清除|清理|清空|清|删|擦|撤|画|写|图层|层|可见|可见性|小眼睛|眼睛|刚才|刚刚|刚|重新|东西|手|着|放|亮|叫|调|秀|点|回档',
+    en: 'only|just for|for a|screenshots?|first|declutter|no more|bin|del|get shot|off|unhide|what|whatever|everything|anything|stuff|into view|view|eye|erase|hidden|wipe|rid|clean|drop|rm|layer|visibility|switch|turn|make|made|drew|drawn|just',
     ja: 'いらない|処分|オフ|クリア|引いた|描いた|消す|消し|さっき|切り替え|非|隠し|隠す|再',
     ko: '치워|초기화|정리|싹|꺼|그은|그린|그려둔|방금|아까|놔|봐|기|숨겨|숨기|빼',
   }),
@@ -192,26 +177,43 @@ const AROUND = [
 const ONE =
   /\b(?:this|that|the|my)(?: [a-z]+)? (?:line|trendline|drawing(?! layer)|box|rectangle|arrow|note|text|channel)\b|[这那][条根个個]|[选選]中|(?:この|その)(?!..全)|(?:이|그) (?:선|박스|화살표|드로잉)/i
 
+const JUST_DRAWN = /刚(?!.*[都全])|さっき(?!.*(?:全|すべて))|방금(?!.*(?:다|모두|전부) )/
+const LATEST = /\b(?:last|latest|newest)\b|最[后後新]|마지막/gi
+const HIDDEN_ONES = /\bhidden\b|隐藏的|非表示の|숨긴|숨겨진/i
+const OLD =
+  /\b(?:old|older|previous|earlier|existing)(?: ones?)?\b|(?:旧|以前|之前|原来|原先|原有)的?|古い|前の|以前の|元の|이전|오래된|기존|예전/i
+
 /** Deletes, hides or shows them. "Get the lines out of sight" deletes nothing. */
 export const changeDrawings: RequestHandler = async (answering, request) => {
-  const { text, quote, spared, isForAll } = request
+  const { quote, spared, isForAll, before } = request
+  // "Mark support and delete the old marks": all that were there.
+  const text = holdsAny(before, MARK)
+    ? request.text.replace(OLD, (old) => (old.endsWith(' one') ? 'line' : ' lines '))
+    : request.text
   const { indicators, userDrawings } = answering.reading.request
   const areSeen = userDrawings?.drawings.some(({ visible }) => visible !== false)
   const change = request.change === 'toggle' ? (areSeen ? 'hide' : 'show') : request.change
   if (change === undefined) return false
   const type = findDrawingType(text) ?? (isForAll || holdsAny(text, AGENTS) ? '' : undefined)
-  if (type === undefined && indicatorsNamedIn(text, indicators).length > 0) return false
-  if (type === undefined) return saysOnly(text, ...AROUND) ? takeBack(answering, request) : answering.say(WHICH_DRAWING)
-  if (ONE_OF_THEM.test(text)) return answering.say(WHICH_DRAWING)
+  if (type === undefined) {
+    const rest = text.replace(LATEST, ' ')
+    return saysOnly(rest, ...AROUND) && !ONE_OF_THEM.test(rest)
+      ? takeBack(answering, request)
+      : answering.say(WHICH_DRAWING)
+  }
   const isRemoval = change === 'remove'
+  const isHidden = isRemoval && HIDDEN_ONES.test(text)
+  const isJustDrawn = isRemoval && JUST_DRAWN.test(text) && !lastLine(answering)
+  if (isHidden || isJustDrawn || [ONE_OF_THEM, ANY_ONE].some((words) => words.test(text)))
+    return answering.say(WHICH_DRAWING)
   const edit = async (which: { ids: string[] } | { type: string } | { all: true }) => {
     const patch = isRemoval ? {} : { patch: { visible: change === 'show' } }
     await answering.use('edit_member_drawings', { quote, op: isRemoval ? 'remove' : 'update', ...which, ...patch })
   }
   const [price, ...others] = linePricesIn(text)
   if (price !== undefined) {
-    const meant = others.length > 0 ? [] : linesAt(answering, price)
-    return meant.length === 1 ? edit({ ids: [meant[0]!.id] }) : answering.say(WHICH_DRAWING)
+    const line = others.length > 0 ? undefined : lineAt(answering, price)
+    return line ? edit({ ids: [line.id] }) : answering.say(WHICH_DRAWING)
   }
   const areAgents = areAgentsDrawings(text)
   const isOfPanel = areAgents && isRemoval && indicatorsNamedIn(text, indicators).length > 0
@@ -245,21 +247,39 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
   if (isOfPanel || !isChanged) answering.say(areAgents || !userDrawings ? OTHER_MARKS : NONE_SHOWN)
 }
 
-type Side = keyof typeof EXTREMES
+const FROM_TO = /^(.*?(?:从|\bfrom\b).+?)(?:[到至]|\bto\b)(.+)$|^(.+?)(?:から|부터)(.+)$/iu
+const YEAR_MS = 365 * DAY_MS
+const EXTREME_OF_MONTH = RegExp(`(?:the )?(${MONTH.source}) (high|low)`, 'i')
 
-function sidesIn(text: string): Side[] {
-  return (['high', 'low'] as const).filter((side) => EXTREMES[side].test(text))
+/** Where a line begins and ends: "from the June low to the September high". */
+async function pointsOnDays(answering: Answering, text: string): Promise<Extreme[]> {
+  const ends = FROM_TO.exec(text)?.slice(1).filter(Boolean) ?? []
+  const named = ends.flatMap((written) => {
+    const end = written.replace(EXTREME_OF_MONTH, '$2 in $1')
+    const side = onlyKeyIn(end, { high: PRICES_OF_DAYS.high, low: PRICES_OF_DAYS.low })
+    const span = side && spanIn(answering, end)
+    return span ? { side, fromMs: Date.parse(span.from), toMs: Date.parse(span.to) - 1 } : []
+  })
+  // In April, "from the June low to the March high" begins in the year before.
+  const isYearBefore = named.length === 2 && named[0]!.fromMs > named[1]!.fromMs
+  const points: Extreme[] = []
+  for (const [index, { side, fromMs, toMs }] of named.entries()) {
+    const back = isYearBefore && index === 0 ? YEAR_MS : 0
+    const extremes = await extremesIn(answering, { fromMs: fromMs - back, toMs: toMs - back })
+    if (extremes) points.push(extremes[side])
+  }
+  return points
 }
 
 type PriceOfDays = keyof typeof PRICES_OF_DAYS
 
 function pricesOfDaysIn(answering: Answering, question: string): PriceOfDays[] {
-  const named = (Object.keys(PRICES_OF_DAYS) as PriceOfDays[]).filter((price) => PRICES_OF_DAYS[price].test(question))
+  const named = keysIn(question, PRICES_OF_DAYS)
   if (named.length > 0 || !holdsAny(question, LEVELS)) return named
   const chart = answering.instrument()
   // The report knows the levels of today alone.
   if (!chart || !answering.details.daysOf(chart)?.areOver) return []
-  const level = levelIn(question)
+  const level = onlyKeyIn(question, AT_LEVEL)
   return level ? [level === 'support' ? 'low' : 'high'] : ['high', 'low']
 }
 
@@ -267,12 +287,8 @@ function pricesOfDaysIn(answering: Answering, question: string): PriceOfDays[] {
 async function markPrices(answering: Answering, request: ClauseRequest, prices: PriceOfDays[]): Promise<void> {
   const summary = await tellBars(answering, takeBars(answering, undefined), [tellMove, tellPrices])
   if (!summary) return
-  await drawLines(
-    answering,
-    request,
-    prices.map((price) => summary[price]),
-    { dashed: true },
-  )
+  const found = prices.map((price) => summary[price])
+  await drawLines(answering, request, found, { dashed: true })
 }
 
 async function markPresentPrice(answering: Answering, request: ClauseRequest): Promise<void> {
@@ -287,8 +303,8 @@ async function drawLines(
   prices: readonly number[],
   look: Partial<ShapeArguments> = {},
 ): Promise<void> {
-  const tone = levelIn(text)
-  const dashed = details.takeLook(({ lineStyle }) => lineStyle === 'dashed').lineStyle && true
+  const tone = onlyKeyIn(text, AT_LEVEL)
+  const dashed = details.takeLook(({ lineStyle }) => lineStyle?.startsWith('d') ?? false).lineStyle && true
   const shapes = prices.map((price) => {
     return withoutUndefined({ type: 'horizontalLine' as const, points: [{ price }], tone, dashed, ...look })
   })
@@ -297,12 +313,15 @@ async function drawLines(
   }
 }
 
-/** Of the bars that the chart shows. */
-async function extremesInView(
+type Extreme = { time: string; price: number }
+
+/** Of the bars that the chart shows, or of some days. */
+async function extremesIn(
   answering: Answering,
-): Promise<Record<Side, { time: string; price: number }> | undefined> {
+  range?: { fromMs: number; toMs: number },
+): Promise<Record<keyof typeof EXTREMES, Extreme> | undefined> {
   const { visibleFromMs: fromMs, visibleToMs: toMs } = answering.reading.request.context!
-  const { bars } = await chartBars(answering, { fromMs, toMs })
+  const { bars } = await chartBars(answering, range ?? { fromMs, toMs })
   if (bars.length < 2) {
     tellUnreadable(answering, answering.instrument())
     return undefined
@@ -332,7 +351,7 @@ const NEAREST = /最近的?(?=[支压阻])|\b(?:nearest|closest|next)\b|一番�
 /** The levels are told as well, unless the answer has some already: a line without its reason says little. */
 async function markLevels(answering: Answering, { text, quote }: ClauseRequest): Promise<void> {
   if (!answering.sections?.keyLevels.length) await levels.answer(answering, undefined)
-  const side = levelIn(text)
+  const side = onlyKeyIn(text, AT_LEVEL)
   const ofSide = (answering.sections?.keyLevels ?? []).filter(({ kind }) => !side || kind === side)
   const meant = side && NEAREST.test(text) ? ofSide.slice(0, 1) : ofSide
   if (meant.length > 0) await answering.use('draw_on_chart', { quote, shapes: shapesOfLevels(meant) })

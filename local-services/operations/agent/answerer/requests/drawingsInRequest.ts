@@ -10,7 +10,6 @@ import {
   toWords,
   withoutCounts,
 } from '#local-services/operations/agent/answerer/words.ts'
-import type { Texts } from '#local-services/operations/api/languages.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
 
 /** What the user can have drawn. Without a type, all drawings are meant. */
@@ -55,17 +54,9 @@ export const AGENTS = anyWordOf({
 export const ONE_OF_THEM =
   /\b(?:last|latest|newest|first|oldest|upper|lower|red|green|blue|yellow|orange|purple)\b|最[后後新早]|第[一二三]|[红绿蓝橙紫]|黄(?!金)|上面|下面|最后|最後|赤|緑|青|마지막|첫|빨간|파란|초록/i
 
-export const WHICH_DRAWING: Texts = {
-  'zh-CN': '还不清楚指的是哪一条。在图上选中它，就可以修改或删除。',
-  'zh-TW': '還不清楚指的是哪一條。在圖上選取它，就可以修改或刪除。',
-  en: 'It is not clear which one is meant. Select it on the chart to change or delete it.',
-  ja: 'どれのことかがわかりません。チャートで選択すると、変更や削除ができます。',
-  ko: '어느 것인지 분명하지 않습니다. 차트에서 선택하면 변경하거나 삭제할 수 있습니다.',
-}
-
 /** Neither bars nor averages are drawn by hand: "陽線を赤に", "make the 20-day line red". */
 const NO_DRAWINGS =
-  /[阳陽阴陰K][线線]|半?年[线線]|[季月周週日][线線]|(?:唐奇安|布林带?|肯特纳|肯特納|维加斯|維加斯)通道|\b(?:donchian|bollinger|keltner|vegas) channels?\b|\b\d+[\s-]*(?:days?|weeks?) lines?\b|(?<!\d)\d+\s*(?:[日天周週](?:均)?[线線]|일선)/gi
+  /[阳陽阴陰K格][线線]|半?年[线線]|[季月周週日][线線]|(?:唐奇安|布林带?|肯特纳|肯特納|维加斯|維加斯)通道|\b(?:donchian|bollinger|keltner|vegas) channels?\b|\b\d+[\s-]*(?:days?|weeks?) lines?\b|(?<!\d)\d+\s*(?:[日天周週](?:均)?[线線]|일선)/gi
 
 /** An empty text stands for drawings of any type, and undefined for none. */
 export function findDrawingType(text: string): string | undefined {
@@ -115,12 +106,13 @@ export function takeLabel(text: string): { label?: string; rest: string } {
 /** How far a line may lie from the price by which it is named. */
 const SAME_PRICE = 0.005
 
-/** The user's horizontal lines near a price, or all of them. */
-export function linesAt({ reading }: Answering, price: number | undefined) {
+/** The user's only horizontal line near a price, or the only one at all. Undefined when several could be meant. */
+export function lineAt({ reading }: Answering, price: number | undefined) {
   const { drawings = [] } = reading.request.userDrawings ?? {}
-  return drawings.filter(({ type, points }) => {
+  const [line, ...others] = drawings.filter(({ type, points }) => {
     return type === 'horizontalLine' && (price === undefined || isNear(points[0]!.price, price))
   })
+  return others.length === 0 ? line : undefined
 }
 
 export function isNear(price: number, named: number): boolean {

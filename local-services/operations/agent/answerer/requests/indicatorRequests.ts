@@ -1,9 +1,10 @@
 // Requests about the indicators on the charts.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { mentionedIn } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import { findTimeframe, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
-import { anyWord, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
-import type { Texts } from '#local-services/operations/api/languages.ts'
+import { anyWord, holdsAny, onlyKeyIn } from '#local-services/operations/agent/answerer/words.ts'
+import { ABOUT_LAST, NONE_SHOWN } from '#local-services/operations/agent/wording/refusals.ts'
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
@@ -27,10 +28,16 @@ import {
 } from './indicatorsInRequest.ts'
 import { showTimeframe } from './chartRequests.ts'
 import { looksIn, withoutLooks } from './looks.ts'
-import { OTHERS } from './verbs.ts'
-import { ABOUT_LAST, lastIndicators, restyle, takeBack } from './lastChange.ts'
+import { OTHERS, REPLACES } from './verbs.ts'
+import { closeIndicators, lastIndicators, restyle, takeBack } from './lastChange.ts'
 
-export const INDICATORS = anyWord('指标|清空图表|indicators|clear the chart|clean the chart|インジケーター|指標|지표')
+/** Which takes the indicators away, and leaves the drawings. */
+export const CLEARS_CHART =
+  /清[空理]图表?|图表?[都全]?清[空理]|\b(?:clear|clean(?: up)?) (?:the|my) chart\b|チャートを(?:クリア|きれいに)|차트를? ?(?:정리|비[워우])/gi
+export const INDICATORS = RegExp(
+  `${anyWord('指标|indicators|インジケーター|指標|지표|인디케이터').source}|${CLEARS_CHART.source}`,
+  'gi',
+)
 /** "这个指标", "the last indicator" */
 const ONE_INDICATOR =
   /(?:[这那哪该該][个個]?|最[后後新]|刚[才刚]?|一[个個]|第.[个個]?)[^，。些堆]{0,8}(?:指[标標]|副图)|\b(?:this|that|last|latest|first|newest|one|an)\b[^,]*\bindicator\b|\bindicator (?:I|you|we|that)\b|この(?:指标|指標|インジ)|(?:이|그|마지막) ?지표/i
@@ -54,32 +61,15 @@ const OWN_PERIOD = /\b(?:intraday|daily|weekly|monthly|quarterly|yearly) (?:anch
  * "add a 50 line to the RSI".
  */
 const BEYOND_SETTINGS =
-  /\b(?:combine|merge|smooth|shift|anchor|double|halve|recolou?r|reset|transparent|\d+ line|(?:for|means) (?:up|down|ris\w+|fall\w+)|settings$|panels|readouts?|labels?|(?:one|same|own) pane)\b|[换換]一?下?位置|放(?:到|在)?[左右]|合[到并併在]|平滑|起点|偏移|往[前后左右][移挪]|翻倍|[换換][个個一][^，。]{0,2}颜色|中[线線]|底色|填充|\bfill\b|数值|名字|[标標]签|透明|只显示\d|[打开開]的?[^，。]*[设設]置$|起点を|시작점/i
+  /\b(?:combine|merge|smooth|shift|anchor|double|halve|recolou?r|reset|transparent|\d+ line|(?:for|means) (?:up|down|ris\w+|fall\w+)|settings$|panels|readouts?|labels?|(?:one|same|own) pane|positions?|places)\b|位置|[顺順]序|順番|위치|순서|放(?:到|在)?[左右]|合[到并併在]|平滑|起点|偏移|往[前后左右][移挪]|翻倍|[换換][个個一][^，。]{0,2}颜色|中[线線]|底色|填充|\bfill\b|数值|名字|[标標]签|透明|只显示\d(?!\d*[日天周])|[打开開]的?[^，。]*[设設]置$|起点を|시작점/i
 /** "筹码分布放左边" is about the side on which the profile lies, and no chart. */
 const SIDE_OF_PROFILE =
   /(?:筹码|筹码|\bprofile\b|\bvpvr\b)[^，。]{0,12}(?:[左右][边侧側](?!的?图)|\b(?:left|right)\b(?! chart))/i
 const TAKES = /\b(?:drop|lose|no|without|remove)\b|不要|不用|[去拿]掉|빼/i
 /** "布林带宽度到3倍标准差" sets the bands, and opens no indicator of their width. */
 const WIDTH_THAT_BECOMES = /(?<=带)宽度(?=[改调調设設放收拉]?[到成为為至])/
-/** Another indicator takes the place of the first. */
-const REPLACES =
-  /[换換]|替|\b(?:replace|swap|switch|instead)\b|代わり|入れ替え|置き換え|を.+に(?:変|し)|대신|바꿔|빼고|말고|(?:じゃ|では)なくて?/i
 
 const BECOMES_ANOTHER = /[改换換]成?|\b(?:to|for|with)\b|(?:じゃ|では)なくて?|말고|を(?=.+に)/i
-
-/** Neither indicators nor drawings. */
-export const NONE_SHOWN: Texts = {
-  'zh-CN': '图上没有这些。',
-  'zh-TW': '圖上沒有這些。',
-  en: 'The chart has none of these.',
-  ja: 'チャートにはありません。',
-  ko: '차트에 없습니다.',
-}
-
-interface Replacement {
-  old: string[]
-  next: string[]
-}
 
 export const addIndicators: RequestHandler = async (answering, request) => {
   const { quote } = request
@@ -88,9 +78,11 @@ export const addIndicators: RequestHandler = async (answering, request) => {
   const scripts = scriptsToRunIn(request.text, answering)
   for (const { id } of scripts) await answering.use('run_script', { quote, script: id })
   const text = scripts.reduce((rest, { name }) => rest.replaceAll(`@${name}`, ' '), request.text)
-  const replaced = replacedIn(text, indicators)
-  if (replaced) return replaceIndicator(answering, request, replaced)
+  if (await replaceIndicators(answering, { text, quote })) return
   const indicatorIds = indicatorsNamedIn(text, indicators)
+  // "Show MACD only on the daily"
+  const areRestricted = indicatorIds.length > 0 && indicatorIds.every((id) => detailsIn(text, id)?.visibleTimeframes)
+  if (areRestricted) return changeIndicators(answering, request)
   const { timeframe } = findTimeframe(text.replace(OWN_PERIOD, ' ')) ?? {}
   if (timeframe && indicatorIds.length > 0) await showTimeframe(answering, quote, timeframe)
   for (const indicatorId of indicatorIds) {
@@ -99,10 +91,7 @@ export const addIndicators: RequestHandler = async (answering, request) => {
   return scripts.length + indicatorIds.length > 0
 }
 
-/**
- * The mentioned scripts that can't be put on a chart, such as strategies. Their names may hold that of an indicator. The
- * user's own indicators are on the list of indicators, and are found by their names there.
- */
+/** The mentioned scripts that no chart can show, such as strategies. The user's own indicators are found by their names. */
 function scriptsToRunIn(text: string, { reading: { request } }: Answering): Mention[] {
   const isListed = ({ name }: Mention) => request.indicators?.available.some((entry) => entry.name === name)
   return mentionedIn(text, request, 'script').filter((script) => !isListed(script))
@@ -115,30 +104,33 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
     return false
   if (MARKS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
   const { indicators } = answering.reading.request
-  const close = async (indicatorIds: readonly string[]) => {
-    for (const indicatorId of indicatorIds) {
-      await answering.use('set_chart_indicator', { quote, op: 'close', indicatorId })
-    }
-  }
   const named = indicatorsNamedIn(text, indicators)
-  if (namesLines(text, named, indicators)) return hideIndicators(answering, { ...request, change: 'hide' })
+  // "把KDJ的J线去掉"
+  const [id = '', ...others] = named
+  const isOfLines = others.length === 0 && shownIndicator(id, indicators) && linesCalledIn(text, id).length > 0
+  if (isOfLines) return hideIndicators(answering, { ...request, change: 'hide' })
   if (named.length > 0) {
     if (named.some((id) => isOneOfLines(text, id, indicators))) return answering.say(ABOUT_LAST.which)
     for (const indicatorId of named) {
       const lines = linesNamedIn(text, indicatorId, indicators)
       const periods = periodsShown(indicatorId, indicators)?.filter((_, line) => !lines?.includes(line))
-      if (!lines) await close(shownNames(indicators, ({ id }) => id === indicatorId))
+      const own = shownNames(indicators, ({ id }) => id === indicatorId)
+      // "Remove the averages, but leave the 20"
+      const kept = spared.averages.find((average) => average.indicatorId === indicatorId && !/\d/.test(text))
+      if (kept) await answering.use('set_chart_indicator', { quote, op: 'open', ...kept })
+      else if (!lines) await closeIndicators(answering, quote, own)
       else if (lines.length > 0)
         await answering.use('set_chart_indicator', { quote, op: 'open', indicatorId, params: { periods } })
     }
     return
   }
-  if (SOME_INDICATORS.test(text) && !placeIn(text)) return answering.say(ABOUT_LAST.which)
+  if (SOME_INDICATORS.test(text) && !onlyKeyIn(text, PLACES)) return answering.say(ABOUT_LAST.which)
   if (meansAllIndicators(request)) {
-    const place = placeIn(text)
+    const place = onlyKeyIn(text, PLACES)
     if (indicators?.active.length === 0 && spared.indicators.length === 0) return answering.say(NONE_SHOWN)
+    const meant = shownNames(indicators, ({ panel }) => !place || panel === place)
     if (!place && spared.indicators.length === 0) await answering.use('set_chart_indicator', { quote, op: 'clear' })
-    else await close(shownNames(indicators, ({ panel }) => !place || panel === place))
+    else await closeIndicators(answering, quote, meant)
     // "Remove everything except the 20-day average"
     for (const average of place ? [] : spared.averages)
       await answering.use('set_chart_indicator', { quote, op: 'open', ...average })
@@ -151,8 +143,7 @@ export const changeIndicators: RequestHandler = async (answering, asked) => {
   const request = { ...asked, text: asked.text.replace(WIDTH_THAT_BECOMES, ' ') }
   const { text, quote } = request
   const { indicators } = answering.reading.request
-  const plain = indicatorsNamedIn(withoutParameterNames(text), indicators)
-  const named = plain.length > 0 ? plain : indicatorsNamedIn(text, indicators)
+  const named = indicatorsNamedIn(withoutParameterNames(text), indicators)
   const indicatorIds = named.length > 0 ? named : lastIndicators(answering)
   const details = indicatorIds.map((indicatorId) => ({ indicatorId, set: detailsIn(text, indicatorId) }))
   if (details.length > 0 && details.every(({ set }) => set)) {
@@ -171,9 +162,7 @@ export const changeIndicators: RequestHandler = async (answering, asked) => {
   // "均线那组去掉10", "MACD without the signal line"
   const isTaken = TAKES.test(text) && named.some((id) => linesNamedIn(text, id, indicators)?.length)
   if (isTaken) return removeIndicators(answering, { ...request, change: 'remove' })
-  if (namesLines(text, named, indicators) && !/\d/.test(text)) return hideIndicators(answering, request)
-  const replaced = replacedIn(text, indicators)
-  if (replaced) return replaceIndicator(answering, request, replaced)
+  if (await replaceIndicators(answering, { text, quote })) return
   const changes = indicatorIds.flatMap((indicatorId) => {
     const params = paramsIn(text, indicatorId, indicators)
     return params ? [{ indicatorId, params }] : []
@@ -181,16 +170,6 @@ export const changeIndicators: RequestHandler = async (answering, asked) => {
   // One that the chart lacks is opened with the settings that were asked for.
   for (const change of changes) await answering.use('set_chart_indicator', { quote, op: 'open', ...change })
   return changes.length > 0
-}
-
-/** Whether a request is about single lines of an indicator, by their names: "把KDJ的J线去掉". */
-function namesLines(
-  text: string,
-  [id, ...others]: readonly string[],
-  indicators: AgentIndicators | undefined,
-): boolean {
-  if (!id || others.length > 0 || !shownIndicator(id, indicators)) return false
-  return linesCalledIn(text, id).length > 0
 }
 
 const ONLY_THESE = /只|\b(?:only|just)\b|だけ|만(?=\s)/i
@@ -207,7 +186,7 @@ export const hideIndicators: RequestHandler = async (answering, request) => {
   const named = indicatorsNamedIn(text, indicators)
   if (named.some((id) => isOneOfLines(text, id, indicators))) return answering.say(ABOUT_LAST.which)
   const isForAll = meansAllIndicators(request)
-  const place = placeIn(text)
+  const place = onlyKeyIn(text, PLACES)
   const all = isForAll ? shownNames(indicators, ({ panel }) => !place || panel === place) : []
   // "均线挡住K线了，先隐藏"
   const spokenOf = shownIndicatorsIn(withIndicatorNames(before), indicators)
@@ -229,11 +208,9 @@ export const hideIndicators: RequestHandler = async (answering, request) => {
       lines && isSeen && ONLY_THESE.test(text)
         ? linesOf(indicatorId, indicators).map((line) => lines.includes(line))
         : lines && styleOfLines(lines, isSeen)
-    const seen = { style: lineVisibility && { lineVisibility }, visible: lines && !isSeen ? undefined : isSeen }
-    await answering.use(
-      'set_chart_indicator',
-      withoutUndefined({ quote, op: 'configure' as const, indicatorId, ...seen }),
-    )
+    const style = lineVisibility && { lineVisibility }
+    const seen = withoutUndefined({ style, visible: lines && !isSeen ? undefined : isSeen })
+    await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, ...seen })
   }
   const missing = change === 'hide' ? [] : named.filter((id) => !shownIndicator(id, indicators))
   for (const indicatorId of missing) await openIndicator(answering, { ...request, indicatorId })
@@ -248,15 +225,14 @@ async function openIndicator(
   const params = paramsIn(withoutLooks(text), indicatorId, indicators)
   // "Add VWAP 20", which has no such setting
   const isAlone = indicatorsNamedIn(text, indicators).length === 1
-  if (!params && isAlone) details.leave(/\d[\d.]*/.exec(takeTimeframe(withoutLooks(text)).rest)?.[0] ?? '')
+  if (!params && isAlone)
+    details.leave(/\d[\d.]*/.exec(takeTimeframe(withoutDates(withoutLooks(text))).rest)?.[0] ?? '')
   const look = details.takeLook()
   const opened = { id: indicatorId, instanceId: indicatorId, params: params ?? {}, panel: 'main' as const }
   const style =
     Object.keys(look).length > 0 ? styleIn(text, look, indicatorId, { available: [], active: [opened] }) : undefined
-  await answering.use(
-    'set_chart_indicator',
-    withoutUndefined({ quote, op: 'open' as const, indicatorId, params, style }),
-  )
+  const change = withoutUndefined({ quote, op: 'open' as const, indicatorId, params, style })
+  await answering.use('set_chart_indicator', change)
 }
 
 /** Of several averages, "make the 20-day one red" names a line, and "change the 20-day one to 30" sets it. */
@@ -271,18 +247,17 @@ function setsParams(text: string, id: string, indicators: AgentIndicators | unde
 function meansAllIndicators({ text, isForAll, spared, before }: ClauseRequest): boolean {
   const isForOthers = spared.indicators.length > 0 || holdsAny(before, INDICATORS)
   if (isForAll || (isForOthers && holdsAny(text, OTHERS))) return true
-  if (ONE_INDICATOR.test(text) || (!placeIn(text) && SOME_INDICATORS.test(text))) return false
+  if (ONE_INDICATOR.test(text) || (!onlyKeyIn(text, PLACES) && SOME_INDICATORS.test(text))) return false
   return holdsAny(text, INDICATORS) || SUB_PANELS.test(text)
 }
 
-function placeIn(text: string): 'main' | 'sub' | undefined {
-  const [place, ...others] = (['main', 'sub'] as const).filter((one) => PLACES[one].test(text))
-  return others.length === 0 ? place : undefined
-}
-
-/** Those of the chart that are to go, and those that take their place: "RSI换OBV", "Replace RSI and KDJ with OBV". */
-function replacedIn(text: string, indicators: AgentIndicators | undefined): Replacement | undefined {
-  if (!REPLACES.test(text) || /\d/.test(text)) return undefined
+/** "RSI换OBV", "Replace RSI and KDJ with OBV". Returns false when nothing on the chart is to make room for another one. */
+async function replaceIndicators(
+  answering: Answering,
+  { text, quote }: Pick<ClauseRequest, 'text' | 'quote'>,
+): Promise<boolean> {
+  if (!REPLACES.test(text) || /\d/.test(text)) return false
+  const { indicators } = answering.reading.request
   const named = indicatorsNamedIn(text, indicators)
   const old = named.filter((id) => shownIndicator(id, indicators))
   const next = named.filter((id) => !old.includes(id))
@@ -291,16 +266,8 @@ function replacedIn(text: string, indicators: AgentIndicators | undefined): Repl
   const isIn = (part: string, ids: readonly string[]) =>
     ids.some((id) => indicatorsNamedIn(part, indicators).includes(id))
   const isReversed = isIn(first, next) && isIn(last, old) && !isIn(first, old)
-  return old.length > 0 && next.length > 0 && !isReversed ? { old, next } : undefined
-}
-
-async function replaceIndicator(
-  answering: Answering,
-  { quote }: ClauseRequest,
-  { old, next }: Replacement,
-): Promise<void> {
-  const { indicators } = answering.reading.request
-  const shown = old.flatMap((type) => shownNames(indicators, ({ id }) => id === type))
-  for (const indicatorId of shown) await answering.use('set_chart_indicator', { quote, op: 'close', indicatorId })
+  if (old.length === 0 || next.length === 0 || isReversed) return false
+  await closeIndicators(answering, quote, shownIndicatorsIn(text, indicators))
   for (const indicatorId of next) await answering.use('set_chart_indicator', { quote, op: 'open', indicatorId })
+  return true
 }

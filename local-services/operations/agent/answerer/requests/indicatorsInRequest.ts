@@ -26,12 +26,12 @@ import { withoutLooks, type Look } from './looks.ts'
 const BECOMES =
   /\b(?:in)?to\b|\bshould be\b|[-=]>|→|[统統]一[成为為]|[改换換](?:[成为為到]|(?=\s*\d))|[设設][成为為]|[设設]置[为為]|[调調][成到为為]|[换換]成/i
 /** In Japanese and Korean, all that there is to be stands before the verb: "20日線を30日に", "이평선 5 20 60으로 바꿔". */
-const BECOMES_BEHIND = /\d[^\d]{0,4}(?:に(?:して|変|[\s。]*$)|으?로 ?(?:바꿔|변경|설정|해))/
+const BECOMES_BEHIND = /\d[^\d]{0,4}(?:に(?:して|変|[\s。]*$)|으?로(?:[\s.]*$| ?(?:바꿔|변경|설정|해|맞춰)))/
 /** "20日線を30日に", "RSI 14에서 9로" */
 const OLD_BEFORE = /(?<=\d\D{0,3})(?:から|에서)|を|[을를](?=\s)/
 /** "Keep only the 20 and 60 day averages" sets exactly these, and leaves other indicators alone. */
 export const ONLY_PERIODS =
-  /只(?:要|留|保留|剩)|留(?=[^，。]*就[行好够可])|\b(?:keep|leave|want|need) (?:only|just)\b|\b(?:only|just) (?:keep|leave|want)\b|^\W*(?:only|just) (?:the )?(?=\d)|だけ(?:残|に)|만 (?:남기|남겨)/i
+  /[只就]要|只(?:留|保留|剩|显示|看)|留(?=[^，。]*就[行好够可])|\b(?:keep|leave|want|need|show) (?:only|just)\b|\b(?:only|just) (?:keep|leave|want|show)\b|^\W*(?:only|just) (?:the )?(?=\d)|だけ(?:残|に|表示)|\dだけ|만 (?:남기|남겨|보여)|\d만$/i
 /** "RSI overbought at 70" is no period. */
 const OTHER_PARAMETER =
   /超[买買]|超卖|overbought|oversold|買われ|売られ|과매|[上下中]限|[上下中]轨|\d+那[条根][线線]|\b(?:upper|lower|mid(?:dle)?) (?:level|line|band)\b|\b\d+ (?:level|line)\b(?! average)|\blevel\b|hl2|hlc3|ohlc4|#[\da-f]{6}/i
@@ -178,7 +178,7 @@ export function styleOfLines<Value>(lines: readonly number[], value: Value): (Va
 
 /** "The red average", "短期均线": one of several lines that their periods don't tell. */
 const ONE_OF_LINES =
-  /[红绿蓝黄橙紫][色的]?[那这]?[条根]|[那这][条根][红绿蓝黄橙紫]|[短中长長]期|[一几][条根]|重[复複]|\b(?:red|green|blue|yellow|orange|purple|white|short|long|duplicate|second|first|last|one of)\b|赤い|青い|緑の|短期|长期|長期|빨간|파란|초록|단기|장기/i
+  /[红绿蓝黄橙紫][色的]?[那这]?[条根]|[那这][条根][红绿蓝黄橙紫]|[短中长長]期|最[短长長]|[一几][条根]|重[复複]|\b(?:red|green|blue|yellow|orange|purple|white|short(?:est)?|long(?:est)?|fastest|slowest|duplicate|second|first|last|one of)\b|赤い|青い|緑の|短期|长期|長期|빨간|파란|초록|단기|장기/i
 
 export function isOneOfLines(text: string, id: string, indicators: AgentIndicators | undefined): boolean {
   return (periodsShown(id, indicators)?.length ?? 0) > 1 && !/\d/.test(text) && ONE_OF_LINES.test(text)
@@ -228,7 +228,7 @@ export function detailsIn(
   const source = READS.test(text) ? SOURCES.find(({ words }) => words.test(text))?.source : undefined
   if (source) return meta?.supportsSource === false ? undefined : { source }
   if (ONLY.test(text) && SEEN.test(text)) {
-    const visibleTimeframes = timeframesIn(text)
+    const visibleTimeframes = timeframesIn(text.replaceAll(AVERAGE_DAYS, ' '))
     if (visibleTimeframes.length > 0) return { visibleTimeframes }
   }
   return meta && DEFAULTS.test(text) && !COLORS.test(text) ? { params: { ...meta.defaultParams } } : undefined
@@ -299,7 +299,10 @@ const AVERAGES: readonly Rewording[] = [
 ]
 const COUNTED_AVERAGES: readonly Rewording[] = [
   // "Show me the 200 day", "加一条250日的"
-  [/\b(\d{1,3})[- ]?day(?: line)?(?=$|[.,!]| (?:on|but|too|only|as|to|line|please)\b)/gi, '$1-day average'],
+  [
+    /\b(\d{1,3})[- ]?day(?: lines?)?(?=$|[.,!]| (?:on|off|but|should|too|only|as|to|in|line|please|red|green|blue|yellow|orange|purple|pink|gr[ae]y|white)\b)/gi,
+    '$1-day average',
+  ],
   [/(\d)[日天]的(?=[\s，。]*$)/g, '$1日均线'],
 ]
 

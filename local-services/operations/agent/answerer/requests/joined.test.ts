@@ -12,6 +12,10 @@ interface Sentences {
   /** In all usual ways, as a verb and as a noun. */
   forbidden: ((clause: string) => string)[]
   condition: string
+  /** Says that nothing else is to be done. */
+  only: (clause: string) => string
+  /** Asks about what is to be done before. */
+  explain: string
   /** What an answer has to do as well, or to name. */
   details: { add: (clause: string) => string; word: string; isDone: RegExp }[]
 }
@@ -39,6 +43,8 @@ const SENTENCES: Sentences[] = [
       (no) => (clause) => `${no} ${clause}`,
     ),
     condition: 'once it falls to 1500 ',
+    only: (clause) => `only ${clause}`,
+    explain: 'explain it',
     details: [
       { add: (clause) => `${clause} in red`, word: 'red', isDone: /#f23645/ },
       { add: (clause) => `${clause} for the last 3 months`, word: 'last 3 months', isDone: /zoom_range/ },
@@ -63,6 +69,8 @@ const SENTENCES: Sentences[] = [
     join: (one, other) => `${one}，${other}`,
     forbidden: ['先别', '不要', '不用', '千万别'].map((no) => (clause) => no + clause),
     condition: '跌破1500就',
+    only: (clause) => `只${clause}`,
+    explain: '解释一下',
     details: [
       { add: (clause) => `${clause}，红色`, word: '红色', isDone: /#f23645/ },
       { add: (clause) => `${clause}，最近三个月的`, word: '最近三个月', isDone: /zoom_range/ },
@@ -87,7 +95,12 @@ const SENTENCES: Sentences[] = [
     join: (one, other) => `${one}，然後${other}`,
     forbidden: ['先別', '不要', '不用'].map((no) => (clause) => no + clause),
     condition: '跌破1500就',
-    details: [{ add: (clause) => `${clause}，紅色`, word: '紅色', isDone: /#f23645/ }],
+    only: (clause) => `只${clause}`,
+    explain: '解釋一下',
+    details: [
+      { add: (clause) => `${clause}，紅色`, word: '紅色', isDone: /#f23645/ },
+      { add: (clause) => `${clause}，最近三個月的`, word: '最近三個月', isDone: /zoom_range/ },
+    ],
   },
   {
     language: 'ja',
@@ -112,7 +125,12 @@ const SENTENCES: Sentences[] = [
       (clause) => clause.replace(/を(\p{Script=Han}{2,4})して$/u, 'の$1は不要'),
     ],
     condition: '1500を割ったら',
-    details: [{ add: (clause) => `赤で${clause}`, word: '赤', isDone: /#f23645/ }],
+    only: (clause) => clause.replace(/(?<!チャート)を/, 'だけを'),
+    explain: '説明して',
+    details: [
+      { add: (clause) => `赤で${clause}`, word: '赤', isDone: /#f23645/ },
+      { add: (clause) => `過去3か月で${clause}`, word: '過去3か月', isDone: /zoom_range/ },
+    ],
   },
   {
     language: 'ko',
@@ -137,43 +155,56 @@ const SENTENCES: Sentences[] = [
       (clause) => clause.replace(/해 줘$/, '는 필요 없고'),
     ],
     condition: '1500 아래로 떨어지면 ',
-    details: [{ add: (clause) => `빨간색으로 ${clause}`, word: '빨간', isDone: /#f23645/ }],
+    only: (clause) => clause.replace(/[을를]? (?=[^ ]+ 줘$)/, '만 '),
+    explain: '설명해 줘',
+    details: [
+      { add: (clause) => `빨간색으로 ${clause}`, word: '빨간', isDone: /#f23645/ },
+      { add: (clause) => `최근 3개월간 ${clause}`, word: '최근 3개월', isDone: /zoom_range/ },
+    ],
   },
 ]
 /** A price to fall to, beside the word "alert", is one to be told of. */
 const ABOUT_ALERTS = /^(?:alert|pause) /
 
-test.each(SENTENCES)('in $language', async ({ language, clauses, join, forbidden, condition, details }) => {
-  const doneBy = async (text: string) => changesOf(await ask(text)).toSorted()
-  const alone = new Map<string, string[]>()
-  for (const clause of clauses) alone.set(clause, await doneBy(clause))
-  const wrong: unknown[] = []
-  const expectOf = async (text: string, changes: readonly string[]) => {
-    const done = await doneBy(text)
-    if (done.join() !== changes.toSorted().join()) wrong.push({ text, done })
-  }
-  for (const [index, one] of clauses.entries()) {
-    const done = alone.get(one)!
-    if (done.length === 0) wrong.push({ text: one, done })
-    // Each two of them once, half of them the other way round.
-    for (const [place, other] of clauses.entries()) {
-      const comesFirst = place > index === ((place + index) % 2 === 0)
-      if (place !== index && comesFirst) await expectOf(join(one, other), [...done, ...alone.get(other)!])
+test.each(SENTENCES)(
+  'in $language',
+  async ({ language, clauses, join, forbidden, condition, only, explain, details }) => {
+    const doneBy = async (text: string) => changesOf(await ask(text)).toSorted()
+    const alone = new Map<string, string[]>()
+    for (const clause of clauses) alone.set(clause, await doneBy(clause))
+    const wrong: unknown[] = []
+    const expectOf = async (text: string, changes: readonly string[]) => {
+      const done = await doneBy(text)
+      if (done.join() !== changes.toSorted().join()) wrong.push({ text, done })
     }
-    const next = clauses[(index + 1) % clauses.length]!
-    // Not each verb has a noun.
-    for (const clause of forbidden.map((forbid) => forbid(one)).filter((text) => text !== one)) {
-      await expectOf(join(clause, next), alone.get(next)!)
+    for (const [index, one] of clauses.entries()) {
+      const done = alone.get(one)!
+      if (done.length === 0) wrong.push({ text: one, done })
+      // Each two of them once, half of them the other way round.
+      for (const [place, other] of clauses.entries()) {
+        const comesFirst = place > index === ((place + index) % 2 === 0)
+        if (place !== index && comesFirst) await expectOf(join(one, other), [...done, ...alone.get(other)!])
+      }
+      await expectOf(only(one), done)
+      const explained = await ask(join(one, explain))
+      const changes = changesOf(explained)
+      const isExplained = changes.toSorted().join() === done.join() && explained.answer.interpretation !== ''
+      if (!isExplained) wrong.push({ text: join(one, explain), changes })
+      const next = clauses[(index + 1) % clauses.length]!
+      // Not each verb has a noun.
+      for (const clause of forbidden.map((forbid) => forbid(one)).filter((text) => text !== one)) {
+        await expectOf(join(clause, next), alone.get(next)!)
+      }
+      if (!ABOUT_ALERTS.test(done[0] ?? '')) await expectOf(join(condition + one, next), alone.get(next)!)
     }
-    if (!ABOUT_ALERTS.test(done[0] ?? '')) await expectOf(join(condition + one, next), alone.get(next)!)
-  }
-  for (const [clause, { add, word, isDone }] of clauses.flatMap((one) =>
-    details.map((detail) => [one, detail] as const),
-  )) {
-    const turn = await ask(add(clause), { responseLanguage: language })
-    const changes = changesOf(turn)
-    const isTold = turn.answer.interpretation.includes(word) || changes.some((change) => isDone.test(change))
-    if (changes.length > 0 && !isTold) wrong.push({ text: add(clause), changes })
-  }
-  expect(wrong).toEqual([])
-})
+    for (const [clause, { add, word, isDone }] of clauses.flatMap((one) =>
+      details.map((detail) => [one, detail] as const),
+    )) {
+      const turn = await ask(add(clause), { responseLanguage: language })
+      const changes = changesOf(turn)
+      const isTold = turn.answer.interpretation.includes(word) || changes.some((change) => isDone.test(change))
+      if (changes.length > 0 && !isTold) wrong.push({ text: add(clause), changes })
+    }
+    expect(wrong).toEqual([])
+  },
+)

@@ -7,7 +7,7 @@ import { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { showTimeframe } from './chartRequests.ts'
 import { chartsInRequest } from './chartsInRequest.ts'
-import { ADD, REMOVE } from './verbs.ts'
+import { ADD } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 
@@ -23,7 +23,7 @@ const COUNTS = Object.entries({
 }).map(([grid, count]) => {
   const words = [
     String.raw`(?<![\d.第*×x])(?:${count})(?:[个張张]?(?:图|屏|分屏|宫格|格|窗口|视窗|分割|画面)(?!线)|[ -](?:charts?|panes?|per screen)\b|枚|つの?チャート| ?(?:분할|화면|개로))`,
-    String.raw`(?:分成?|分[为為]|左右|上下|\b(?:in|into|grid of) |チャートを|차트 |화면 )(?:${count})(?!\d|[分小]|시간|분)`,
+    String.raw`(?:分成?|分[为為]|左右|上下|\b(?:in|into|grid of) |チャートを?|차트 |화면 )(?:${count})(?!\d|[分小]|시간|분)`,
   ]
   return { grid: grid as Grid, words: RegExp(words.join('|'), 'gi') }
 })
@@ -44,30 +44,35 @@ const GRIDS: readonly { grid: Grid; words: RegExp }[] = [
 
 /** "2行3列", "2*3", "2 by 2". In Taiwan, a 列 is a row. */
 const SIZES = [/([一二两三1-3])\s*(?:[*×x]|by|行)\s*([一二两三1-3])/i, /([一二两三1-3])列([一二两三1-3])[欄栏]/]
-/** Nothing here enlarges a chart, links charts or moves them to a window. */
+/** Nothing here enlarges a chart, links charts, lets them change places or moves them to a window. */
 const BEYOND =
-  /放大|放到最大|最大化|全屏|全萤幕|铺满|[联连連][动動]|联动|同步|一起[变切]|跟[着著]|绑|弹|独立|单独|各[占放]|存[成一]|[保储儲]存|\b(?:maximi[sz]e|full ?screen|blow up|link|unlink|sync\w*|detach|pop|own window|save)\b|全画面|连动|連動|同期|최대화|전체 ?화면|연동|동기화/i
+  /\bswap\b|[互对][换換调調]|交[换換]|入れ替え|자리.*바꿔|放大|放到最大|最大化|全屏|全萤幕|铺满|[联连連][动動]|联动|同步|一起[变切]|跟[着著]|绑|弹|独立|单独|各[占放]|存[成一]|[保储儲]存|\b(?:maximi[sz]e|full ?screen|blow up|link|unlink|sync\w*|detach|pop|own window|save)\b|全画面|连动|連動|同期|최대화|전체 ?화면|연동|동기화/i
 
 /** "再加一个图表": one more than there are. */
 const ONE_MORE =
-  /(?:再|多|新增|添加|增加)[来加开開弄]?一?[个個张張]|^[\s，]*[加开開]一?[个個张張]图|\b(?:another|one more|an extra|an additional|add an?) (?:chart|pane|window)\b|もう(?:一つ|1つ|ひとつ)|하나 더|차트 추가/i
+  /(?:再|多|新增?|添加|增加)[来加开開弄]?一?[个個张張](?!股)|^[\s，]*[加开開]一?[个個张張]图|\b(?:another|one more|an extra|an additional|a new|add an?) (?:chart|pane|window)\b|もう(?:一つ|1つ|ひとつ)|하나 더|차트 추가/i
 
-/** "Add another chart" looks like a request for an indicator. */
-export const ADDS_CHART =
-  /\b(?:another|one more|an extra|an additional|a (?:second|third|fourth)) (?:chart|pane|window)\b/i
+/** "Open BTC next to this one" leaves this one as it is. */
+const BESIDE =
+  /\b(?:next to|beside|alongside|below|under(?:neath)?|above) (?:this|the current|my)(?: (?:one|chart|pane|window))?\W*$|旁[边邊]|(?:隣|横)に|옆에/i
+const BELOW_THIS = /\b(?:below|under(?:neath)?|above)\b/i
 
-/** Two charts can't change places. */
-const SWAPS = /\bswap\b|[互对][换換调調]|交[换換]|入れ替え|자리.*바꿔/i
+/** "Add another chart" looks like a request for an indicator, and one beside this chart like a request to open it here. */
+export const ADDS_CHART = RegExp(
+  String.raw`\b(?:another|one more|an extra|an additional|a (?:new|second|third|fourth)) (?:chart|pane|window)\b|${BESIDE.source}`,
+  'i',
+)
 
 /** Also "four charts with BTC, ETH and AAPL" and "a second chart with AAPL on 15m". */
 export const setLayout: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   const { reading } = answering
-  if (BEYOND.test(text) || SWAPS.test(text)) return false
+  if (BEYOND.test(text)) return false
   const shown = gridOf(reading.request)
-  const left = holdsAny(text, REMOVE) && gridWithout(text, reading.request)
+  const left = chartsLeftIn(request, reading.request)
   if (left) {
-    await answering.use('set_workspace', { quote, change: { what: 'grid', grid: left } })
+    await showContents(answering, request, left.contents)
+    await answering.use('set_workspace', { quote, change: { what: 'grid', grid: left.grid } })
     return
   }
   const instrumentIds = [...new Set(listedInstrumentsIn(answering, text))]
@@ -83,11 +88,25 @@ export const setLayout: RequestHandler = async (answering, request) => {
   }
   if (!hasContents) return grid !== undefined
   const named = chartsInRequest(text, reading.request)?.chartIds ?? []
-  if (!grid && named.length === 0 && !isSpread) return false
+  if (!grid && named.length === 0 && !isSpread && !BESIDE.test(text)) return false
   const contents = contentsOf(reading.request, { text, named, instrumentIds, timeframes }).map((content) => {
     const { instrumentId, timeframe = timeframeFor(answering, text, instrumentId) } = content
     return { ...content, timeframe }
   })
+  await showContents(answering, request, contents)
+}
+
+interface Content {
+  /** Without it, the chart that the user looks at is meant. */
+  chartId: string | undefined
+  instrumentId?: string | undefined
+  timeframe?: string | undefined
+}
+
+async function showContents(answering: Answering, request: ClauseRequest, contents: readonly Content[]): Promise<void> {
+  const { reading } = answering
+  const { quote } = request
+  const { context } = reading.request
   // The other charts follow the active one's timeframe. One that is to keep the present timeframe has its turn afterwards.
   const placeOf = ({ chartId, timeframe }: Content) => {
     return chartId === context?.chartId ? 1 : timeframe === context?.interval ? 2 : 0
@@ -100,13 +119,6 @@ export const setLayout: RequestHandler = async (answering, request) => {
     if (timeframe) await showTimeframe(answering, quote, timeframe)
   }
   answering.turnTo()
-}
-
-interface Content {
-  /** Without it, the chart that the user looks at is meant. */
-  chartId: string | undefined
-  instrumentId?: string | undefined
-  timeframe?: string | undefined
 }
 
 /** What the charts are to show. */
@@ -122,8 +134,10 @@ function contentsOf(
     return named.map((chartId) => ({ chartId, instrumentId, timeframe }))
   if (timeframes.length > 1 && !instrumentId)
     return panes.map(({ chartId }, index) => ({ chartId, timeframe: timeframes[index] }))
-  const added = panes.find((pane) => pane.instrumentId === '')
-  if (!instrumentId) return [{ chartId: ONE_MORE.test(text) ? added?.chartId : undefined, timeframe }]
+  const added =
+    panes.find((pane) => pane.instrumentId === '') ?? panes.find((pane) => pane.chartId !== context?.chartId)
+  if (!instrumentId)
+    return [{ chartId: ADDS_CHART.test(text) || ONE_MORE.test(text) ? added?.chartId : undefined, timeframe }]
   // Those that no chart shows yet get one each, in their order: new charts first, and the user's own last.
   const missing = instrumentIds.filter((id) => !panes.some((pane) => pane.instrumentId === id))
   const rankOf = (pane: (typeof panes)[number]) => {
@@ -161,6 +175,7 @@ function gridIn(text: string, request: TurnRequest, instrumentCount: number): Gr
 function namedGridIn(text: string, request: TurnRequest): Grid | undefined {
   const larger = CHART_GRIDS.filter((grid) => chartCountOf(grid) > chartCountOf(gridOf(request)))
   if (ONE_MORE.test(text)) return larger[0]
+  if (BESIDE.test(text)) return request.layout ? undefined : BELOW_THIS.test(text) ? '2x1' : '1x2'
   const named = sizeIn(text) ?? GRIDS.find(({ words }) => holdsAny(text, words))?.grid
   if (named || !holdsAny(text, ADD) || chartsInRequest(text, request)?.chartIds.length !== 0) return named
   // "Add a third chart" beside two.
@@ -173,13 +188,24 @@ function sizeIn(text: string): Grid | undefined {
   return CHART_GRIDS.find((grid) => grid === size?.join('x'))
 }
 
-/** "Close the right chart". Only the last one of a row can go, since the others would move. */
-function gridWithout(text: string, request: TurnRequest): Grid | undefined {
-  const { rows = 1, cols = 1, panes = [] } = request.layout ?? {}
-  const [closed, ...others] = chartsInRequest(text, request)?.chartIds ?? []
-  const isLast = closed !== undefined && closed === panes.at(-1)?.chartId && others.length === 0
-  return isLast && rows === 1 ? CHART_GRIDS.find((grid) => grid === `1x${cols - 1}`) : undefined
+/** "Close the left chart": the page drops the last one, so the others move up. */
+function chartsLeftIn(
+  { text, change }: ClauseRequest,
+  request: TurnRequest,
+): { grid: Grid; contents: Content[] } | undefined {
+  const { rows = 1, panes = [] } = request.layout ?? {}
+  const [named, ...others] = chartsInRequest(text, request)?.chartIds ?? []
+  const isAlone = ONLY.test(text)
+  if (named === undefined || others.length > 0 || !(isAlone || change === 'remove' || change === 'hide'))
+    return undefined
+  const left = panes.filter(({ chartId }) => (chartId === named) === isAlone)
+  const grid = CHART_GRIDS.find((one) => one === `1x${left.length}`)
+  const contents = left.map(({ instrumentId, interval }, index) => {
+    return { chartId: panes[index]!.chartId, instrumentId, timeframe: interval }
+  })
+  return grid && (rows === 1 || left.length === 1) ? { grid, contents } : undefined
 }
+const ONLY = /只[留保看要剩]|\b(?:only|just)\b|だけ|만(?= )/i
 
 /** "BTC 1h, ETH 4h": the timeframe that stands beside an instrument. */
 function timeframeFor(answering: Answering, text: string, instrumentId: string | undefined): string | undefined {

@@ -10,10 +10,10 @@ export interface Look {
 }
 
 const COLORS: Record<string, RegExp> = {
-  '#f23645': anyWord('(?<!粉)红色|红的|红(?=虚?线)|[调改变换标涂]红|red|赤(?!三)|빨간|빨강'),
-  '#089981': anyWordOf({ 'zh-CN': '绿色|绿的|绿(?=虚?线)|[调改变换标涂]绿', en: 'green', ja: '緑', ko: '초록|녹색' }),
-  '#2962ff': anyWordOf({ 'zh-CN': '蓝', en: 'blue', ja: '青', ko: '파란|파랑' }),
-  '#f5a623': anyWordOf({ 'zh-CN': '黄色|黄的|[调改变换]黄', en: 'yellow', ja: '黄色', ko: '노란|노랑' }),
+  '#f23645': anyWord('(?<!粉)红色|红的|红(?=虚?线)|(?<=线)红|[调改变换标涂]红|red|赤(?!三)|빨간|빨강|빨갛|빨갰'),
+  '#089981': anyWord('绿色|绿的|绿(?=虚?线)|(?<=线)绿|[调改变换标涂]绿|green|緑|초록|녹색'),
+  '#2962ff': anyWordOf({ 'zh-CN': '蓝', en: 'blue', ja: '青', ko: '파란|파랑|파랗' }),
+  '#f5a623': anyWordOf({ 'zh-CN': '黄色|黄的|(?<=线)黄|[调改变换]黄', en: 'yellow', ja: '黄色', ko: '노란|노랑' }),
   '#ff6d00': anyWordOf({ 'zh-CN': '橙色|橘色|橙的', en: 'orange', ja: 'オレンジ', ko: '주황' }),
   '#9c27b0': anyWordOf({ 'zh-CN': '紫色', en: 'purple|violet', ja: '紫', ko: '보라' }),
   '#f06292': anyWordOf({ 'zh-CN': '粉色|粉红', en: 'pink', ja: 'ピンク', ko: '분홍|핑크' }),
@@ -28,7 +28,7 @@ const LOOKS: readonly { look: Look; words: RegExp }[] = [
   // "太细了" complains, and wants the opposite.
   {
     look: { lineWidth: 3 },
-    words: /(?<!太)粗(?!细)|太细|(?<!too )\b(?:thick|bold)(?:er)?\b|\btoo thin\b|太く|굵게/gi,
+    words: /加粗|(?<!太)粗(?!细)|太细|(?<!too )\b(?:thick|bold)(?:er)?\b|\btoo thin\b|太く|굵게/gi,
   },
   { look: { lineWidth: 1 }, words: /(?<![太粗详仔])细|太粗|(?<!too )\bthin(?:ner)?\b|\btoo thick\b|얇게/gi },
 ]
@@ -39,7 +39,7 @@ const LINE_WIDTH =
   /(?:(?:粗细|线宽|\bline (?:width|thickness)|\bthickness|太さ|굵기)[^\d一二两三四，。,]{0,10})?(?<!\d)(\d+|[一二两三四])\s*个?\s*(?:px|像素|pixels?|ピクセル|픽셀)|(?:粗细|线宽|\bline (?:width|thickness)|\bthickness|太さ|굵기)[^\d一二两三四，。,]{0,10}(\d+|[一二两三四])/gi
 
 /** In their order, with the words for them. */
-export function looksIn(text: string): { look: Look; word: string }[] {
+export function looksIn(text: string): { look: Look; word: string; index: number }[] {
   const found = LOOKS.flatMap(({ look, words }) => {
     return [...text.matchAll(words)].map(({ index, 0: word }) => ({ look, word, index }))
   })
@@ -57,6 +57,17 @@ export function colorIn(text: string): string | undefined {
   return looksIn(text).findLast(({ look }) => look.color)?.look.color
 }
 
+/** "5日线白色 10日线黄色": the part about each color. The names stand before all colors, or behind them. */
+export function partsByColor(text: string): string[] {
+  const colors = looksIn(text).filter(({ look }) => look.color)
+  const isNameFirst = /\d/.test(text.slice(0, colors[0]?.index))
+  const cuts = isNameFirst
+    ? colors.slice(0, -1).map(({ index, word }) => index + word.length)
+    : colors.slice(1).map(({ index }) => index)
+  return [0, ...cuts].map((start, part) => text.slice(start, cuts[part]))
+}
+
 export function withoutLooks(text: string): string {
-  return looksIn(text).reduce((rest, { word }) => rest.replace(word, ' '), text)
+  // "파랑으로 바꿔줘": with its ending, or a number before it would seem to change.
+  return looksIn(text).reduce((rest, { word }) => rest.replace(RegExp(`${word}(?:색?으?로(?= ))?`), ' '), text)
 }

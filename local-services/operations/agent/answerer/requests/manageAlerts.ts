@@ -13,10 +13,10 @@ import {
   pricesIn,
 } from '#local-services/operations/agent/answerer/words.ts'
 import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
+import { WHICH_ALERT } from '#local-services/operations/agent/wording/refusals.ts'
 import { FIRED } from '#local-services/operations/alerts/storedAlerts.ts'
-import type { Texts } from '#local-services/operations/api/languages.ts'
 import { ALERT } from './alertConditions.ts'
-import { ALL_VERBS, OTHERS, PAUSED_ONES, saysOnly } from './verbs.ts'
+import { ALL_VERBS, ANY_ONE, OTHERS, PAUSED_ONES, saysOnly } from './verbs.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { takeBack, wasAlertLast } from './lastChange.ts'
@@ -27,13 +27,20 @@ export const ALERTS = anyWord(
 )
 
 /** What else stands in a request that means all alerts, those of an instrument or those at a price. */
-const AROUND = anyWordOf({
-  'zh-CN':
-    '太多了|旧的(?=.*\\d)|之前的(?=.*\\d)|先|清|撤|不要了|继续|开起来|开回来|关着|停着|挂起|所有|只|刚才|线(?=[拖移挪])|应该是|现有|价位|价格|价|到|从|元|块',
-  en: 'too many|old(?= .*\\d)|previous(?= .*\\d)|freeze|hold|switch|turn|off|drop|stop alerting me|stop notifying me|no longer needed|turn back on|only|for|at|price|one|ones|existing|running|with|paused|stopped',
-  ja: 'ミュートを|無効に|オフ|オン|設定した|価格|私|円|へ',
-  ko: '무음|일시|전체|가격|멈춘|중지한|시작|원|과|와',
-})
+const AROUND = [
+  ALERTS,
+  ...ALL_VERBS,
+  PRICE,
+  ABOVE,
+  BELOW,
+  anyWordOf({
+    'zh-CN':
+      '太多了|旧的(?=.*\\d)|之前的(?=.*\\d)|先|清|撤|不要了|继续|开起来|开回来|关着|停着|挂起|所有|只|刚才|线(?=[拖移挪])|应该是|现有|价位|价格|价|到|从|元|块',
+    en: 'too many|old(?= .*\\d)|previous(?= .*\\d)|freeze|hold|switch|turn|off|drop|stop alerting me|stop notifying me|no longer needed|turn back on|only|for|at|price|one|ones|existing|running|with|paused|stopped',
+    ja: 'ミュートを|無効に|オフ|オン|設定した|価格|私|円|へ',
+    ko: '무음|일시|전체|가격|멈춘|중지한|시작|원|과|와',
+  }),
+]
 const MOVES = anyWord(
   '改到|移到|移动|换成|挪到|改|调高|调低|调|往上|往下|上移|下移|移|挪|拖|提到|放回|设|一点|move|lower|raise|drag|bump|shift|update|edit|should be|down|instead|移動|移し|上げて|下げて|ずらして|옮겨|올려|내려|수정|맞춰',
 )
@@ -41,21 +48,17 @@ const MOVES = anyWord(
 const ONE =
   /\balert\b(?!.*\b(?:all|every|each|both)\b)(?<!\b(?:all|every|each|both)\b.*)|[这那](?:[个個条]|提醒|预警|警示)|一[个個条]|[こそあ]のアラート|(?:이|그) ?알림/i
 /** The chart's. */
-const THIS_INSTRUMENT =
+export const THIS_INSTRUMENT =
   /\b(?:on|of|for) (?:this|the) (?:stock|share|instrument|chart|coin|fund)\b|这[只档](?:股票)?|这[个個](?:股票|标的|標的)|[它牠]的?|\bits\b|本股|这[张張]?图(?:上|表)?的?|この銘柄|이 종목/gi
 /** A new price stands behind one of these, or before one in Japanese and Korean. */
-const NEW_PRICE = /(?:\bto|[成到为為])\s*[$¥]?\s*\d[^a-z]*$|\d[\d.,]*\s*[円원]?\s*(?:に|으로|로)/i
+export const NEW_PRICE =
+  /(?:\bto|[成到为為])\s*(?:below|above|under|over|[涨跌]到|[跌突升]破|[低高]于)?\s*[$¥]?\s*\d[^a-z]*$|\d[\d.,]*\s*[円원]?\s*(?:に|으로|로)/i
 
-const WHICH: Texts = {
-  'zh-CN': '还不清楚指的是哪个预警。请说出标的或价位，例如「删除 2100 的预警」。',
-  'zh-TW': '還不清楚指的是哪個警示。請說出標的或價位，例如「刪除 2100 的警示」。',
-  en: 'It is not clear which alert is meant. Name its instrument or its price, as in "Delete the alert at 2100".',
-  ja: 'どのアラートのことかがわかりません。「2100のアラートを削除して」のように、銘柄か価格で指定してください。',
-  ko: "어느 알림인지 분명하지 않습니다. '2100 알림을 삭제해 줘'처럼 종목이나 가격을 지정하세요.",
-}
+const HIGHER = /\b(?:above|over)\b|以上|[高大]于|이상|위/i
+const LOWER = /\b(?:below|under)\b|以下|[低小]于|이하|아래/i
 
 const FOR_A_TIME =
-  /小[时時]|分[钟鐘]|明[天早晚]|今[天晚]|[周週]末|半天|\b(?:until|till?|tonight|overnight|tomorrow|weekends?|for (?:an?|\d+|half)|hours?|minutes?)\b|明日|今夜|周末|週末|时间|時間|시간|내일|주말|밤/i
+  /小[时時]|分[钟鐘]|明[天早晚]|今[天晚日]|[周週]末|[\d一两二三几半]天|\b(?:until|till?|today|tonight|overnight|tomorrow|weekends?|for (?:an?|\d+|half)|hours?|minutes?)\b|明日|今夜|周末|週末|时间|時間|시간|내일|주말|밤/i
 
 /** "Cancel that last alert" */
 const JUST_SET = /刚|\b(?:last|just|latest)\b|さっき|今の|방금/i
@@ -86,11 +89,15 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   const isNamed = request.isForAll || [ALERTS, ALERT].some((words) => holdsAny(`${before}\n${asked}`, words))
   if (op === 'delete' && !isNamed && priceIn(asked) === undefined && !wasAlertLast(answering)) return false
   // An alert at a stop isn't one that is to stop.
-  const spoken = asked.replace(/(?<=\b(?:my|the|a) )stop(?= alert)/i, 'stop-loss').replace(shift?.words ?? '', ' ')
+  const spoken = asked
+    .replace(/['’]s\b/, '')
+    .replace(/(?<=\b(?:my|the|a) )stop(?= alert)/i, 'stop-loss')
+    .replace(shift?.words ?? '', ' ')
   const areForPaused = op === 'delete' && PAUSED_ONES.test(spoken)
   const text = areForPaused ? spoken.replace(PAUSED_ONES, ' ') : spoken
   const { markets, request: workspace } = answering.reading
   const mentioned = mentionedIn(text, workspace, 'alert')
+  if (ANY_ONE.test(text)) return answering.say(WHICH_ALERT)
   if (mentioned.length > 0) {
     const unnamed = mentioned.reduce((rest, { name }) => rest.replaceAll(`@${name}`, ' '), text)
     const price = op === 'set_threshold' ? pricesIn(unnamed).at(-1) : undefined
@@ -106,36 +113,33 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   else if (workspace.context && (namesChart || holdsAny(text, THIS_INSTRUMENT)))
     instrumentIds.push(workspace.context.instrumentId)
   const unnamed = names.reduce((rest, name) => rest.replaceAll(name, ' '), text).replaceAll(THIS_INSTRUMENT, ' ')
-  const tellWhich = () => answering.say(WHICH)
   // "The last alert" and "those above 2000" mean some of them, and so does a name that isn't listed.
-  const isClear = saysOnly(
-    unnamed,
-    ALERTS,
-    ...ALL_VERBS,
-    PRICE,
-    ABOVE,
-    BELOW,
-    AROUND,
-    ...(isMove ? [MOVES] : []),
-    ...(spared.isAny ? [OTHERS] : []),
-  )
+  const isClear = saysOnly(unnamed, ...AROUND, ...(isMove ? [MOVES] : []), ...(spared.isAny ? [OTHERS] : []))
   // Nothing here sets an end: "Mute the alerts for an hour".
   if (!isClear && op === 'pause' && FOR_A_TIME.test(unnamed)) return false
-  if (!isClear || (isMove && !shift && !NEW_PRICE.test(unnamed))) return tellWhich()
+  if (!isClear || (isMove && !shift && !NEW_PRICE.test(unnamed))) return answering.say(WHICH_ALERT)
   const prices = pricesIn(unnamed)
   const toPrice = isMove && !shift ? prices.pop() : undefined
   const { alerts = [] } = (await answering.use('list_alerts', {})) ?? {}
   // "Delete all alerts except Apple's" when there is none on what was understood.
   const isKept = alerts.some(({ symbol, condition }) => spared.hasAlert(symbol, priceOf(condition)))
-  if (op === 'delete' && spared.namesAlert && !isKept) return tellWhich()
-  const symbolsOf = (ids: readonly string[]) => ids.map((id) => markets.catalogue.find(id)?.displaySymbol)
-  const symbols = symbolsOf(instrumentIds)
-  const spokenOf = alerts.filter(({ symbol, condition }) => {
-    const price = priceOf(condition)
-    const isAtPrice = prices.length === 0 || prices.includes(price)
-    const isMeant = isAtPrice && (symbols.length === 0 || symbols.includes(symbol))
-    return isMeant && !spared.hasAlert(symbol, price)
+  if (op === 'delete' && spared.namesAlert && !isKept) return answering.say(WHICH_ALERT)
+  const symbols = instrumentIds.map((id) => markets.catalogue.find(id)?.displaySymbol)
+  const own = alerts.filter(({ symbol, condition }) => {
+    return (symbols.length === 0 || symbols.includes(symbol)) && !spared.hasAlert(symbol, priceOf(condition))
   })
+  const atPrices = own.filter(({ condition }) => prices.length === 0 || prices.includes(priceOf(condition)))
+  const [isHigher, isLower] = [HIGHER.test(unnamed), LOWER.test(unnamed)]
+  const beyond = own.filter(({ condition }) => {
+    const price = priceOf(condition)
+    return !isMove && ((isHigher && price > Math.min(...prices)) || (isLower && price < Math.max(...prices)))
+  })
+  // "Delete all alerts above 2000" means those that are higher. With one at 2000 itself, or others of another instrument, it
+  // may mean fewer.
+  const areClear =
+    atPrices.length === 0 && isHigher !== isLower && new Set(beyond.map(({ symbol }) => symbol)).size === 1
+  if (beyond.length > 0 && !areClear && (atPrices.length === 0 || !ONE.test(unnamed))) return answering.say(WHICH_ALERT)
+  const spokenOf = atPrices.length === 0 ? beyond : atPrices
   const matching = spokenOf.filter(({ status = 'active', statusReason }) => {
     if (areForPaused) return status !== 'active' && statusReason !== FIRED
     return op === 'delete' || isMove || (status === 'active') === (op === 'pause')
@@ -152,20 +156,16 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   const namesNoOther = holdsAny(text, ALERTS) && pricesIn(before).length === 0
   const shown = namesNoOther && answering.instrument()?.displaySymbol
   const alertsMeant = isOne ? meant.filter(({ symbol }) => symbol === shown) : meant
-  if (isOne && alertsMeant.length !== 1) return tellWhich()
+  if (isOne && alertsMeant.length !== 1) return answering.say(WHICH_ALERT)
   if (!shift) {
     await answering.use('manage_alert', { quote, op, price: toPrice, alertIds: alertsMeant.map(({ id }) => id) })
     return
   }
   for (const { id, symbol, condition } of alertsMeant) {
     const instrument = markets.catalogue.findBySymbol(symbol)
-    const price = shift.moved(priceOf(condition))
-    await answering.use('manage_alert', {
-      quote,
-      op,
-      price: instrument ? quotedPrice(instrument, price) : price,
-      alertIds: [id],
-    })
+    const moved = shift.moved(priceOf(condition))
+    const price = instrument ? quotedPrice(instrument, moved) : moved
+    await answering.use('manage_alert', { quote, op, price, alertIds: [id] })
   }
 }
 

@@ -5,7 +5,7 @@ import { WELL_KNOWN } from '#local-services/operations/agent/answerer/wellKnownN
 import { anyWord, anyWordOf, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { groupNamedIn } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import { watchedInstruments } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
-import type { Texts } from '#local-services/operations/api/languages.ts'
+import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 import { newNameIn, RENAMES } from './nameSigns.ts'
@@ -36,58 +36,33 @@ const OF_LISTS =
   /自[选選]|关注|收藏|列表|观察|名单|清单|星|池|取关|追踪|盯|[组組]|\b(?:un-?)?(?:watch\w*|lists?|fav\w*|follow\w*|star\w*|heart|track\w*|groups?)\b|リスト|ウォッチ|お気に入り|グループ|관심|목록|즐겨찾기|별표|그룹/i
 /** "Unwatch BTC" */
 const UNWATCHES =
-  /\bun-?(?:watch|follow|star|fav\w*|heart)\b|\bstop (?:watching|following|tracking)\b|取消[^，。]{0,8}(?:关注|自[选選]|收藏|星|追踪)|取关|별표 ?해제|星を外/i
+  /\bun-?(?:watch|follow|star|fav\w*|heart)\b|\bstop (?:watching|following|tracking)\b|取消[^，。]{0,8}(?:关注|自[选選]|收藏|星|追踪)|取关|不再?(?:关注|追踪|盯)|별표 ?해제|星を外/i
 /** It names no instrument, and the chart's isn't meant. */
 const WHOLE_LIST =
   /\b(?:remove|delete|drop|clear|empty|wipe)(?: out)?\s+(?:my |the |all )?(?:whole |entire )?watch ?list|(?:所有|全部|清空)(?:我的?)?自选|自选股?(?:全|都|清空)|ウォッチリストを(?:空|クリア|全部)|관심 ?종목\S* ?(?:비워|전부|모두|다 )/i
 
 const TO_TOP =
-  /置[顶頂]|[放移排挪钉拖提][^，。]{0,8}最[前上][面头頭]?|[拖排放提移]到?第一[位个個]?(?![^，。]*第)|提到前面来?|[顶頂]上去|\bpin\b|\b(?:to|at|on) (?:the )?(?:very )?top\b|最上|(?:一番|いちばん)上|맨 ?위/iu
+  /置[顶頂]|[放移排挪钉拖提换][^，。]{0,8}最[前上][面头頭]?|[拖排放提移]到?第一[位个個]?(?![^，。]*第)|提到前面来?|[顶頂]上去|\bpin\b|\b(?:to|at|on) (?:the )?(?:very )?top\b|最上|(?:一番|いちばん)上|맨 ?위/iu
 /** Also "基金组". */
-const GROUP = /\bgroup\b|[分群][组組]|[组組](?![合件成])|グループ|그룹/iu
+const GROUP = /\bgroups?\b|[分群][组組]|[组組](?![合件成])|グループ|그룹/iu
 /** "The forex list" is a group as well. */
 const NAMED_LIST =
   /\b(?!(?:watch|my|the|your|this|that|an?|our|favou?rites?|fav|stocks?|whole|entire|to|in|on|from|off|into)\b)[a-z]+ list\b/i
+const INTO_QUOTED = /(?:\b(?:in|into|to) (?:my |the )?|[放加][到进進入])["“「](?!自[选選]|(?:my )?watch)/i
 /** "Remove it from Drinks", also without the "it", is about the chart's instrument, but "Delete Drinks" about the group. */
 const OUT_OF_GROUP =
   /\b(?:it|this)\b|[它这]|これ|이 종목|\b(?:from|out of|off)\b(?!\s+(?:my |the )?watch)|从(?!自)|(?<!自[选選]股?)里|(?<!リスト)から|(?<!종목)에서/iu
 export const NEW_GROUP =
-  /(?:新建|创建|創建|建立|新增|建|开|開|加|[搞弄整]一?[个個])[^，。]{0,20}(?:[组組]|分[类類])|新分?[组組]|\b(?:create|make|new|add|set up|need)\b.*\b(?:group|folder|list (?:called|named))\b|[组類][^，。]{0,4}[建创]|(?:グループ|という組)[もを]?(?:新しく)?(?:作(?:って)?|追加)|그룹[을도]? ?(?:\S+ )?(?:만들고?|추가)/iu
+  /(?:新建|创建|創建|建立|新增|建|开|開|加(?![到入进進])|[搞弄整]一?[个個])[^，。]{0,20}(?:[组組]|分[类類])|新分?[组組]|\b(?:create|make|new|add(?!.* to (?:\S+ ){0,4}?group\b)|set up|need)\b.*\b(?:group|folder|(?:watch ?)?list (?:called|named))\b|[组類][^，。]{0,4}[建创]|(?:グループ|という組)\s*[もを]?(?:新しく)?(?:作(?:って)?|追加)|그룹[을도]? ?(?:\S+ )?(?:만들고?|추가)/iu
 const TO_END =
   /(?:[放移排挪拖]|沉到)[^，。]{0,8}(?:最[后後下底][面下]?|底部)|\b(?:to|at) (?:the )?(?:very )?(?:bottom|end)\b|一番下|いちばん下|맨 ?(?:아래|밑)/iu
-const NO_GROUP: Texts = {
-  'zh-CN': '自选股里没有这个分组，所以没有改动。',
-  'zh-TW': '自選股裡沒有這個群組，所以沒有變更。',
-  en: 'Your watchlist has no such group, so nothing has changed.',
-  ja: 'ウォッチリストにそのグループがないため、変更はありません。',
-  ko: '관심종목에 그런 그룹이 없어 변경하지 않았습니다.',
-}
-
-const NAME_IT: Texts = {
-  'zh-CN': '请给新分组起个名字，例如「新建分组银行」。',
-  'zh-TW': '請給新群組取個名字，例如「新增群組銀行」。',
-  en: 'The new group needs a name, as in "Create a group called Banks".',
-  ja: '新しいグループの名前も指定してください。例：「銀行というグループを作って」',
-  ko: "새 그룹의 이름도 지정하세요. 예: '은행 그룹을 만들어 줘'",
-}
-
-const ONE_BY_ONE: Texts = {
-  'zh-CN': '自选股要逐个移除。',
-  'zh-TW': '自選股要逐個移除。',
-  en: 'Stocks are removed from the watchlist one by one.',
-  ja: 'ウォッチリストの銘柄は、ひとつずつ削除します。',
-  ko: '관심종목은 하나씩 삭제합니다.',
-}
-
-export const INTO_IT = /\b(?:to|in|into) it\b|放?[进進]去|里面/iu
+export const INTO_IT = /\b(?:to|in|into|on|onto|from|out of|off) it\b|放?[进進]去|里面/iu
 
 export const watch: RequestHandler = async (answering, request) => {
   const { text } = request
   if (UNWATCHES.test(text)) return unwatch(answering, request)
   request.details.passOver(WATCH_FIRST)
-  // "Rename my Tech group to Chips and add AAPL to it"
-  const spokenOf = INTO_IT.test(text) ? groupNamedIn(request.before, answering.reading) : undefined
-  const named = groupMeantIn(answering, text) ?? (spokenOf && { ...spokenOf, rest: text.replace(INTO_IT, ' ') })
+  const named = groupMeantIn(answering, request)
   // Only the request that makes a group can fill it.
   if (!named && NEW_GROUP.test(request.before)) request.details.leave(INTO_IT.exec(text)?.[0] ?? '')
   return changeList(answering, { ...request, named, op: 'add' })
@@ -98,9 +73,9 @@ export const unwatch: RequestHandler = async (answering, request) => {
   // "把它从图上移走" is about no list.
   if (!OF_LISTS.test(text) && listedInstrumentsIn(answering, text).length === 0) return false
   if (WHOLE_LIST.test(text)) {
-    return watchedInstruments(answering.reading).length > 0 ? answering.say(ONE_BY_ONE) : undefined
+    return watchedInstruments(answering.reading).length > 0 ? answering.say(REFUSALS.oneByOne) : undefined
   }
-  return changeList(answering, { ...request, named: groupMeantIn(answering, text), op: 'remove' })
+  return changeList(answering, { ...request, named: groupMeantIn(answering, request), op: 'remove' })
 }
 
 /** Puts instruments on the list or into a group of it, or takes them out. "Delete Drinks" is about the group itself. */
@@ -109,9 +84,9 @@ async function changeList(
   { named, op, ...request }: ClauseRequest & { named: ReturnType<typeof groupNamedIn>; op: 'add' | 'remove' },
 ): Promise<void> {
   const { text, quote } = request
-  if (!named && namesGroup(answering, text)) return answering.say(NO_GROUP)
+  if (!named && namesGroup(answering, text)) return answering.say(REFUSALS.noGroup)
   const group = named && { groupId: named.group.id }
-  const rest = named?.rest ?? text
+  const rest = named?.rest.replace(GROUP, ' ') ?? text
   if (group && op === 'remove' && !OUT_OF_GROUP.test(rest) && namesNothing(rest, WATCHLIST, REMOVE, TAKES_OFF)) {
     await answering.use('manage_watchlist_group', { quote, op: 'delete', ...group })
     return
@@ -152,67 +127,60 @@ function unclear(answering: Answering): [] {
 }
 
 /** "510300这个ETF加自选" puts it into no group "ETF". */
-function groupMeantIn({ reading }: Answering, text: string): ReturnType<typeof groupNamedIn> {
+function groupMeantIn({ reading }: Answering, { text, before }: ClauseRequest): ReturnType<typeof groupNamedIn> {
   const named = groupNamedIn(text, reading)
+  // "Rename my Tech group to Chips and add AAPL to it"
+  const spokenOf = !named && INTO_IT.test(text) ? groupNamedIn(before, reading) : undefined
+  if (spokenOf) return { ...spokenOf, rest: text.replace(INTO_IT, ' it ') }
   if (!named || !holdsAny(named.rest, WATCHLIST) || GROUP.test(text)) return named
-  const { name } = named.group
-  const place = text.indexOf(named.written)
-  const isPlace =
-    /[里中的]\s*$/.test(text.slice(0, place)) || /^["”」』]?\s*[里中]/.test(text.slice(place + name.length))
-  return isPlace ? named : undefined
+  const [, behind = ''] = text.split(named.written)
+  return /^["”」』]?\s*[里中]/.test(behind) ? named : undefined
 }
 
 /** Instruments to the top or into a group, and new or deleted groups. Nothing else about the list's order can be done. */
 export const arrangeWatchlist: RequestHandler = async (answering, request) => {
   const { text, quote } = request
-  if (RENAMES.test(text)) return renameGroup(answering, { text, quote })
+  if (RENAMES.test(text)) {
+    const name = newNameIn(text)
+    const { group } = (name && groupNamedIn(text.slice(0, text.lastIndexOf(name)), answering.reading)) || {}
+    if (!name || !group) return name && GROUP.test(text) ? answering.say(REFUSALS.noGroup) : false
+    const newName = answering.asWritten(name)
+    await answering.use('manage_watchlist_group', { quote, op: 'rename', groupId: group.id, name: newName })
+    return undefined
+  }
   const name = NEW_GROUP.test(withoutQuotations(text)) ? newNameIn(text) : undefined
   if (name) {
     const rest = text.replace(name, ' ')
     const made = NEW_GROUP.exec(text)?.[0] ?? ''
     const behind = text.slice(Math.max(...[name, made].map((part) => text.indexOf(part) + part.length)))
-    const isFilled = listedInstrumentsIn(answering, rest).length > 0 || holdsAny(rest, ADD) || INTO_IT.test(rest)
+    const isAdded = holdsAny(rest.replace(made, ' '), ADD) || INTO_IT.test(rest)
+    const isFilled = isAdded || listedInstrumentsIn(answering, rest).length > 0
     const about = (/\p{L}/u.test(behind) ? behind : rest).replace(INTO_IT, ' ')
     const instrumentIds = isFilled ? await watchedInstrumentsIn(answering, { ...request, text: about }) : []
-    await answering.use('manage_watchlist_group', {
-      quote,
-      op: 'create',
-      name: answering.asWritten(name),
-      ...(instrumentIds.length > 0 && { instrumentIds }),
-    })
+    request.details.passOver(name)
+    const created = { name: answering.asWritten(name), ...(instrumentIds.length > 0 && { instrumentIds }) }
+    await answering.use('manage_watchlist_group', { quote, op: 'create', ...created })
     return undefined
   }
   const named = groupNamedIn(text, answering.reading)
-  if (!named && NEW_GROUP.test(text)) return answering.say(NAME_IT)
-  const position = TO_TOP.test(text) ? 'first' : TO_END.test(text) ? 'last' : undefined
-  if (!named && !position) return false
+  if (!named && NEW_GROUP.test(text)) return answering.say(REFUSALS.nameGroup)
+  // "Daily group" asks for nothing.
+  if (named && !/\p{L}/u.test(named.rest.replace(GROUP, ' '))) return false
   if (named) {
     const isRemoval = [REMOVE, TAKES_OFF].some((words) => holdsAny(named.rest, words))
     return changeList(answering, { ...request, named, op: isRemoval ? 'remove' : 'add' })
   }
+  const position = TO_TOP.test(text) ? 'first' : TO_END.test(text) ? 'last' : undefined
+  if (!position) return false
   const about = text.replace(TO_TOP, ' ').replace(TO_END, ' ')
   const instrumentIds = await watchedInstrumentsIn(answering, { ...request, text: about })
-  if (instrumentIds.length > 0) await answering.use('reorder_watchlist', { quote, instrumentIds, position: position! })
+  if (instrumentIds.length > 0) await answering.use('reorder_watchlist', { quote, instrumentIds, position })
   return undefined
-}
-
-async function renameGroup(
-  answering: Answering,
-  { text, quote }: Pick<ClauseRequest, 'text' | 'quote'>,
-): Promise<boolean | void> {
-  const name = newNameIn(text)
-  if (!name) return false
-  const named = groupNamedIn(text.slice(0, text.lastIndexOf(name)), answering.reading)
-  if (!named) return GROUP.test(text) ? answering.say(NO_GROUP) : false
-  await answering.use('manage_watchlist_group', {
-    quote,
-    op: 'rename',
-    groupId: named.group.id,
-    name: answering.asWritten(name),
-  })
 }
 
 /** "Add Azure Dragon Group to my watchlist" names only a company. */
 function namesGroup({ reading }: Answering, text: string): boolean {
-  return NAMED_LIST.test(text) || GROUP.test(namesInQuestion(text, reading.markets.catalogue).rest)
+  return (
+    NAMED_LIST.test(text) || INTO_QUOTED.test(text) || GROUP.test(namesInQuestion(text, reading.markets.catalogue).rest)
+  )
 }

@@ -9,15 +9,15 @@ const FIRST_SIGN = 0xa000
 const SIGNS = /([\ua000-\ua48c])\1*/g
 const QUOTED = /["“「『]([^"”」』]+)["”」』]/gu
 /** What the user can give a name to. */
-const NAMED_THINGS = /\b(?:group|list|folder|script|strategy)\b|组|分类|脚本|策略|グループ|그룹/i
+const NAMED_THINGS = /\b(?:group|(?:watch ?)?list|folder|script|strategy)\b|组|分类|脚本|策略|グループ|그룹/i
 export const RENAMES = /\brename\b|\bchange the name\b|改[名叫成]|重命名|更名|名前を|改名|이름/iu
 /** A new name stands behind one of these, but before the verb in Japanese and Korean. */
 const NAMES_NEXT =
-  /\b(?:called|named)\s+|\b(?:rename|change the name of)\b.*?\s(?:to|as|->|→)\s+|(?:改名|重命名|更名|(?<=组)改)[叫成为]*\s*|(?:组|分类|名字?|名称)(?:叫做?|为|是)\s*/iu
+  /\b(?:called|named)\s+|\b(?:create|make)\s+(?:an?\s+)?(?:new\s+)?group\s+(?!(?:called|named|just|for|and|with|in|of|to)\b)|\b(?:rename|change the name of)\b.*?\s(?:to|as|->|→)\s+|(?:改名|重命名|更名|(?<=组)改)[叫成为]*\s*|(?:组|分类|名字?|名称)(?:叫做?|为|是)\s*/iu
 const NAMED_BEFORE = /を([^を、。]+?)に(?:改名|リネーム|変え|変更)|[을를] ([^\s]+?)(?:으로|로) (?:바꿔|변경)/u
 /** "新分组：龙头", "make a group for REITs" */
 const BEHIND_GROUP =
-  /(?:新[建增]?|建)(?:一?个)?[分群]?组(?:[\s:：]+|放|(?![并把给吧里中和然了吗]))([^\s，。、,.!！]+(?: [^\s，。、,.!！]+)*)|그룹 (\S+?)[을를]? (?:만들|추가)|\bgroup (?:just )?for ([^,.!]+?)(?: please)?\W*$|([^\s、。]+)という(?:グループ|组|組)|([^\s]+?)이?라는 그룹/iu
+  /(?:新[建增]?|建)(?:一?个)?[分群]?组(?:[\s:：]+|放|(?![并把给吧里中和然了吗]))([^\s，。、,.!！]+(?: [^\s，。、,.!！]+)*)|그룹 (\S+?)[을를]? (?:만들|추가)|\bgroup (?:just )?for ([^,.!]+?)(?: please)?\W*$|([^\s、。]+?)(?:って(?:いう)?|という)(?:グループ|组|組)|((?:\S+[와과] )*\S+?)이?라는 그룹|叫做?([^\s，。]+?)的[分群]?[组類类]/iu
 /** "Create a Banks group". */
 const BEFORE_GROUP =
   /\b(?:create|make)\s+(?:(?:me|us|an?|the|new|another|watch ?list)\s+)*(?!(?:me|us|an?|the|new|another|watch ?list)\b)(?!.*\bdefault\b)(\S.*?)\s+group\b|(?:新建|[创創]建|建立|新增)(?:[一个個]|新的)*([^\s，。一个個新分群]{1,20}?)的?[分群]?[组組]|([^\s、。にへ]{1,20})グループを?(?:新しく)?(?:作|追加)|([^\s에]{1,20}) ?그룹을? ?(?:만들|추가)/iu
@@ -25,9 +25,9 @@ const BEFORE_GROUP =
 const JOINTS = /\s+(?:and|then)\s+|\s*[,，、]\s*|(?<=\p{Script=Han})\s+(?=\p{Script=Han})/gu
 const SENTENCE_END = /[。.!！?？\n]|\s+with\b/u
 const IN_QUOTES = /["“「『]([^"”」』]+)["”」』]|(?<![a-z])['‘]([^'’]+)['’](?![a-z])/iu
-const POLITE = /[吧呗哦啊]*(?:\s+for me)?\s*$/iu
+const POLITE = /[吧呗哦啊]*(?:\s+(?:for me|(?:to|in|on) my watch ?list))?\s*$/iu
 const NEXT_REQUEST =
-  /^(?:然后|接着|顺便|把|将|再|放|置顶|提醒|(?:put|then|pin|star|follow|create|rename|alert|notify|tell)\b)/i
+  /^(?:然后|接着|顺便|把|将|再|放|置顶|提醒|(?:put|then|pin|star|follow|create|rename|alert|notify|tell)\b)|^[^，。]{1,30}放[进進]/i
 const FIRST_WORDS = 12
 /** A group may be called "Daily" or "均线", which mean something else without such a word behind them. */
 const BESIDE = String.raw`(?=["”」』]?\s*(?:group|list|folder|分?组|分类|グループ|그룹))`
@@ -48,7 +48,8 @@ export function withNameSigns(written: string, { docs }: Pick<Reading, 'docs'>):
   for (const name of names as string[]) {
     const spelt = name.replaceAll(/[$()*+.?[\\\]^{|}]/g, String.raw`\$&`)
     const isClear = !groups.includes(name) || /\S\s+\S/.test(name)
-    const place = text.search(RegExp(isClear ? spelt : spelt + BESIDE, 'i'))
+    const own = quoted.includes(name) ? `(?<=["“「『])${spelt}` : isClear ? spelt : spelt + BESIDE
+    const place = text.search(RegExp(own, 'i'))
     if (place < 0) continue
     const end = place + name.length
     const sign = String.fromCharCode(FIRST_SIGN + found.length)

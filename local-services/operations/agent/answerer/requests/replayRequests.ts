@@ -4,7 +4,7 @@ import { numberOf, withoutDates } from '#local-services/operations/agent/answere
 import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { anyWordOf } from '#local-services/operations/agent/answerer/words.ts'
-import type { Texts } from '#local-services/operations/api/languages.ts'
+import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import { MAX_REPLAY_STEPS } from '#packages/core/agent/actions/ChartOp.ts'
 import { DEFAULT_REPLAY_SPEED, REPLAY_SPEED_BOUNDS as SPEEDS } from '#packages/core/chart/replaySpeed.ts'
 import { showNamedTimeframe } from './chartRequests.ts'
@@ -14,22 +14,23 @@ import { namesUnlisted } from './instrumentsInRequest.ts'
 import { saysOnly } from './verbs.ts'
 
 const EXIT =
-  /退出|离开|離開|结束|結束|停止|关(?:[闭閉掉]|了)|不回放了|不放了|回到?(?:[实即][时時]|[现現]在|最新)|跳到最新|\b(?:stop|end|exit|quit|leave|close|outta)\b|\b(?:back|return|go) (?:to )?(?:live|real[- ]?time|now)\b|終了|やめ|リアルタイムに|今に戻|꺼|종료|중지|끝내|나가기|실시간으로/i
+  /退出|离开|離開|结束|結束|停止|关(?:[闭閉掉]|了)|不回放了|不放了|回到?(?:[实即][时時]|[现現]在|最新)|跳到最新|\b(?:stop|end|exit|quit|leave|close|outta|out of)\b|\b(?:back|return|go) (?:to )?(?:live|real[- ]?time|now)\b|終了|やめ|リアルタイムに|今に戻|꺼|종료|중지|끝내|나가기|실시간으로/i
 const PAUSE = /暂停|暫停|停|\b(?:pause|hold on|hold|freeze)\b|一時停止|[止と]めて|일시 ?정지|멈춰/i
 const FASTER =
-  /快[点一速]|加快|加速|太慢|\b(?:faster|speed (?:it )?up|quicker|too slow)\b|[速早]く|遅すぎ|빠르게|빨리|더 빨/i
+  /快[点一速]|快进(?!\d)|加快|加速|太慢|\b(?:fast(?:er)?|speed (?:it )?up|quicker|too slow)\b|[速早]く|遅すぎ|빠르게|빨리|더 빨/i
 const SLOWER =
-  /慢[点一速]|放慢|[减減]速|太快|\b(?:slower|slow (?:it )?down|too fast)\b|遅く|ゆっくり|速すぎ|느리게|천천히/i
-const SPEED = /(\d+(?:\.\d+)?)\s*(?:倍|x\b|times|배)/i
+  /慢[点一速慢]|放慢|[减減]速|太快|\b(?:slower|slow(?:ly)?(?: (?:it )?down)?|too fast)\b|遅く|ゆっくり|速すぎ|느리게|천천히/i
+const SPEED =
+  /(\d+(?:\.\d+)?|[两二三四五六八十])\s*(?:倍|x\b|times|배)|(?:倍速|\bspeed)\s*(?:[为為是]|to |of )?(\d+(?:\.\d+)?)/i
 const NAMED_SPEEDS: readonly { words: RegExp; speed: number }[] = [
-  { words: /[两二]倍|\b(?:double|twice)\b/i, speed: 2 },
+  { words: /\b(?:double|twice)\b/i, speed: 2 },
   { words: /\bhalf\b|半速/i, speed: SPEEDS.min },
   { words: /拉满|最快|\b(?:full|max(?:imum)?|top) speed\b/i, speed: SPEEDS.max },
   { words: /正常|原速|\bnormal\b/i, speed: DEFAULT_REPLAY_SPEED },
 ]
 /** The speed with the words around it: "at double speed", "用两倍速". */
 const AT_SPEED = RegExp(
-  String.raw`(?:\bat |[以用])?(?:${[SPEED, ...NAMED_SPEEDS.map(({ words }) => words)].map(({ source }) => source).join('|')})(?: speed\b|速度?|속도?)?(?:で|으?로)?`,
+  String.raw`(?:\bat |[以用])?(?:${[SPEED, FASTER, SLOWER, ...NAMED_SPEEDS.map(({ words }) => words)].map(({ source }) => source).join('|')})(?: speed\b|速度?|속도?)?(?:で|으?로)?`,
   'i',
 )
 const RESUMES = /继续|接着[放走播]|\b(?:resume|continue|carry on|go on|unpause|keep going)\b|再开|再開|続[けき]|계속/i
@@ -49,6 +50,8 @@ const REPLAY =
 const FROM = /[从自](?!己|[动動])|起[点始]|\b(?:from|since|starting point|start (?:at|on))\b|から|부터/i
 const STARTS =
   /[开開]始|打[开開]|[进進]入|启[动動]|\b(?:start|begin|open|restart|on)\b|[开開][始启]|始め|开始|開始|시작|켜/i
+/** A replay ends when the user wants it to. */
+const END = /(?:[到至]|\b(?:until|till|to)\b)(?=[^，。,]*\d)[^，。,]+$|(?<=から|부터)[^、,]*\d[^、,]*(?:まで|까지)/i
 /** "200 bars back", "100根K线前" */
 const BARS_BACK = /(\d+)\s*[根本個个]?\s*(?:K[线線棒]|bars?|candles?|봉)?\s*(?:之?前|ago|back|earlier|전)/i
 
@@ -64,44 +67,38 @@ const AROUND = anyWordOf({
 const THERE =
   /[这那](?:根|里|[天日])|起点|再放一遍|\bstarting point\b|\b(?:here|there|this (?:bar|candle))\b|この足|ここ|이 봉|여기/i
 
-const WHICH_DAY: Texts = {
-  'zh-CN': '还不清楚从哪一天开始回放。请说出日期，例如「从3月2日开始回放」。',
-  'zh-TW': '還不清楚從哪一天開始回放。請說出日期，例如「從3月2日開始回放」。',
-  en: 'It is not clear on which day the replay is to begin. Name it, as in "Replay from March 2".',
-  ja: 'どの日からリプレイするのかがわかりません。「3月2日からリプレイして」のように日付を指定してください。',
-  ko: "어느 날부터 리플레이할지 분명하지 않습니다. '3월 2일부터 리플레이해 줘'처럼 날짜를 지정하세요.",
-}
+type ReplayOp = 'play' | 'pause' | 'set_speed' | 'step' | 'exit'
 
 export const controlReplay: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   const { replay } = answering.reading.request
-  const control = async (args: {
-    op: 'play' | 'pause' | 'set_speed' | 'step' | 'exit'
-    speed?: number
-    steps?: number
-  }) => {
-    await answering.use('control_replay', { quote, ...args })
+  const control = async (op: ReplayOp, how: { speed?: number; steps?: number } = {}) => {
+    await answering.use('control_replay', { quote, op, ...how })
   }
-  const isNamed = REPLAY.test(text)
-  if (EXIT.test(text) && (isNamed || !PAUSE.test(text))) return control({ op: 'exit' })
-  if (BEYOND.test(text)) return false
+  // "1月から再生"
+  const isNamed = REPLAY.test(text) || (PLAYS.test(text) && FROM.test(text))
+  if (EXIT.test(text) && (isNamed || !PAUSE.test(text))) return control('exit')
+  // "Replay from March 2 and pause": it stands still where it begins.
+  const isToBegin = isNamed && !replay
+  const isFromDay = isToBegin && FROM.test(text) && spanIn(answering, text) !== undefined
+  if (BEYOND.test(text) && !isFromDay) return false
   const count = COUNT.exec(text)?.[1]
   const speed = count && STEPS.test(text) ? undefined : speedIn(text, replay?.speed)
   // "Replay at double speed" begins one when none is running.
-  const isToBegin = isNamed && !replay
-  if (speed && !isToBegin) return control({ op: 'set_speed', speed })
-  if (RESUMES.test(text) && !FROM.test(text)) return control({ op: 'play' })
-  if (PAUSE.test(text)) return control({ op: 'pause' })
+  if (speed && !isToBegin) return control('set_speed', { speed })
+  if (RESUMES.test(text) && !FROM.test(text)) return control('play')
+  if (PAUSE.test(text) && !isFromDay) return control('pause')
   const isStart = FROM.test(text) || BARS_BACK.test(text) || STARTS.test(text)
   const isBackwards = BACKWARDS.test(text.replace(BARS_BACK, ' ').replace(REPLAY, ' '))
   if (isNamed && (isStart || !STEPS.test(text)) && !isBackwards) return startReplay(answering, request)
   if (BACKWARDS.test(text)) return false
-  if (STEPS.test(text)) return control({ op: 'step', steps: Math.min(MAX_REPLAY_STEPS, numberOf(count)) })
-  return PLAYS.test(text) && !FROM.test(text) ? control({ op: 'play' }) : false
+  if (STEPS.test(text)) return control('step', { steps: Math.min(MAX_REPLAY_STEPS, numberOf(count)) })
+  return PLAYS.test(text) && !FROM.test(text) ? control('play') : false
 }
 
 function speedIn(text: string, present = DEFAULT_REPLAY_SPEED): number | undefined {
-  const named = Number(SPEED.exec(text)?.[1]) || NAMED_SPEEDS.find(({ words }) => words.test(text))?.speed
+  const factor = SPEED.exec(text)?.slice(1).find(Boolean)
+  const named = factor ? numberOf(factor) : NAMED_SPEEDS.find(({ words }) => words.test(text))?.speed
   const step = FASTER.test(text) ? 2 : SLOWER.test(text) ? 0.5 : undefined
   const speed = named ?? (step && present * step)
   return speed && Math.min(SPEEDS.max, Math.max(SPEEDS.min, speed))
@@ -113,7 +110,9 @@ async function startReplay(answering: Answering, request: ClauseRequest): Promis
   const { quote } = request
   // "Up from last month" compares with it, but here it is where the replay begins.
   const speed = AT_SPEED.exec(request.text)?.[0]
-  const text = request.text.replace(speed ?? '', ' ').replaceAll(/\bfrom /gi, 'on ')
+  const whole = request.text.replace(speed ?? '', ' ')
+  const [end = ''] = END.exec(whole) ?? []
+  const text = whole.replace(end, ' ').replaceAll(/\bfrom /gi, 'on ')
   const { names } = namesInQuestion(text, answering.reading.markets.catalogue)
   const asked = names.reduce((rest, name) => rest.replaceAll(name, ' '), takeTimeframe(text).rest)
   const dated = asked.replace(BARS_BACK, ' ')
@@ -126,10 +125,11 @@ async function startReplay(answering: Answering, request: ClauseRequest): Promis
   const named = back ? (await lastBars(answering, Number(back)))?.from : ofDays
   // A day that is still to come, or that no month has.
   const namesOther = dateless !== dated || THERE.test(text) || namesUnlisted(answering, request.before)
-  const isElsewhere = !named && namesOther
-  if (!isPlain || isElsewhere) return answering.say(WHICH_DAY)
+  // "22年10月" is no October of last year.
+  if (named ? /\d/.test(rest) : !isPlain || namesOther) return answering.say(REFUSALS.whichDay)
   await showNamedTimeframe(answering, request)
   request.details.take('days', 'otherDays', 'time')
+  request.details.leave(end)
   const from = named ?? new Date((visibleFromMs + visibleToMs) / 2).toISOString()
   await answering.use('control_replay', { quote, op: 'start', from })
   if (speed) await answering.use('control_replay', { quote, op: 'set_speed', speed: speedIn(speed)! })

@@ -4,7 +4,9 @@ import { ANY_CHANGE, hasChartVerb } from './verbs.ts'
 
 /** "Could you …", "I'd like you to …", "Don't forget to …": what follows is the request. */
 const POLITE_START = joined(
-  String.raw`^\W*(?:(?:hi|hello|hey|ok|okay|so|now|then|also|and|just|well|yes|please)\b[,\s]+)*(?:(?:can|could|would|will) (?:you|u|ya|we)(?: please| pls| plz| kindly)?(?! not\b)|would you mind|can I (?:have|get)|let['’]?s|I(?:['’]d| would) (?:like|love)(?: you)? to|I (?:want|need)(?! (?:only|just)\b)(?: you)?(?: to)?|I (?:told|asked) you to|go ahead and|(?:don['’]?t|do not) forget to|please|pls|plz)\s+`,
+  String.raw`^\W*(?:(?:hi|hello|hey|ok|okay|so|now|then|also|and|just|well|yes|please)\b[,\s]+)*(?:(?:can|could|would|will) (?:you|u|ya|we)(?: please| pls| plz| kindly)?(?! not\b)|would you mind|can I (?:have|get)|let['’]?s|I(?:['’]d| would) (?:like|love)(?: you)? to|I (?:want|need)(?! (?:only|just)\b|[^.]*\bnot the\b)(?: you)?(?: to)?|I (?:told|asked) you to|go ahead and|(?:don['’]?t|do not) forget to|you (?:can|may)(?= (?:delet|remov|hid|clear|drop)\w*\b)|please|pls|plz)\s+`,
+  // Of one change alone, "can I" may only ask.
+  String.raw`^\W*can I (?=(?:add|remove|hide|show|switch|go|change) [^?]+ and (?:add|remove|hide|show|switch|go|change) [^?]*$)`,
   '^[\\s，]*(?:那|好的?|现在|現在|顺便|順便)*(?:[别別]忘了|不要忘了|[别別]忘[记記]|[记記]得)',
   '^[\\s，]*(?:那|好的?|现在|現在|顺便|順便)*你?(?:能不能|可不可以|能否|可否|可以|能|麻烦|请|請)+你?(?=[帮替]|给我|給我|把|将|加[个個上一])',
 )
@@ -19,25 +21,30 @@ const CHANGED = String.raw`(?:${ANY_CHANGE}|\b(?:hid|hidden|made|drew|drawn|undi
 
 /** "Every alert that isn't for AAPL" makes an exception, and forbids nothing. */
 export const THAT_IS_NOT = String.raw`(?<=\b(?:all|any|each|every)(?:thing|(?: \w+){1,3})) (?:that|which) (?:is|are)(?:n['’]?t| not) `
-const EXCEPTS_THOSE = RegExp(THAT_IS_NOT, 'i')
+/** "Add ETH not BTC to my watchlist", "pause rather than delete my alerts", "remove the RSI, nothing else" */
+export const NOT_THE_OTHER =
+  /(?<=\w )(?:rather than|instead of) (?:delet|remov|eras|clos|hid|paus)\w*(?= \w)|(?<=\b(?:add|put|take|remove|delete|show|hide) [\w ]{1,20}),? not (?:the )?\w+,?(?= (?:to|from|off|on) )|(?<=\w),? (?:and |but )?nothing else\W*$/i
+/** "Delete KDJ if it's not useful" */
+const IF_NOT = String.raw`\bif (?:it|they|that|this|you)\b(?=[^,.]*\b(?:not|think|\w+n['’]?t)\b)[^,.]*`
+const EXCEPTS_THOSE = RegExp(`${THAT_IS_NOT}|${NOT_THE_OTHER.source}|${IF_NOT}`, 'i')
 
 /** The change is forbidden, or said not to be needed. */
 const FORBIDS = joined(
-  String.raw`\b(?:do|does|did|is|are|was|were|has|have|had|would|should|could|ca|must|need|wo)n['’]?t\b|\b(?:not|never|neither|cannot|nobody|no one|avoid|without)\b|\bno (?:need|reason|point)\b|\bstop (?!alerting|notifying|pinging|messaging)\w+ing\b`,
+  String.raw`\b(?:do|does|did|is|are|was|were|has|have|had|would|should|could|ca|must|need|wo)n['’]?t\b|\b(?:not|never|neither|cannot|nobody|no one|avoid|without)\b|\bno (?:need|reason|point)\b|\bstop (?!watching|following|tracking|alerting|notifying|pinging|messaging|showing|displaying)\w+ing\b`,
   // "先关掉，等下再开": the agent can't wait.
-  String.raw`^\W*(?:but )?I(?:(?:['’]ll| will) (?:need|want|use)| might| may)\b`,
-  '^[\\s，]*(?:待会|等[会下]|等一下|一会|[回晚]头|回頭|稍[后後]|晚点)儿?我?(?:再|还要?)(?:[打开開显放看用恢加]|弄)|^\\s*(?:나중에|이따가?) 다시|^[\\s、]*(?:あとで|後で)',
+  String.raw`^\W*(?:but )?I(?:(?:['’]ll| will) (?:need|want|use)| might| may)\b|^\W*I(?:['’]ll| will|['’]?m (?:going to|gonna)) .*\blater\b`,
+  '^[\\s，]*我?(?:待会|等[会下]|等一下|明[天早]|[下本][周週].?|一会|[回晚]头|回頭|稍[后後]|晚点)儿?我?(?:再|还要?)(?:[打开開显放看用恢加删清去关停]|弄)|^\\s*(?:나중에|이따가?) 다시|^[\\s、]*(?:あとで|後で)',
   // "刚加的不要了" asks for it to go.
-  '不要(?!了)|(?<![的个個条根])不要了|不用(?!了)|不需要(?!了)|不想|不必|不[准許许]|不[该該]|不是[让叫要]|[无無]需|没必要|没有?[让叫要说]|勿|(?<![特分区级級类類个個识識辨差告])[别別](?![的人处])',
+  '不要(?!了)|(?<![的个個条根])不要了|不用(?!了)|不需要(?!了)|不想|不必|不[准許许]|不[该該]|不是[让叫要]|[无無]需|没必要|没有?[让叫要说]|勿|(?<![删关停清去行要好能可])不(?=再?(?:删|去掉?[\\s。]*$|隐藏|停(?!地)|关(?![注心系键])|清(?!楚)|移除|撤))|(?<![特分区级級类類个個识識辨差告])[别別](?![的人处])',
   // "Rather than delete the RSI, hide it"
-  String.raw`^\W*(?:rather than|instead of) (?:delet|remov|eras|clos|hid|paus)|^[\s，]*与其(?![他它余])`,
+  String.raw`^\W*(?:rather than|instead of) (?:delet|remov|eras|clos|hid|paus)\w*|^[\s，]*与其(?![他它余])`,
   '(?:停止|取消|放弃)(?=删|移除|清[空除])',
-  '(?:(?<=[うくすむる])の|(?<=削除|消去|停止|[变変]更))[はをも](?:やめ|[止と]め|なし)',
+  '(?:(?<=[うくすむる])の|(?<=削除|消去|停止|[变変]更))[はをも]?(?:やめ|[止と]め|なし)',
   // "KDJじゃなくてMACDに" asks for the second one.
   // "KDJは消さずに", but neither まず nor とりあえず
-  '(?<!忘れ)ないで|[せさえらかけめわれ]ずに|(?<![a-z\\dァ-ヶー\\p{Script=Han}](?:じゃ|では))なくて|必要(?:は|が)?(?:ない|ありません)|不要(?!了)|覚えは|ては(?:いけ|だめ|ダメ|なら)|て[ほ欲]しく(?:な|あり)|(?<!잊)지[는도]? ?(?:마|말)|필요 ?없|필요(?:가|는) 없',
+  '(?<!忘れ)ないで|[せさえらかけめわれ]ずに|(?<![a-z\\dァ-ヶー\\p{Script=Han}](?:じゃ|では))なくて|必要(?:は|が)?(?:ない|ありません)|不要(?!了)|覚えは|ては(?:いけ|だめ|ダメ|なら)|て[ほ欲]しく(?:な|あり)|(?<!잊)지[는도]? ?(?:마|말)|필요 ?없(?!으면)|필요(?:가|는) 없(?!으면)|(?<![가-힣])안 (?=지[우워]|삭제|제거|없애|[끄꺼]|빼|숨|멈|건드)',
   // "不是删除，是暂停", "削除じゃなく停止", "삭제 말고 일시정지"
-  `不是(?=${ANY_CHANGE})|(?<=${ANY_CHANGE})(?:(?:する?の)?(?:じゃ|では)なく|(?:하지|[은는])? ?말고)`,
+  `不是(?=${ANY_CHANGE})|(?<=${ANY_CHANGE})(?:(?:する?)?[のん]?(?:じゃ|では)なく|(?:する|る)?な(?:よ|ってば)?(?=[\\s、。！!]|$)|는 ?게 아니|(?:하지|[은는])? ?말고)`,
 )
 
 /** Together with the ending of the verb before it: "削除しないで", "삭제하지 마". */
@@ -59,7 +66,7 @@ const TALKS = joined(
   '什么|啥|[为為]何|怎|如何|哪(?<![标標画].*哪)|[谁誰]|是不是|(?<twice>\\p{Script=Han})不\\k<twice>|是否|会不会|有没有|要不要|[该該]不[该該]|好不好|行不行|对不对|需不需要|能不能|可不可以|能否|可否|区[别別]|影[响響]|意思|合[适適]|应[该該]|好处',
   '(?:[吗么]|没有?|不|否|对吧|是吧)[?？。\\s]*$',
   'ますか|ですか|でしょうか|どう(?!ぞ)|なぜ|どこ|谁|誰|いつ|べき|方法|とは|나요|까요|가요|습니까|어디|누가|어떻|어때|왜|방법|언제',
-  '背[离離驰]了(?!的)|说好|^(?!.*[把将]).*加起来[\\s，]*$|可能会|也[许許]|自己|打[开開]了|看起来|看[来好涨跌似]',
+  '[消外隠]す(?:前|つもり|かも|と)|背[离離驰]了(?!的)|说好|^(?!.*[把将]).*加起来[\\s，]*$|可能会|也[许許]|自己|打[开開]了|看起来|看[来好涨跌似]',
   String.raw`[?？]\s*$`,
   String.raw`\b(?:I|we|he|she|they|you|somebody|someone|people|friend|colleague|boss|wife|husband|teacher|app|program)(?:['’](?:ve|d|ll))?\s+(?:(?:have|had|accidentally|already|just|also|ever|always|often|only|once|usually|sometimes|will|would|can|could)\s+)*${CHANGED}`,
   String.raw`\b(?:said|says|advised|suggest\w*|recommend\w*|heard|wants)\b|\b(?:told|tells|asked) (?:me|us|him|her|them)\b|\b(?:went|gone|goes) off\b|\b(?:if|before|after|when|whenever|while|since) (?:I|we|you)\b(?! (?:can|could|don['’]?t mind)\b)`,
@@ -76,9 +83,11 @@ const TALKS = joined(
 /** Something is to be bought or sold: "帮我买0.1个比特币", "sell half my holdings", "成行で100株買い". */
 const ORDERS = joined(
   // Neither "买点" nor 买一, the best bid.
-  '^[\\s，]*(?:请|麻烦|帮我|给我|替我|现在|马上|直接|然后|顺便|再|下单|(?:市|限)价|把[^，。]{1,12}|[用按][^，。]{1,8})*(?:买(?![卖点盘方家力量啥单菜])|买点(?![是有在画标出和都]|$)|卖(?![买点盘方家压啥]))(?![入出]?价|[一二三四五](?![百千万手股点些只个份半])).+',
-  '^[^，。]{0,12}(?:[平清]仓|下单|平掉[^，。]{0,8}[仓单]位?|[仓单](?:位|子)?[都全]?(?:给我)?平(?:了|掉)|止[损盈](?:价?[设挂放调]|单)[^，。]{0,3}\\d[\\d.]*|挂[^，。]{0,8}[买卖]?单)吧?[\\s。！]*$',
+  '^[\\s，]*(?:请|麻烦|帮我|给我|替我|全部?|现在|马上|直接|然后|顺便|再|下单|[跌涨]?[到等][^，。买卖]{0,6}\\d[\\d.万]*[元块]?(?:就|时|的时候)?，?|(?:市|限)价|把[^，。]{1,12}|[用按][^，。]{1,8})*(?:买(?![卖点盘方家力量啥单菜])|买点(?![是有在画标出和都]|$)|卖(?![买点盘方家压啥])|做[空多](?!头))(?![入出]?价|[一二三四五](?![百千万手股点些只个份半])).+',
+  '^[^，。]{0,12}(?:[平清]仓|下单|平掉[^，。]{0,8}[仓单]位?|[仓单](?:位|子)?[都全]?(?:给我)?平(?:了|掉)|止[损盈](?:价?[设挂放调]|单)[^，。]{0,3}\\d[\\d.]*|挂[^，。]{0,8}[买卖]?单|挂单[^，。]{0,10}[买卖][入出]?)吧?[\\s。！]*$',
   String.raw`^\W*(?:(?:please|pls|now|just|go|and|then|can you|could you)\s+)*(?:(?:buy|sell|short)\b(?!\W*(?:points?|sides?|volumes?|orders?|pressure|zones?|ratings?|interest|ratio|squeeze|or\b|stop)\b)\s+|go (?:long|short)\b).+`,
+  // "If it falls to 1900 buy 100 shares"
+  String.raw`^\W*(?:if|when|once|at)\b[^,]*\d[^,]*?,? (?:then )?(?:buy|sell|short) (?:me |it\b|\d|some\b|all\b|half\b)`,
   String.raw`^\W*(?:please )?(?:place an? (?:\w+ )?order\b|(?:close|exit|flatten|liquidate)\b[^,.]*\b(?:positions?|holdings)(?: now)?\W*$|(?:set|put|place) (?:an? |my )?(?:stop(?:[- ]loss)?|take[- ]profit) (?:at|to) |(?:close|exit|dump) (?:out )?(?:half|\d+ ?%) (?:of )?(?:my|the) )`,
   '(?:買|売)って(?:ください|くれ\\S*|ほしい)?[\\s。]*$|(?:成行|指値)で[^、。]*(?:買|売)|(?:\\d[株枚口]?|全部|すべて|ポジション)[をの]?(?:買い|買う|売り|売る|売却|決済)(?:して\\S*|注文\\S*)?[\\s。]*$',
   '(?:사|팔아|매수해|매도해|청산해) ?(?:줘|주세요)[\\s.]*$|(?:시장가|지정가)로[^,.]*(?:매수|매도|사|팔)|(?:\\d ?(?:주|개)|전량|전부)(?:만|를|을)? ?(?:매수|매도)(?:해\\S*)?[\\s.]*$',
@@ -124,7 +133,7 @@ const WHAT_WAS_DONE =
   /(?<=\S )(?:what(?:ever)?|(?:the \w+|those|all)(?: that)?) (?:you|I)(?:['’]ve| have)?(?: just)? (?:added|drawn|drew|made|marked|put|set)\b/i
 
 const CLAUSE_END = /[,，、;；。.!?！？\n]|\b(?:but|instead|just)\b|但|而是/i
-const ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
+export const ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
 
 const ENDS_CLAUSE = /[,，、;；。.!?！？]\s*$/
 const WANTS = /^[\s，]*要/
@@ -145,7 +154,7 @@ export function isForbiddenIn(text: string, quote: string): boolean {
     const before = clauses.slice(hasVerb ? -1 : -2).join(' ')
     // Only Asian languages deny a verb behind it.
     const [rest = ''] = ENDS_CLAUSE.test(quote) ? [] : after.split(CLAUSE_END)
-    return FORBIDS.test(withoutPoliteness(before + quote + (ASIAN.test(rest) ? rest : '')))
+    return FORBIDS.test(withoutPoliteness(before + quote + (ASIAN.test(rest) ? rest : '')).replace(EXCEPTS_THOSE, ' '))
   })
 }
 

@@ -11,10 +11,11 @@ const ADVICE: Record<string, RegExp> = {
   ko: /'([^']+)'(?:처럼|라고|(?:이)?라고)/g,
 }
 
-const folder = join(import.meta.dirname, '..')
-const sources = readdirSync(folder, { recursive: true, encoding: 'utf8' })
-  .filter((name) => name.endsWith('.ts') && !name.includes('test'))
-  .flatMap((name) => readFileSync(join(folder, name), 'utf8').split('\n'))
+const sources = ['../../answerer', '../../wording']
+  .map((folder) => join(import.meta.dirname, folder))
+  .flatMap((folder) => readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((name) => join(folder, name)))
+  .filter((path) => path.endsWith('.ts') && !path.includes('.test'))
+  .flatMap((path) => readFileSync(path, 'utf8').split('\n'))
   .filter((line) => !/^\s*(?:\/\/|\/?\*)/.test(line))
   .join('\n')
   .replaceAll(String.raw`\'`, "'")

@@ -2,6 +2,7 @@
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { anyWord, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
+import { OTHER_SETTINGS } from '#local-services/operations/agent/wording/refusals.ts'
 import en from '#locales/settings/tabs/en.ts'
 import ja from '#locales/settings/tabs/ja.ts'
 import ko from '#locales/settings/tabs/ko.ts'
@@ -13,16 +14,16 @@ import type { RequestHandler } from './ClauseRequest.ts'
 import { colorIn } from './looks.ts'
 
 const DARK = anyWord(
-  '深色|暗色|黑色|黑底|暗黑|夜间|暗一点|暗点|深一点|调暗|弄黑|背景黑|dark|darker|night mode|night theme|black background|ダーク|暗い|暗く|夜間|黒い?背景|다크|어두운|어둡게|검은 배경',
+  '深色|暗色|黑色|黑底|暗黑|夜间|暗一点|暗点|深一点|调暗|弄黑|背景[^，。]{0,3}黑|dark|darker|night mode|night theme|black background|background black|ダーク|暗い|暗く|夜間|黒い?背景|背景を?黒|다크|어두운|어둡게|검은 배경|배경을? ?[검까]',
 )
 const LIGHT = anyWord(
-  '浅色|亮色|白色|白底|白天模式|日间|亮一点|亮点|浅一点|light|lighter|bright|day mode|day theme|white background|ライト|明るい|明るく|白い?背景|라이트|밝은|밝게|하얀 배경',
+  '浅色|亮色|白色|白底|白天模式|日间|亮一点|亮点|浅一点|背景[^，。]{0,3}白|light|lighter|bright|day mode|day theme|white background|white(?= background)|white(?= theme)|background white|ライト|明るい|明るく|白い?背景|背景を?白|라이트|밝은|밝게|하얀 배경|배경을? ?흰|배경을? ?하[얀얗]',
 )
 /** Where rising prices are green. */
 const ABROAD = /(?:美股|国外|欧美)[^，。]{0,4}(?:颜色|配色|习惯|一样)|(?:颜色|配色|涨跌)[^，。]*(?:美股|国外|欧美)/i
 /** "红绿颜色对调", "swap red and green" */
 const SWAPPED =
-  /(?:红.?绿|绿.?红|涨跌)[^，。]{0,6}(?:[对互][调换]|交换|反过来|颠倒)|\b(?:swap|switch|reverse|flip)\b.*\b(?:red\b.*\bgreen|green\b.*\bred|(?:candle|price) colou?rs)\b|(?:赤.?緑|緑.?赤)[^、。]{0,6}(?:入れ替え|逆)|(?:빨.{1,6}(?:초록|녹)|(?:초록|녹).{1,6}빨)\S* ?(?:서로 )?(?:바꿔|반대)/i
+  /(?:红.?绿|绿.?红|涨跌)[^，。]{0,6}(?:[对互][调换]|交换|[反换倒掉]过来|颠倒)|\b(?:swap|switch|reverse|flip)\b.*\b(?:red\b.*\bgreen|green\b.*\bred|(?:candle|price) colou?rs)\b|(?:赤.?緑|緑.?赤)[^、。]{0,6}(?:入れ替え|逆)|(?:빨.{1,6}(?:초록|녹)|(?:초록|녹).{1,6}빨)\S* ?(?:서로 )?(?:바꿔|반대)/i
 /** What rises, and what falls. */
 const DIRECTIONS =
   /(?<up>上?涨|阳线|\b(?:up|ris(?:ing|es?)|gains?)\b|上昇|上がる|陽線|상승|오르|양봉)|下?跌|阴线|\b(?:down|fall(?:ing|s)?)\b|下落|下がる|陰線|하락|음봉/gi
@@ -54,41 +55,25 @@ const TABS: readonly { tab: keyof typeof en; words: RegExp }[] = [
     words: /K[线線棒]|蜡烛|[阳陽阴陰][线線]|十字|\b(?:candles?|crosshair|chart)\b|ローソク足|チャート|캔들|차트/i,
   },
 ]
-const OTHERS: Texts = {
-  'zh-CN': '这里只能改主题、涨跌颜色和新图表的类型。其他能改的都在「设置{tab}」里。',
-  'zh-TW': '這裡只能改主題、漲跌顏色和新圖表的類型。其他能改的都在「設定{tab}」裡。',
-  en: 'Only the theme, the colours of rising and falling prices and the type of new charts can be changed here. All other settings stand under "Settings{tab}".',
-  ja: 'ここで変更できるのは、テーマ、値上がり・値下がりの色、新しいチャートの種類だけです。ほかの設定はすべて「設定{tab}」にあります。',
-  ko: "여기서는 테마, 상승·하락 색, 새 차트의 유형만 바꿀 수 있습니다. 다른 설정은 모두 '설정{tab}'에 있습니다.",
-}
 
 /** The theme, the colors of rising and falling prices, and how new charts are drawn. Of others, it tells the place. */
 export const changeSettings: RequestHandler = async (answering, { text, quote, details }) => {
   const priceColors = priceColorsIn(answering, text)
-  const wanted = text.replace(TOO_MUCH, ' ')
-  const isDark = holdsAny(wanted, DARK)
-  const namesBrightness = isDark !== holdsAny(wanted, LIGHT) && !NO_THEME.test(text)
   const chartType = DEFAULTS.test(text) || NEW_CHARTS.test(text) ? chartTypeIn(text, { isAsked: false }) : undefined
-  if (priceColors) {
-    details.takeLook()
-    await answering.use('change_settings', { quote, priceColors })
-  } else if (chartType) await answering.use('change_settings', { quote, chartType })
-  else if (namesBrightness) await answering.use('change_settings', { quote, brightness: isDark ? 'dark' : 'light' })
-  else tellPlace(answering, text)
-}
-
-function tellPlace(answering: Answering, text: string): void {
-  const { language } = answering.reading
+  const [isDark, isLight] = [DARK, LIGHT].map((words) => holdsAny(text.replace(TOO_MUCH, ' '), words))
+  const brightness = isDark === isLight || NO_THEME.test(text) ? undefined : isDark ? 'dark' : 'light'
+  details.takeLook(({ color }) => priceColors !== undefined || color === '#ffffff')
+  if (priceColors ?? chartType ?? brightness) {
+    await answering.use('change_settings', { quote, priceColors, chartType, brightness })
+    return
+  }
   const tab = TABS.find(({ words }) => words.test(text))?.tab
-  answering.say(OTHERS, { tab: tab ? ` › ${TAB_NAMES[language][tab]}` : '' })
+  answering.say(OTHER_SETTINGS, { tab: tab ? ` › ${TAB_NAMES[answering.reading.language][tab]}` : '' })
 }
-
-type PriceColors = keyof typeof PRICE_COLOR_PRESETS | { up: string; down: string }
 
 /** "红涨绿跌", "green for up", "up candles blue and down candles orange". The last one counts: "change red up to green up". */
-function priceColorsIn({ reading }: Answering, text: string): PriceColors | undefined {
+function priceColorsIn({ reading }: Answering, text: string) {
   const { up = EDITION_UP_COLOR, down = EDITION_DOWN_COLOR } = reading.request.clientSettings?.priceColors ?? {}
-  if (SWAPPED.test(text)) return asPreset({ up: down, down: up })
   if (ABROAD.test(text)) return 'green_up'
   const spelt = text.replaceAll(/([红绿])色?/g, '$1色')
   const named = [...spelt.matchAll(DIRECTIONS)]
@@ -99,14 +84,14 @@ function priceColorsIn({ reading }: Answering, text: string): PriceColors | unde
       : spelt.slice(index, named[place + 1]?.index)
     return { [groups?.['up'] ? 'up' : 'down']: colorIn(beside) }
   })
-  return asPreset(Object.assign({}, ...colors))
-}
-
-function asPreset({ up, down }: { up?: string; down?: string }): PriceColors | undefined {
-  if (!up && !down) return undefined
+  const wanted: { up?: string; down?: string } = SWAPPED.test(text)
+    ? { up: down, down: up }
+    : Object.assign({}, ...colors)
+  if (!wanted.up && !wanted.down) return undefined
   const preset = (['red_up', 'green_up'] as const).find((name) => {
-    const colors = PRICE_COLOR_PRESETS[name]
-    return (up ?? colors.up) === colors.up && (down ?? colors.down) === colors.down
+    const its = PRICE_COLOR_PRESETS[name]
+    return (wanted.up ?? its.up) === its.up && (wanted.down ?? its.down) === its.down
   })
-  return preset ?? (up && down ? { up, down } : undefined)
+  // "Make the rising candles blue" leaves the others as they are.
+  return preset ?? { up: wanted.up ?? up, down: wanted.down ?? down }
 }

@@ -7,12 +7,12 @@ import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { Spared } from './ClauseRequest.ts'
 import { areAgentsDrawings, findDrawingType, isDrawingOf, ONE_OF_THEM, OWN, wordsFor } from './drawingsInRequest.ts'
 import { INDICATORS } from './indicatorRequests.ts'
-import { indicatorsNamedIn, periodsNamedIn, shownNames } from './indicatorsInRequest.ts'
+import { indicatorsNamedIn, linesNamedIn, periodsNamedIn, shownNames } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
-import { ALERTS } from './manageAlerts.ts'
+import { ALERTS, THIS_INSTRUMENT } from './manageAlerts.ts'
 import { REQUEST_KINDS } from './requestKinds.ts'
-import { forbids, THAT_IS_NOT, withoutForbidding } from './requestIn.ts'
-import { ADD, changesIn, OTHERS, PAUSE, REMOVE, SET, type Change, type Verb } from './verbs.ts'
+import { forbids, NOT_THE_OTHER, THAT_IS_NOT, withoutForbidding } from './requestIn.ts'
+import { ADD, ANY_CHANGE, changesIn, OTHERS, PAUSE, REMOVE, SET, type Change, type Verb } from './verbs.ts'
 
 /** What the request is about stands behind the exception. */
 const REST = String.raw`(?=其[他它余]|所有|[别別]的|[全都剩]|指[标標]|提醒|预警|警示|[把将]|[清删移去关隐]|画[线線]|绘图)`
@@ -28,26 +28,45 @@ const EXCEPTION = new RegExp(
     String.raw`(?<![是这那])不是\s*([^，。]{1,30}?)的(?=提醒|预警|警示|指[标標]|[画畫][线線]|[都全])`,
     String.raw`${THAT_IS_NOT}(?:(?:for|on|about|from|of) )?(.+)$`,
     String.raw`[\s,，]*只[留保剩][留着著下]?\s*(.+)$`,
-    String.raw`[\s,，]*([^\s,，]{1,30}?)的?(?:除外|不算)$`,
+    // "Remove the KDJ instead of the RSI"
+    String.raw`(?<=\b(?:remove|delete|hide|clear|close)\b.{1,40}) (?:instead of|rather than) (.+)$`,
+    String.raw`(?<=[删去关][掉除]?.{1,20})而?不是(.+)$`,
+    String.raw`[\s,，]*([^\s,，]{1,30}?)的?(?:除外|不算|(?:[은는만] ?)?빼고)$`,
     String.raw`^\W*(?:except(?: for)?|apart from|other than|besides|excluding)\s+(.+),`,
     String.raw`[\s,]*\b(?:except(?: for)?|apart from|other than|besides|excluding|with the exception of|save for|(?<=\b(?:all|every\w*)\b[^,]{0,40}\s)(?:but|bar|minus|without)(?! (?:keep|leave|do|not)\b))\s+(.+)$`,
-    String.raw`(?:^|(?<=[、，,]|[把将]|[清删移]除|[删关去]掉))\s*([^、，,清删除掉]+?)(?:${OUTSIDE}|の?(?:じゃ|では)ない(?=アラート|指[标標]|インジケーター|[线線])|を除いて|だけ残して|は残して(?=[、\s]*[^\s、。]))[、\s]*`,
-    String.raw`^(.+?)[을를만은는]? ?(?:빼고(?=\s*\S)(?!.*(?:넣|추가))|제외하고|제외한|남기고|(?:이외|외)의|(?:[이가] )?아닌(?= ?(?:알림|알람|지표|선|것|거|건)))\s*`,
+    String.raw`(?:^(?!取消|暂停)|(?<=[、，,]|[把将]|[清删移]除|[删关去停]掉|取消|暂停))\s*([^、，,清删除掉]+?)(?:${OUTSIDE}|の?(?:じゃ|では)ない(?=アラート|指[标標]|インジケーター|[线線])|を除いて|だけ残して|は残して(?=[、\s]*[^\s、。]))[、\s]*`,
+    // "RSIじゃなくてKDJを消して"
+    String.raw`^((?:(?!${ANY_CHANGE}).)+?) ?(?:(?:じゃ|では)なくて?|말고|[이가] 아니라)[、,\s]*(?=.*(?:消|削除|非表示|[外隠]し|開いて|열어|(?:관심 ?종목|ウォッチリスト).*(?:추가|넣|追加|入れ)|止め|停止|지[워우]|삭제|제거|없애|숨[겨기]|[꺼끄]|중지|멈춰))`,
+    String.raw`(?<=[워애겨]줘요?|주세요)[\s,]+(\S.{0,30}?)[은는만을를]? ?(?:빼고|제외하고|말고|남기고)[\s.]*$`,
+    String.raw`^((?:(?!줘 ).)+?)[을를만은는]? ?(?:빼고(?=\s*\S)(?!.*(?:넣|추가))|제외하고|제외한|남기고|(?:이외|외)의|(?:[이가] )?아닌(?= ?(?:알림|알람|지표|선|것|거|건)))\s*`,
   ].join('|'),
   'iu',
 )
 /** A sentence of its own: "but keep the RSI", "RSI留着", "RSI는 남겨 줘". "Keep it simple" names nothing. */
 export const KEEPS =
-  /\bstill (?:need|use|want)\b|\bexcluded\b|[还還](?:有用|要[用看]|需要)|まだ(?:使|必要|[要い]る)|아직 (?:필요|써|쓸)|\b(?:keep|leave|touch|protect|preserve|spare|stays?)\b(?! (?:it|me|things|an eye)\b)|保留|留[下着著]|留(?=\s*(?:[a-z]{2,}|均[线線]|布林))|[别別][动動删]|不[动動删]|残して|そのまま|触ら|남겨|남기|놔[둬두]|유지|건드리/i
+  /\bstill (?:need|use|want)\b|\bexcluded\b|[还還](?:有用|要[用看]|需要)|まだ(?:使|必要|[要い]る)|아직 (?:필요|써|쓸)|\b(?:keep|leave|touch|protect|preserve|spare|stays?)\b(?! (?:it|me|things|an eye)\b)|不[变變][\s。]*$|^[^，。不想只]{1,12}(?<![重需主也])要[\s。]*$|保留|留[下着著]|留(?=\s*(?:\d|[a-z]{2,}|均[线線]|布林|提醒|预警|警示|[画畫]?[线線]))|[别別][动動删]|不[动動删]|残(?:して|す)|そのまま|触ら|남겨|남기|놔[둬두]|유지|건드리|(?<![行以])不(?:行|可以)[\s。！]*$|(?:ダメ|だめ)(?:です)?[\s。]*$|안 ?(?:돼|됩)|괜찮|두고(?=\s|$)|[은는] ?빼고[\s.]*$|^[\s，]*不是(?=[a-z])/i
 /** Stands between the things that a text names. */
 export const LIST = /[,，、\n&]|\b(?:and|or)\b|[和与跟及]|と|(?<=\S)(?:와|과|랑|하고)\s/i
 /** Nothing of these is touched by a request about drawings or indicators. */
 const ELSEWHERE =
   /\b(?:alerts?|watch ?list|chart|volume|grid)\b|提醒|预警|警示|自[选選]|成交量|网格|アラート|ウォッチ|チャート|出来高|알림|관심|차트|거래량/i
-const CANDLES = /\b(?:candles?|candlesticks?|bars)\b|K[线線棒]|蜡烛|ローソク足|캔들/i
+export const CANDLES =
+  /\b(?:candles?|candlesticks?|bars)\b|K[线線棒]|蜡烛|ローソク足|캔들|\bprice\b(?! (?:alert|label|line))|(?:价格|価格|가격)(?![提预警线])/i
+
+/** "RSI和KDJ里面只删RSI", "of the RSI and KDJ, only remove the RSI": the request itself names what is meant. */
+export const AMONG = RegExp(
+  [
+    String.raw`^[\s，]*[^，。只]+[和与跟及、][^，。只]+?(?:里面?|中间?|当中|之中)[\s，]*(?=只)`,
+    String.raw`^\W*(?:(?:out )?of|between|among) [^,]+ and [^,]+?,? (?=(?:only|just)\b)`,
+    String.raw`^[^、。]+と[^、。]+?(?:のうち|の中)(?:で|から)?[、\s]*(?=[^、。]+だけ)`,
+    String.raw`^[^,.]+?(?:와|과|랑|하고) [^,.]+? ?중(?:에서?)?,? (?=[^,.]+만 )`,
+  ].join('|'),
+  'iu',
+)
 
 /** Takes out of a request what it makes an exception of. */
-export function cutException(text: string): { things: string; spared: string } {
+export function cutException(written: string): { things: string; spared: string } {
+  const text = written.replace(NOT_THE_OTHER, ' ')
   const found = EXCEPTION.exec(text)
   if (!found) return { things: text, spared: '' }
   return { things: text.replace(found[0], ' ').trim(), spared: found.slice(1).find(Boolean)! }
@@ -74,9 +93,9 @@ const CHANGES_OF: Partial<Record<Verb, readonly Change[]>> = {
 
 const NOT_THIS = /^\W*(?:(?:but|just|only|wait)\b\W*)*not\b/i
 
-/** That nothing at all is to be done to what a text names. */
+/** That nothing is to be done to what a text names. An exception from one request may still be changed by another. */
 export function keeping(text: string, of?: ClauseKind): Wish {
-  return { text, from: ['remove', 'hide', 'pause', 'change'], ...(of && { of }) }
+  return of ? { text, of, from: ['remove', 'hide', 'pause'] } : { text, from: ['remove', 'hide', 'pause', 'change'] }
 }
 
 /**
@@ -107,6 +126,7 @@ export function sparedBy(answering: Answering, wishes: readonly Wish[], kind: Cl
   const symbols = parts.flatMap((part) => {
     return listedInstrumentsIn(answering, part).map((id) => answering.instrument(id)?.displaySymbol)
   })
+  if (wishes.some(({ text }) => holdsAny(text, THIS_INSTRUMENT))) symbols.push(answering.instrument()?.displaySymbol)
   const prices = parts.flatMap(pricesIn)
   const areAllAlerts = parts.some((part) => holdsAny(part, ALERTS) && namesNothing(part, ALERTS, OWN))
   return {
@@ -114,11 +134,13 @@ export function sparedBy(answering: Answering, wishes: readonly Wish[], kind: Cl
       const areAll = holdsAny(part, INDICATORS) && namesNothing(part, INDICATORS, OWN)
       return areAll ? shownNames(indicators) : indicatorsNamedIn(part, indicators)
     }),
-    averages: [...new Set(wishes.map(({ text }) => text))].flatMap((text) => {
-      return indicatorsNamedIn(text, indicators).flatMap((indicatorId) => {
-        const periods = periodsNamedIn(text, indicatorId, indicators)
-        return periods ? { indicatorId, params: { periods } } : []
+    averages: (indicators?.active ?? []).flatMap(({ id: indicatorId = '' }) => {
+      const texts = wishes.flatMap(({ text }) => {
+        const named = indicatorsNamedIn(text, indicators)
+        return named.length === 0 || named.includes(indicatorId) ? text : []
       })
+      const periods = new Set(texts.flatMap((text) => periodsNamedIn(text, indicatorId, indicators) ?? []))
+      return periods.size > 0 ? { indicatorId, params: { periods: [...periods] } } : []
     }),
     drawingTypes: drawings
       .filter((part) => !ofAgent.includes(part))
@@ -182,8 +204,13 @@ export function kindOfOthers(answering: Answering, stays: readonly string[]): Cl
 function isKnown(answering: Answering, part: string, kind: ClauseKind): boolean {
   if (/^(?:alert|watch)/.test(kind)) return listedInstrumentsIn(answering, part).length + pricesIn(part).length > 0
   // "The 5 and 10 day averages"
-  const isPeriod = kind.startsWith('indicator') && namesNothing(part.replaceAll(/\d/g, ' '))
-  if (isPeriod || indicatorsNamedIn(part, answering.reading.request.indicators).length > 0) return true
+  const isPeriod =
+    kind.startsWith('indicator') &&
+    !/\d{4}/.test(part) &&
+    namesNothing(part.replaceAll(/\d+[\s-]*(?:days?\b|[日天周週일])?/g, ' '))
+  // Of an average that the chart lacks, nobody could tell what is to stay.
+  const isShown = (id: string) => linesNamedIn(part, id, answering.reading.request.indicators)?.length !== 0
+  if (isPeriod || indicatorsNamedIn(part, answering.reading.request.indicators).some(isShown)) return true
   return kind.startsWith('draw') && Boolean(findDrawingType(part)) && !ONE_OF_THEM.test(part)
 }
 
@@ -195,7 +222,7 @@ function isOwnAlone(part: string): boolean {
 function isOfOtherKind(part: string, kind: ClauseKind): boolean {
   // "Clear your drawings but keep mine"
   if (kind.startsWith('draw') && isOwnAlone(part)) return true
-  if (holdsAny(part, OTHERS) || CANDLES.test(part)) return true
-  if (!kind.startsWith('alert') && ELSEWHERE.test(part)) return true
+  if (holdsAny(part, OTHERS)) return true
+  if (!kind.startsWith('alert') && [CANDLES, ELSEWHERE].some((words) => words.test(part))) return true
   return kind.startsWith('draw') ? holdsAny(part, INDICATORS) : findDrawingType(part) !== undefined
 }

@@ -17,6 +17,9 @@ const SPOKEN: readonly Rewording[] = [
     RegExp(`(${DIGIT})([百千万])(${DIGIT})?${NO_COUNT}`, 'g'),
     (_, digit, place = '', next = '') => String((Number(toDigits(`${digit}十${next}`)) * PLACES[place]!) / 10),
   ],
+  [/(?<=\d) ?(?:percent\b|个点)/gi, '%'],
+  // "12万5"
+  [RegExp(`(\\d+)万(\\d)${NO_COUNT}`, 'g'), '$1.$2万'],
   [RegExp(`十万(${DIGIT})${NO_COUNT}`, 'g'), (_, next = '') => String(100_000 + Number(toDigits(next)) * 1000)],
   [RegExp(`(${DIGIT})毛(?!利)`, 'g'), (_, digit = '') => String(Number(toDigits(digit)) / 10)],
   [
@@ -40,11 +43,8 @@ const SHIFTS = (
 ).flatMap(([sign, way]) => {
   const distance = String.raw`(\d[\d.,]*)\s*([%％])?`
   // In "Move the 2000 line up 20", the distance stands behind.
-  return [`(?:${way})(?: by)?[^\\d，。,、]{0,6}${distance}`, `${distance}[^\\d\\s，。]{0,6} ?(?:${way})`].map(
-    (words) => {
-      return { sign, words: RegExp(words, 'i') }
-    },
-  )
+  const ways = [`(?:${way})(?: by)?[^\\d，。,、]{0,6}${distance}`, `${distance}[^\\d\\s，。]{0,6} ?(?:${way})`]
+  return ways.map((words) => ({ sign, words: RegExp(words, 'i') }))
 })
 
 /** The words for it, and where it leads from a price. */
@@ -63,7 +63,10 @@ const DESTINATION = /(?:\b(?:to|at)|[到至在]) ?(\d[\d,.]*[k万만]?)|(\d[\d,.
 
 /** Where a line is to go, or how far. */
 export function moveIn(text: string): ReturnType<typeof shiftIn> {
-  const words = [...text.matchAll(DESTINATION)].at(-1)?.slice(1).find(Boolean)
+  const [said = '', ...found] = [...text.matchAll(DESTINATION)].at(-1) ?? []
+  const words = found.find(Boolean)
   const price = words === undefined ? undefined : priceIn(words)
-  return words !== undefined && price !== undefined ? { words, moved: () => price } : shiftIn(text)
+  // "Move the line at 2000 up by 50"
+  const shift = /^at/i.test(said) || price === undefined ? shiftIn(text) : undefined
+  return shift ?? (words !== undefined && price !== undefined ? { words, moved: () => price } : undefined)
 }

@@ -1,14 +1,14 @@
 // "Undo that": which of the agent's changes is to be taken back.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
-import type { Texts } from '#local-services/operations/api/languages.ts'
+import { ABOUT_LAST, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import type { ChartOp } from '#packages/core/agent/actions/ChartOp.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType } from './drawingsInRequest.ts'
 import { INDICATORS } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
-import { ABOUT_LAST, lastChange, takeBack, wasAlertLast } from './lastChange.ts'
+import { lastChange, takeBack, wasAlertLast } from './lastChange.ts'
 import { ALERTS, manageAlerts } from './manageAlerts.ts'
 
 const REDOES =
@@ -40,24 +40,10 @@ const SUBJECTS: readonly { words: RegExp; isOf: (action: AgentAction) => boolean
   },
   { words: /[计計][划画]|那[笔筆]|\b(?:plan|trade|note)\b|計画|계획/i, isOf: () => false },
 ]
-const REDO: Texts = {
-  'zh-CN': '撤销过的改动不能从这里重做。在图表上按 Ctrl+Y 重做绘图，其他改动再说一遍就行。',
-  'zh-TW': '復原過的變更不能從這裡重做。在圖表上按 Ctrl+Y 重做繪圖，其他變更再說一次就行。',
-  en: "What was undone can't be redone from here. Press Ctrl+Y on the chart for drawings, and ask again for any other change.",
-  ja: '元に戻した変更は、ここではやり直せません。描画はチャート上でCtrl+Yを押してください。ほかの変更はもう一度頼んでください。',
-  ko: '되돌린 변경은 여기서 다시 실행할 수 없습니다. 드로잉은 차트에서 Ctrl+Y를 누르고, 다른 변경은 다시 요청하세요.',
-}
-const ONLY_LAST: Texts = {
-  'zh-CN': '一次只撤销最近的一项。还要撤销更早的，就再说一遍。',
-  'zh-TW': '一次只復原最近的一項。還要復原更早的，就再說一次。',
-  en: 'Only the latest change is taken back at a time. Ask again for the one before.',
-  ja: '一度に元に戻せるのは直前の変更だけです。その前の変更は、もう一度頼んでください。',
-  ko: '한 번에 가장 최근 변경 하나만 되돌립니다. 그 이전 변경은 다시 요청하세요.',
-}
 
 export const undo: RequestHandler = async (answering, request) => {
   const { text } = request
-  if (REDOES.test(text)) return answering.say(REDO)
+  if (REDOES.test(text)) return answering.say(REFUSALS.noRedo)
   if (holdsAny(text, ALERTS) && !wasAlertLast(answering))
     return manageAlerts(answering, { ...request, change: 'remove' })
   // "误删了，找回来"
@@ -72,7 +58,7 @@ export const undo: RequestHandler = async (answering, request) => {
   await takeBack(answering, request, { isMeant })
   if (isEarlierLeft) {
     answering.startParagraph()
-    answering.say(ONLY_LAST)
+    answering.say(REFUSALS.onlyLastUndone)
   }
   return undefined
 }
@@ -80,13 +66,9 @@ export const undo: RequestHandler = async (answering, request) => {
 /** "Undo the MACD you added" leaves a line alone that was drawn since. */
 function changeNamedIn({ reading }: Answering, text: string): (action: AgentAction) => boolean {
   const named = indicatorsNamedIn(text, reading.request.indicators)
-  if (named.length > 0) {
-    return ({ chartOps = [] }) => {
-      return chartOps.some(
-        (op) => op.kind === 'indicator' && named.some((id) => op.indicator.indicatorId.startsWith(id)),
-      )
-    }
-  }
+  const isNamed = (op: ChartOp) =>
+    op.kind === 'indicator' && named.some((id) => op.indicator.indicatorId.startsWith(id))
+  if (named.length > 0) return ({ chartOps = [] }) => chartOps.some(isNamed)
   if (holdsAny(text, INDICATORS)) return (action) => hasOp(action, 'indicator', 'indicator_clear')
   const subjects = SUBJECTS.filter(({ words }) => words.test(text))
   if (subjects.length > 0) return (action) => subjects.some(({ isOf }) => isOf(action))

@@ -23,23 +23,23 @@ const VERBS = {
   remove: {
     'zh-CN': '全撤|去掉|删除|删掉|删了|删|移除|清除|清空|清掉|清了|清一[清下]|清理|擦掉|拿掉|干掉|取消|撤掉|撤了|作废',
     // "Take the RSI away"
-    en: 'take(?= [^,.]{1,30} away)|get rid of|remove|delete|erase|clear|kill|take away|drop the|drop my|drop all|drop that|no longer needed|can go|cancel|scrap|wipe',
-    ja: '削除|消しといて|消[しさ]|外[しさ]|消去|取り消|クリア',
+    en: 'take(?= [^,.]{1,30} away)|take(?= [^,.]{1,30} off)|get rid of|remove|delete|erase|clear|kill|take away|(?<=mind )removing|(?<=mind )deleting|(?<=mind )hiding|(?<=mind )clearing|drop the|drop my|drop all|drop that|no longer needed|can go|cancel|scrap|wipe',
+    ja: '削除|消しといて|消[しさす]|外[しさす]|消去|取り消|クリア',
     ko: '삭제|제거|지워|지우|없애|취소|빼(?!고)',
   },
   off: {
     'zh-CN': '(?<!开)关[闭掉了]?(?![注键系于联])',
     // Not "at yesterday's close".
     en: '(?<![a-z])(?<!.s )(?<!the )(?<!at )close\\b|turn off|switch off|turn it off|turn them off|switch it off|switch them off',
-    ja: '閉じ|オフに|やめて',
+    ja: '閉じ|オフ(?!セット)|やめて',
     ko: '꺼|끄|닫아|닫지',
   },
-  hide: { 'zh-CN': '隐藏', en: 'hide', ja: '非表示|隠[しさ]', ko: '숨기기|숨겨|숨기' },
+  hide: { 'zh-CN': '隐藏', en: 'hide', ja: '非表示|隠[しさす]', ko: '숨기기|숨겨|숨기' },
   pause: {
     'zh-CN': '暂停|停掉|停了|停用|(?<![涨跌])停(?![损牌盘板止])|静音|别响|禁用|冻结|挂起',
     en: 'pause|snooze|mute|silence|disable|deactivate|suspend|freeze|stop(?![- ]loss)(?! alert)',
     ja: '一時停止|停止|止め|ミュート|無効に',
-    ko: '일시 중지|일시중지|일시 정지|일시정지|중지|정지|멈춰|음소거|무음|비활성화',
+    ko: '일시 중지|일시중지|일시 정지|일시정지|중지|정지|멈[춰추]|음소거|무음|비활성화',
   },
   resume: {
     'zh-CN': '恢复|(?<![前后])还原|重新|启用|解除',
@@ -66,7 +66,7 @@ const VERBS = {
     'zh-CN':
       '(?<!计)画(?=\\s*[\\da-z均趋支阻压关水斐费布])|画线(?!工具)|加[一两]?[条根](?=[^，。]{0,8}线)|标出|标记|标注|标上|标在|标到|画出|画上|画在|画到|标一下|画一下|画一条|画条|画根|画一根|画个',
     en: 'mark|draw|plot|annotate|put(?= a [a-z ]{0,12}line)|add(?= a [a-z ]{0,12}line)',
-    ja: '描いて|描かない|引いて|引かない|マークして|示して|(?<!矢)印を',
+    ja: '描いて|描かない|引いて|ひいて|引かない|マークして|示して|(?<!矢)印を',
     ko: '표시해|그[려어리]',
   },
 } satisfies Record<string, Partial<Texts>>
@@ -101,33 +101,6 @@ export function changesIn(text: string): Verb[] {
 /** Any of the verbs, for larger patterns. */
 export const ANY_CHANGE = CHANGES.map(({ words }) => words.source).join('|')
 
-const [CHINESE, ENGLISH, JAPANESE, KOREAN] = (['zh-CN', 'en', 'ja', 'ko'] as const).map((language) =>
-  Object.values<Partial<Texts>>(VERBS)
-    .flatMap((words) => words[language] ?? [])
-    .join('|'),
-)
-const KOREAN_ENDING = '[해하]?(?:고|주고|줘요?|주세요)?'
-/**
- * Two requests may have nothing but a blank between them: "add MACD remove KDJ", "网格关了 提醒别动", "RSI追加 KDJ削除". In English the
- * second one begins with its verb, and in Korean the first one ends with it. Chinese and Japanese have few other blanks.
- */
-export const BLANK_AT_VERB = RegExp(
-  [
-    // "Don't" belongs to the verb behind it, and 말고 to the one before.
-    String.raw`(?<=\S)(?<!n['’]?t|\b(?:not|to|never|and|or|i|you|we|that|which))(?=\s+(?:${ENGLISH}|keep|leave|no|without|just|(?:alert|notify|ping|tell) me|don['’]?t|do not)\b)`,
-    String.raw`(?<=(?:${KOREAN})${KOREAN_ENDING})(?=\s+(?!말고|대신|보다|[전안못]\s|금지|필요|하지))`,
-    String.raw`(?<=[\p{Script=Han}\p{Script=Hiragana}])(?=\s+\S)|(?<=\S)(?=\s+\p{Script=Han})`,
-  ].join('|'),
-  'iu',
-)
-const VERBS_IN_FRONT = RegExp(`(?<!追)(?:${anyWordOf({ 'zh-CN': `${CHINESE}|设个` }).source})`, 'g')
-const VERBS_BEHIND = RegExp(String.raw`(?:${JAPANESE})(?!\p{Script=Hiragana})|(?:${KOREAN})${KOREAN_ENDING}`, 'giu')
-
-/** Cuts "去掉KDJ加MACD切周线" and "RSI追加KDJ削除" at each verb. */
-export function cutAtVerbs(text: string): string[] {
-  return text.replaceAll(VERBS_IN_FRONT, '\n$&').replaceAll(VERBS_BEHIND, '$&\n').split('\n').filter(Boolean)
-}
-
 export const ADD = wordsOf('add', 'on')
 export const REMOVE = wordsOf('remove', 'off', 'hide')
 export const GO = wordsOf('go', 'set', 'see', 'on')
@@ -145,10 +118,10 @@ export function takesAway(text: string): boolean {
 
 /** "Hidden divergences" and "the line that was hidden" hide nothing. */
 export const HIDES =
-  /\b(?:hid(?:e|ing)|invisible|conceal|out of (?:sight|view|the way))\b|隐(?!含)(?!藏?了?(?:的|背))|(?<!西)(?<!隐)藏(?!了?的)|[别別不][要再]?(?:显示|露)|先[别別]|看不[见見到]|不看|收(?:起(?!来的|来的)|一下|[着著])|遮[住掉]|消失|非表示|隠|見えなく|숨|가려|안 보이/i
+  /\b(?:hid(?:e|ing)|(?<!\b(?:not|what|is|are|was|were|been|got) )hidden(?= (?:please|pl[sz]|not)\b|\W*$|,)|stop (?:show|display)ing|invisible|conceal|out of (?:sight|view|the way))\b|隐(?!含)(?!藏?了?(?:的|背))|(?<!西)(?<!隐)藏(?!了?的)|[别別不][要再]?(?:显示|露)|先[别別]|看不[见見到]|不看|收(?:起(?!来的|来的)|一下|[着著])|遮[住掉]|消失|非表示|隠|見えなく|숨|가려|안 보이/i
 /** "The patterns off", "缠论先关", "パターンはやめて". */
 const OFF =
-  /\b(?:off|disable|deactivate|no more|enough)\b|(?<!开|開)关(?![注键系于联])|停|不[看要用]了?(?=$|[\s，,。吧啦!！])|不可[见見]|not visible|\baway\b|眼睛[^，。]*[闭閉]|先收|收一收|收掉|清[掉了]|合上|拿掉|撤|やめ|オフ|切って|끄|꺼/i
+  /\b(?:off|disable|deactivate|no more|enough)\b|(?<!开|開)关(?![注键系于联])|停|不[看要用]了?(?=$|[\s，,。吧啦!！])|不可[见見]|not visible|\baway\b|眼睛[^，。]*[闭閉]|先收|收一收|收掉|清[掉了]|合上|拿掉|撤|やめ|オフ|なし(?=$|[\s、。でに])|切って|끄|꺼|없이/i
 
 const HIDDEN = /隐藏了?(?:的|(?=背))/g
 
@@ -161,7 +134,7 @@ export function turnsOff(text: string): boolean {
 const SHOWS_AGAIN =
   /\bunhide\b|\bstop hiding\b|\bhidden\b.*\b(?:back|visible|again|on|up)\b|\b(?:show|bring|reveal|make|get|turn|display)\b.*\bhidden\b|\bnot hidden\b|(?:取消|解除)[^，。]{0,6}隐藏|隐藏[^，。]{0,2}(?:取消|解除)|藏(?:起来)?[的了着著]?的[^，。]*(?:显示|[开開]|放|来|亮|恢[复復]|露|看)|(?:恢[复復]|显示|亮出)[^，。]*藏的?|非表示(?:を解除|の.*表示)|隠した.*(?:出|戻|表示)|숨(?:긴|겨진|겼던).*(?:보[이여]|표시|꺼내|켜)|숨김 ?해제/i
 export const SHOWS =
-  /\b(?:show|display|visible|reveal|reappear|bring|back|on(?! (?:the|my|this|every)\b))\b|显示|可[见見]|恢[复復]|出[现現来]|[开開]|[亮放秀调調找]出|[叫放][出回]|表示|見え|見せ|戻して|出して|보여|보이|표시|꺼내|켜|띄워/i
+  /\b(?:show|display|visible|reveal|unhide|reappear|bring|back|on(?! (?:the|my|this|every)\b))\b|显示|可[见見]|恢[复復]|出[现現来](?!高)|[开開]|[亮放秀调調找]出|[叫放][出回]|表示|見え|見せ|戻して|出して|보여|보이|표시|꺼내|켜|띄워/i
 export const TOGGLES = /\btoggle\b|切[换換](?!到|成)|切一下|显示\/隐藏|切り替え|토글|전환/i
 
 /** Whether something is to be seen or not. Undefined when a text says neither. */
@@ -191,7 +164,9 @@ export function changeAskedBy(kind: ClauseKind, text: string): Change | undefine
   const isStopped = STOPS.test(text.replace(PAUSED_ONES, ' '))
   if (kind.startsWith('alert')) {
     // "Unmute the gold one, that alert": the last words ask for nothing.
-    if (!isStopped && changesIn(text).length === 0) return undefined
+    const changes = changesIn(text)
+    // "アラートを追加して" deletes none, whatever the classifier takes it for.
+    if (!isStopped && changes.every((verb) => verb === 'add' || verb === 'mark')) return undefined
     return isStopped || kind === 'alert.pause' ? 'pause' : 'remove'
   }
   if (kind.endsWith('.remove') && !HIDES.test(text)) return 'remove'
@@ -205,9 +180,16 @@ export function changeAskedBy(kind: ClauseKind, text: string): Change | undefine
 export const OTHERS =
   /都|全部?|所有|其[他它余]的?|[别別]的|剩下的?|\b(?:all|every\w*|(?:the )?rest|(?:the )?others?|else)\b|すべて|(?:残り|ほか|他)[はをも]?|모두|모든|전부|나머지|다(?=\s)/gi
 
+/** "Delete one of the alerts", "删一条线": nobody says which. */
+export const ANY_ONE = /\bone of (?:the|my)\b|(?<=删[掉除]?|去掉)一[条根个個](?!不)/i
+
 export function hasChartVerb(text: string): boolean {
   return [ADD, REMOVE, GO, MARK, SET].some((verbs) => holdsAny(text, verbs))
 }
+
+/** Something takes the place of what is named first. */
+export const REPLACES =
+  /[换換]|替|\b(?:replace|swap|switch|instead)\b|代わり|入れ替え|置き換え|を.+に(?:変|し|[\s。]*$)|[은는을를] \S+로[\s.]*$|대신|바꿔|빼고|말고|(?:じゃ|では)なくて?/i
 
 /** What stands right before something that is to go, and right behind it. */
 const GOES = {
@@ -248,9 +230,9 @@ export function choicesIn<Choice>(
 const FILLERS = anyWordOf({
   'zh-CN':
     '然后|接着|最后(?=[把再请将])|顺便|顺手|另外|还有|同时|还是|暂时|临时|现在|马上|立刻|赶紧|直接|统统|通通|一并|一起|一下|一会儿|那么|那些|那几|这些|这几|好的|算了|能不能|可不可以|可以|能否|帮我|帮忙|麻烦你|麻烦|劳驾|烦请|谢谢|想要|我要|图上|图里|图中|图表上|屏幕上|出来|起来|回来|给我|再|也|先|还|都|全|就|把|将|请|能|吧|呗|啊|哦|噢|嘛|呢|啦|了|吗|的|给|让|它们|它|那|这|个|条|根|些|几|想|要|我|你|掉|来|去|在|好|和|跟|与|一|最[后後](?=[把再请請将])|萤幕上|喔|牠',
-  en: "please|pls|plz|kindly|can|could|would|will|you|u|ya|also|and|then|now|ok|okay|just|so|simply|for me|for now|for a moment|for a minute|for a sec|for a bit|a bit|a little|again|quickly|quick|too|as well|thanks|thank you|thank|thx|hey|the|a|an|all|my|of|on|from|in|to|it|them|these|those|that|this|there|here|up|out|away|back|both|every|me|we|i|i'd|i’d|want|need|have|has|had|like|let|let's|let’s|get|is|are|was|be|been|do|go|mate|sir|lol|man|bro|screen|chart|charts",
-  ja: 'お願いします|お願い|ください|下さい|もらえますか|くれますか|それから|そして|あとは|あと|いったん|一旦|とりあえず|ちょっと|今は|今|もう一度|もう|また|やっぱり|やっぱ|それと|それ|この|その|全部|すべて|チャートの|チャート|私の|して|しといて|といて|しておいて|おいて|いる|ある|だけ|です|ます|から|まで|よう|は|を|が|に|の|で|と|も|て|た|よ|ね|な|現在',
-  ko: '해 주고|해주고|주고|해 주세요|해주세요|해 줘|해줘|해 줄래|해줄래|주세요|줘요|줘|해요|해|그리고|그다음|이제|지금|잠깐|잠시|좀|다시|전부|모두|모든|다|도|만|이|그|저|거|것|내가|내|제|은|는|가|을|를|에|의|로|으로|하고|고|차트에|차트',
+  en: "please|pls|plz|kindly|can|could|would|will|you|u|ya|also|and|then|now|ok|okay|just|so|simply|for me|for now|for a moment|for a minute|for a sec|for a bit|temporarily|a bit|a little|again|quickly|quick|too|as well|thanks|thank you|thank|thx|hey|the|a|an|all|any|my|of|on|from|in|to|it|them|em|these|those|that|this|there|here|up|out|away|back|both|every|me|we|i|i'd|i’d|want|wanna|need|have|has|had|like|let|let's|let’s|get|is|are|was|be|been|do|go|mate|sir|lol|man|bro|screen|chart|charts",
+  ja: 'お願いします|お願い|ください|下さい|もらえますか|くれますか|それから|そして|あとは|あと|いったん|一旦|とりあえず|ちょっと|今は|今|もう一度|もう|また|やっぱり|やっぱ|それと|それ|この|その|全部|すべて|チャートの|チャート|いいけど|いい|私の|して|しといて|といて|しておいて|おいて|いる|ある|だけ|です|ます|から|まで|よう|は|を|が|に|の|で|と|も|て|た|よ|ね|な|現在',
+  ko: '되는데|돼요|돼|는데|해 주고|해주고|주고|해 주세요|해주세요|해 줘|해줘|해 줄래|해줄래|주세요|줘요|줘|해요|해|그리고|그다음|이제|지금|잠깐|잠시|좀|다시|전부|모두|모든|다|도|만|이|그|저|거|것|내가|내|제|은|는|가|을|를|에|의|로|으로|하고|고|차트에|차트',
 })
 
 /** Whether a text says nothing besides the known words. Whatever is left may narrow the request, or name something else. */

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { quoteShares, type QuotedShare } from '#local-services/data/overview/readStockMarket.ts'
 import { BOARD_MARKETS, type BoardMarket } from '#local-services/market/catalogue/boards.ts'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import {
   bindTo,
   draftBlock,
@@ -109,7 +110,10 @@ export const OWN_DAYS = tradingScheduleOf({ market: OWN_MARKET === 'CN' ? 'SH' :
 
 /** The market of the chart's share, index, fund or future, or the edition's own. */
 export function marketOfChart({ request: { context }, markets }: Reading): BoardMarket {
-  const instrument = context ? markets.catalogue.find(context.instrumentId) : undefined
+  return marketOf(context ? markets.catalogue.find(context.instrumentId) : undefined)
+}
+
+export function marketOf(instrument: Instrument | undefined): BoardMarket {
   return BOARD_MARKETS.find((market) => instrument?.assetClass.startsWith(`${market.toLowerCase()}-`)) ?? OWN_MARKET
 }
 
