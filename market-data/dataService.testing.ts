@@ -5,6 +5,7 @@ import { onTestFinished, vi } from 'vitest'
 import { toCatalogInstrument } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { createDataService } from '#local-services/data/createDataService.ts'
 import { beijing, market } from '#local-services/data/dataService.testing.ts'
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { MarketClock } from '#local-services/market/MarketClock.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -86,12 +87,14 @@ export function connectDataService(nowMs = beijing('03-03 10:00:07')) {
 
 /** The record that a search would give for a display symbol, such as "600519.SH" or "BTC/USDT". */
 export function listedStock(displaySymbol: string): StockInfo {
-  return listedStocks().find((stock) => stock.displaySymbol === displaySymbol)!
+  return listedStocks((instrument) => instrument.displaySymbol === displaySymbol)[0]!
 }
 
-export function listedStocks(): StockInfo[] {
+export function listedStocks(isMeant: (instrument: Instrument) => boolean = () => true): StockInfo[] {
   const { instruments, day } = market.catalogueAt(Date.now())
-  return instruments.flatMap((instrument) => catalogInstrumentToStockInfo(toCatalogInstrument(instrument, day)) ?? [])
+  return instruments
+    .filter(isMeant)
+    .flatMap((instrument) => catalogInstrumentToStockInfo(toCatalogInstrument(instrument, day)) ?? [])
 }
 
 /** The newest bars as the simulated market has them now, past the service and every cache, adjusted as charts are. */
@@ -100,7 +103,7 @@ export function marketBars({ instrumentId }: StockInfo, interval: BarInterval, l
   const instrument = market.catalogueAt(nowMs).find(instrumentId!)!
   return market
     .bars(instrument, { interval, limit, nowMs, beforeMs, adjustment: 'qfq' })
-    .bars.map(({ startMs, ...bar }) => figuresOf({ ...bar, time: startMs }))
+    .bars.map((bar) => figuresOf({ ...bar, time: bar.startMs }))
 }
 
 /** What two bars are compared by. */

@@ -8,17 +8,23 @@ import {
   importWatchlistEntries,
   parseWatchlistEntries,
 } from '#features/first-steps/first-minute/veteran/importWatchlistEntries.ts'
+import { pickerSearchScopes } from '#features/picker/categories/categoryRules.ts'
+import { rankPickerSearchResults } from '#features/picker/search/rankPickerSearchResults.ts'
 import type { ImportAssetId, ImportMarketId } from '#features/watchlist/import/importTables.ts'
 import { parseImportText } from '#features/watchlist/import/parseImportText.ts'
 import { verifyImportStocks } from '#features/watchlist/import/verifyImportStocks.ts'
 import { lookUpWritten } from '#local-services/data/catalogue/searchCatalogue.ts'
 import { market } from '#local-services/data/dataService.testing.ts'
 import { beijing, connectDataService, within } from '#market-data/dataService.testing.ts'
+import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
 import { fetchCatalogStockPage } from '#market-data/instruments/categories/catalogSearches.ts'
+import { defaultPickerCategories } from '#market-data/instruments/categories/pickerCategories.ts'
+import { pinyinKeys } from '#market-data/instruments/pinyin/pinyinKeys.ts'
 import { scoreQuickJumpPinyin } from '#market-data/instruments/pinyin/scoreQuickJumpPinyin.ts'
 import { searchUniverse } from '#market-data/instruments/searchUniverse.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { EDITION } from '#packages/core/markets/edition.ts'
 
 const NOW_MS = beijing('12-22 10:00')
 
@@ -30,6 +36,12 @@ async function findOnChart(typed: string): Promise<string | undefined> {
   }
   const { items } = await searchUniverse({ keyword: query, limit: 12, pickerOnly: true })
   return codeOf(rankSymbolCandidates(items, query, 6, scoreQuickJumpPinyin, items)[0])
+}
+
+async function findInPicker(keyword: string): Promise<string | undefined> {
+  const scopes = pickerSearchScopes(defaultPickerCategories(), new Set())
+  const results = await marketDataApi.searchPickerCatalogGroups({ keyword, scopes, limit: 50 })
+  return codeOf(rankPickerSearchResults(results, keyword, { edition: EDITION, pinyinKeys })[0])
 }
 
 async function importInDialog(text: string, tab: [ImportMarketId, ImportAssetId]): Promise<string> {
@@ -61,7 +73,11 @@ test.each<[typed: string, symbol: string, tab?: [ImportMarketId, ImportAssetId]]
   ['700.hk', '00700.HK', ['hk', 'stock']],
   ['HK:0700', '00700.HK', ['hk', 'stock']],
   ['NASDAQ:AAPL', 'AAPL', ['us', 'stock']],
+  // The perpetual AAPL/USDT begins with the same letters.
+  ['AAPL.US', 'AAPL', ['us', 'stock']],
+  ['$AAPL', 'AAPL', ['us', 'stock']],
   ['岚川酒业(600519)', '600519.SH', ['cn', 'stock']],
+  ['$岚川酒业(SH600519)$', '600519.SH', ['cn', 'stock']],
   ['600519 岚川酒业', '600519.SH', ['cn', 'stock']],
   ['岚川酒业 600519.SH', '600519.SH', ['cn', 'stock']],
   ['上证指数(000001)', '000001.SH', ['cn', 'index']],
@@ -71,9 +87,14 @@ test.each<[typed: string, symbol: string, tab?: [ImportMarketId, ImportAssetId]]
   ['SH2703', 'SH2703.ZCE', ['futures', 'futures']],
   ['btc usdt', 'BTC/USDT', ['global', 'crypto']],
   ['BTC/USDT', 'BTC/USDT', ['global', 'crypto']],
+  ['Au99.99', 'AU9999.SGE', ['futures', 'futures']],
   ['AU(T+D)', 'AU(T+D).SGE', ['futures', 'futures']],
   ['autd', 'AU(T+D).SGE', ['futures', 'futures']],
   ['COMEX:GC1', 'GC1', ['global', 'commodity']],
+  ['TA702', 'TA2702.ZCE', ['futures', 'futures']],
+  ['RB主连', 'RB9999.SHF'],
+  ['CME:ES1!', 'ES1', ['global', 'commodity']],
+  ['005930.KS', '005930.KR'],
 ])('"%s" means %s wherever it is typed', async (typed, symbol, tab) => {
   await speak('zh-CN')
   connectDataService(NOW_MS)
@@ -81,6 +102,7 @@ test.each<[typed: string, symbol: string, tab?: [ImportMarketId, ImportAssetId]]
     const { items } = await searchUniverse({ keyword: typed, limit: 12 })
     return {
       search: codeOf(items[0]),
+      picker: await findInPicker(typed),
       // Nobody types Chinese characters on a chart: there an input method has no field.
       chart: /\p{Script=Han}/u.test(typed) ? symbol : await findOnChart(typed),
       mention: codeOf((await searchForComposer(typed, [], new AbortController().signal))[0]),
@@ -91,6 +113,7 @@ test.each<[typed: string, symbol: string, tab?: [ImportMarketId, ImportAssetId]]
   }
   expect(await within(120_000, find())).toEqual({
     search: symbol,
+    picker: symbol,
     chart: symbol,
     mention: symbol,
     agent: symbol,

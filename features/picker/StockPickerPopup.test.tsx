@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
@@ -128,4 +128,12 @@ test('a pick for the watchlist joins the group that is open there', async () => 
   await page.getByRole('option', { name: 'Two' }).click()
   await expect.poll(() => workspace().watchlist.some(({ code }) => code === 'TWO')).toBe(true)
   expect(Object.values(workspace().watchlistGroupAssign)).toEqual([[id]])
+})
+
+test('where the picker stays open, what is typed after a click on a row is the next search', async () => {
+  workspace().openStockPicker('watchlist')
+  await search()
+  await page.getByRole('option', { name: 'Alpha Corp' }).click()
+  await userEvent.keyboard('xyz')
+  await expect.element(page.getByRole('combobox')).toHaveValue('xyz')
 })

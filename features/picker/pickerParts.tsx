@@ -4,6 +4,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
+import { typeInField } from '#app/kit/interaction/keyEvents.ts'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import type { PickerCategory } from '#market-data/instruments/categories/pickerCategories.ts'
@@ -112,9 +113,9 @@ interface PickerBodyProps {
 
 /** What is browsed stays in place under a search, so that a list is found again as it was left. */
 export function PickerBody({ model, layout }: PickerBodyProps) {
-  const { active, search, handleSelect, offerKeyword } = model
+  const { active, search, fieldRef, handleSelect, offerKeyword } = model
   return (
-    <div className="picker__body">
+    <div className="picker__body" onKeyDown={(event) => typeInField(event, fieldRef.current)}>
       <div className="picker__layer" inert={search.searching}>
         {active && (
           <BrowseArea

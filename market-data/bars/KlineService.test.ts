@@ -107,7 +107,7 @@ test.each([
       await steps[Math.floor(random() * steps.length)]!()
       await pass(100)
       const stored = [...page.records].find(([key]) => key.includes(stock.instrumentId!))![1].data
-      for (const series of [shown, stored, page.bars.getCachedCandles(stock, interval) ?? shown]) {
+      for (const series of new Set([shown, stored, page.bars.getCachedCandles(stock, interval) ?? shown])) {
         expectMarketsOwn(series, stock, interval)
       }
     }

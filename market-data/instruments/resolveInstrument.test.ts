@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { connectDataService, listedStocks } from '#market-data/dataService.testing.ts'
 import { fetchQuoteSnapshotsV3 } from '#market-data/quotes/fetchQuoteSnapshotsV3.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
+import { eventually } from '#tools/testing/eventually.ts'
 import { loadInstrumentCatalogByAssetClass, searchInstrumentGroups } from './catalogClient.ts'
 import { fetchInstrumentBindings, resolveInstrumentId, resolveInstrumentStatus } from './resolveInstrument.ts'
 import { findRegisteredInstrument } from './instrumentRegistry.ts'
@@ -46,7 +47,7 @@ test.each([
   await prefetchInstrumentLookups(['600519.SH'])
   expect(findRegisteredInstrument('600519.SH')).toBeUndefined()
   await wait()
-  await vi.waitFor(() =>
+  await eventually(() =>
     expect(findRegisteredInstrument('600519.SH')).toMatchObject({ instrumentId: 'cn.stock.sse.600519' }),
   )
 })

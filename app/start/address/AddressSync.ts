@@ -10,7 +10,7 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { abortSymbolOpen, openSymbolFromAddress } from '#state/workspace/symbols/openSymbol.ts'
+import { abortSymbolOpen, openingSymbolOf, openSymbolFromAddress } from '#state/workspace/symbols/openSymbol.ts'
 import { normalizeRightPanelTab } from '#state/workspace/ui/uiSlice.ts'
 
 const TAB_KEY = 'tab'
@@ -60,14 +60,15 @@ export async function openNamed(named: AddressSymbol): Promise<void> {
  */
 class AddressSync extends Owner {
   private lastEntryAt = -Infinity
-  /** Counts the reads of the address. An answer for an earlier one is dropped. */
-  private readCount = 0
+  /**
+   * The read of the address that counts, until the chart shows what it names. `symbol` is what it opens, which has its
+   * history entry already. An answer for an earlier read is dropped.
+   */
+  private reading: { symbol?: StockInfo } | undefined
   /** What a new workspace shows by itself. It comes into the address when the user leaves it, for the way back. */
   private readonly first = useAppStore.getState().currentSymbol
   /** The main chart's instrument. While a question is on the chart, the one that was there before. */
   private lasting: StockInfo | null = null
-  /** What is being opened because the address names it. It has its history entry already. */
-  private opening: StockInfo | undefined
 
   /** `leader` says which of the two holds at the start. */
   constructor(leader: 'address' | 'workspace') {
@@ -86,9 +87,12 @@ class AddressSync extends Owner {
     if (!symbol || currentSymbolTransient || (symbol === before.currentSymbol && !before.currentSymbolTransient)) return
 
     this.lasting = symbol
-    const isNew = !isSameInstrument(symbol, before.currentSymbol) && !isSameInstrument(symbol, this.opening)
+    const isNamed = isSameInstrument(symbol, this.reading?.symbol)
+    const isNew = !isSameInstrument(symbol, before.currentSymbol) && !isNamed
     // The user's own choice wins over an address that is still being looked up.
-    if (isNew) this.readCount++
+    if (isNew) this.reading = undefined
+    // Late details of what is still shown must not replace the address of what is about to be.
+    if (this.isAhead() && !isNamed) return
     const address = writeSymbolToUrl(location, symbol)
     // After a question, the address still names the instrument that comes back.
     if (isNew && !isShown(address) && Date.now() - this.lastEntryAt >= HISTORY_ENTRY_INTERVAL_MS) {
@@ -100,32 +104,36 @@ class AddressSync extends Owner {
     }
   }
 
+  /** Whether the chart is still to follow the address. It no longer is when the user has opened something else. */
+  private isAhead(): boolean {
+    return this.reading !== undefined && (!this.reading.symbol || this.reading.symbol === openingSymbolOf(0))
+  }
+
   private readAddress(): void {
     const { rightPanelActiveTab, setRightPanelActiveTab } = useAppStore.getState()
     const tab = new URLSearchParams(location.search).get(TAB_KEY)
     if (tab && normalizeRightPanelTab(tab)) setRightPanelActiveTab(tab)
     else writeTab(rightPanelActiveTab)
 
-    if (this.opening) abortSymbolOpen()
-    this.opening = undefined
+    if (this.reading?.symbol) abortSymbolOpen()
     this.lastEntryAt = -Infinity
-    void this.open(readSymbolFromUrl(location), ++this.readCount)
+    void this.open(readSymbolFromUrl(location), (this.reading = {}))
   }
 
   /** Ends by writing what the chart shows, so that an instrument that cannot be opened leaves the address. */
-  private async open(named: AddressSymbol | null, read: number): Promise<void> {
-    const isCurrent = () => read === this.readCount && !this.isDisposed
+  private async open(named: AddressSymbol | null, read: { symbol?: StockInfo }): Promise<void> {
+    const isCurrent = () => read === this.reading && !this.isDisposed
     try {
       const symbol = named && (await findNamed(named))
       if (!isCurrent()) return
-      const result = symbol && addsToShown(symbol) ? await openSymbolFromAddress((this.opening = symbol)) : undefined
+      const result = symbol && addsToShown(symbol) ? await openSymbolFromAddress((read.symbol = symbol)) : undefined
       // Who stays with a question, rather than step back from it, keeps its address too.
       if (result === 'superseded' && !useAppStore.getState().replayTrainingGuard.active) return
     } catch (error) {
       log.warn('The instrument of the address could not be opened.', error)
     }
     if (!isCurrent()) return
-    this.opening = undefined
+    this.reading = undefined
     this.writeAddress()
   }
 

@@ -1,5 +1,5 @@
 import { useRef, type ReactNode } from 'react'
-import { expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import { loadStockList, searchUniverse } from '#market-data/instruments/searchUniverse.ts'
@@ -25,6 +25,10 @@ function Chart() {
     </div>
   )
 }
+
+// The list closes a few seconds after the last key, and on a busy machine the next one may come later than that.
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
+afterEach(() => void vi.useRealTimers())
 
 const toolbar = (content: ReactNode) => <div data-shortcut-scope="chart">{content}</div>
 const click = (name: string) => page.getByText(name).click()
@@ -87,16 +91,32 @@ test.each<{ name: string; beside?: ReactNode; act: () => Promise<unknown>; begin
   }).toEqual({ typed: begins ? 'ETH' : undefined, hasFocus: begins })
 })
 
-test('an Enter right after the last letter opens the code that the catalogue finds, not the first name that is known', async () => {
-  const byName: StockInfo = { code: '000092', name: 'Tanner', market: 'SZ', type: 'stock' }
-  const byCode: StockInfo = { code: 'TA9999', name: 'PTA', market: 'FUTURES', type: 'futures' }
-  vi.mocked(loadStockList).mockResolvedValue([byName])
+const share = (code: string, name: string): StockInfo => ({ code, name, market: 'SZ', type: 'stock' })
+
+test.each<{ typed: string; known: StockInfo[]; found: StockInfo }>([
+  {
+    typed: 'ta',
+    known: [share('000092', 'Tanner')],
+    found: { code: 'TA9999', name: 'PTA', market: 'FUTURES', type: 'futures' },
+  },
+  {
+    typed: '159',
+    known: ['001590', '001591', '001592', '001593', '001594', '001595'].map((code) => share(code, `Tanner ${code}`)),
+    found: { code: '159915', name: 'ChiNext ETF', market: 'SZ', type: 'etf' },
+  },
+])('an Enter right after "$typed" opens the code that the catalogue finds, and no share that is known', async (row) => {
+  vi.mocked(loadStockList).mockResolvedValue(row.known)
+  await render(<Chart />)
+  await userEvent.keyboard('tan')
+  await expect.element(page.getByText('Tanner').first()).toBeVisible()
+  await userEvent.keyboard('{Escape}')
   let answer!: (found: Awaited<ReturnType<typeof searchUniverse>>) => void
   vi.mocked(searchUniverse).mockReturnValue(new Promise((resolve) => (answer = resolve)))
-  await render(<Chart />)
-  await userEvent.keyboard('ta')
-  await expect.element(page.getByText('Tanner')).toBeVisible()
-  await userEvent.keyboard('{Enter}')
-  answer({ items: [byCode] })
-  await expect.poll(() => vi.mocked(selectChartSymbol).mock.lastCall?.[0].code).toMatch('TA9999')
+  await userEvent.keyboard(`${row.typed}{Enter}`)
+  answer({ items: [row.found] })
+  const openedCode = () => {
+    vi.advanceTimersByTime(0)
+    return vi.mocked(selectChartSymbol).mock.lastCall?.[0].code
+  }
+  await expect.poll(openedCode).toMatch(row.found.code)
 })

@@ -34,3 +34,16 @@ test('an instrument is found by its name in another language', () => {
   for (const query of ['copper', 'copper fut', '纽约'])
     expect(rankSymbolCandidates([copper], query, 6), query).toHaveLength(1)
 })
+
+test.each([
+  { query: 'hs300', first: '沪深300' },
+  { query: 'ta', first: 'PTA主连' },
+])('"$query" means $first, although others begin so, too', ({ query, first }) => {
+  const records: StockInfo[] = [
+    { code: 'IF9999.CFX', name: '沪深300主连', market: 'FUTURES', type: 'futures' },
+    { code: '000300', name: '沪深300', market: 'SH', type: 'index' },
+    { code: 'TASQ', name: '澄衡软件', market: 'US', type: 'stock' },
+    { code: 'TA9999.ZCE', name: 'PTA主连', market: 'FUTURES', type: 'futures' },
+  ]
+  expect(rankSymbolCandidates(records, query, 6, scoreQuickJumpPinyin)[0]?.name).toBe(first)
+})

@@ -1,9 +1,9 @@
 import { instrumentLookupOf } from '#market-data/instruments/instrumentLookup.ts'
 import { catalogNamesOf } from '#market-data/instruments/instrumentNames.ts'
 import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'
-import { lettersAndDigits } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
+import { isSignedName, lettersAndDigits } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
 import { plainAliases } from '#packages/core/instruments/spelling/plainAliases.ts'
-import { searchedCodeOf, type SearchedCode } from '#packages/core/instruments/spelling/searchedCode.ts'
+import { searchedCodeOf, wholeCodesOf, type SearchedCode } from '#packages/core/instruments/spelling/searchedCode.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import type { AssetType } from '#packages/core/markets/assetType.ts'
@@ -13,6 +13,7 @@ import { clamp } from '#packages/core/math/clamp.ts'
 export type PinyinScorer = (candidate: StockInfo, query: string) => number
 
 const SCORES = {
+  signedName: 230,
   exactCode: 220,
   codeStart: 180,
   /** A code loses a point for each character that is still to be typed, up to this many. */
@@ -27,14 +28,15 @@ const SCORES = {
 
 /** Decides between instruments that share a code, such as the stock and the index 000001. */
 const TYPE_BONUS: Partial<Record<AssetType, number>> = { stock: 2, index: 1 }
-/** Whoever types RB means the main contract, and none of its months. */
-const MAIN_CONTRACT_BONUS = 2
+/** A product's main contract comes before its months, but "hs300" means the index and not its futures. */
+const MAIN_CONTRACT_BONUS = 0.5
 
 const codeOrder = new Intl.Collator('zh-CN')
 
 interface Candidate extends SearchedCode {
   stock: StockInfo
   key: string
+  wholeCodes: string[]
 }
 
 /** Each key that is typed reads all stocks of the mainland again. */
@@ -56,7 +58,10 @@ export function rankSymbolCandidates(
   for (const [index, record] of [...found, ...records].entries()) {
     const candidate = text ? candidateOf(record) : null
     if (!candidate) continue
-    const score = Math.max(scoreSymbolMatch(candidate, text, scorePinyin), index < found.length ? -index : -Infinity)
+    const score = Math.max(
+      isSignedName(candidate.stock.name, query) ? SCORES.signedName : scoreSymbolMatch(candidate, text, scorePinyin),
+      index < found.length ? -index : -Infinity,
+    )
     if (score > (best.get(candidate.key)?.score ?? -Infinity)) best.set(candidate.key, { candidate, score })
   }
   return [...best.values()]
@@ -71,7 +76,7 @@ function candidateOf(record: StockInfo): Candidate | null {
     const stock =
       record.availabilityStatus === 'unsupported' ? null : normalizeStockInfo(record, { codeStyle: 'compact' })
     const key = stock ? toQualifiedCode(stock) : ''
-    candidate = stock && { stock, key, ...searchedCodeOf(key) }
+    candidate = stock && { stock, key, wholeCodes: wholeCodesOf(stock), ...searchedCodeOf(key) }
     candidates.set(record, candidate)
   }
   return candidate
@@ -89,9 +94,10 @@ export function hasLetters(query: string): boolean {
   return /[a-z]/i.test(query)
 }
 
-function scoreText({ stock, code, symbol }: Candidate, text: string, scorePinyin?: PinyinScorer): number {
+function scoreText(candidate: Candidate, text: string, scorePinyin?: PinyinScorer): number {
+  const { stock, code, symbol, wholeCodes } = candidate
   const position = code.indexOf(text)
-  if (code === text || symbol === text) return SCORES.exactCode
+  if (wholeCodes.includes(text)) return SCORES.exactCode
   if (position === 0 || symbol.startsWith(text))
     return SCORES.codeStart - clamp(code.length - text.length, 0, SCORES.maxUntyped)
 

@@ -16,7 +16,10 @@ interface PinyinSearch {
 
 const log = createLogger('QuickSymbolSearch')
 
-/** Ranks the watchlist and the stock list for a query, and asks the catalogue too when these give too few. */
+/**
+ * Ranks the watchlist and the stock list for a query, and what the catalogue finds. Six shares that have the text in their
+ * name or inside their code must not hide the fund or the future whose code begins with it.
+ */
 export function useSymbolCandidates(query: string): { candidates: StockInfo[]; isLoading: boolean } {
   const watchlist = useAppStore((state) => state.watchlist)
   const pinyin = usePinyinSearch(hasLetters(query))
@@ -28,21 +31,19 @@ export function useSymbolCandidates(query: string): { candidates: StockInfo[]; i
     [watchlist, pinyin, query],
   )
 
-  // Two or three letters match the pinyin of many names, which must not hide the instrument that has them as its code.
-  const asksUniverse = query !== '' && (local.length < MAX_CANDIDATES || hasLetters(query))
   const [found, setFound] = useState({ query: '', items: [] as StockInfo[] })
   useEffect(() => {
-    if (!asksUniverse) return undefined
+    if (!query) return undefined
     const request = new AbortController()
     void findInUniverse(query, request.signal).then((items) => request.signal.aborted || setFound({ query, items }))
     return () => request.abort()
-  }, [asksUniverse, query])
+  }, [query])
 
   // What the last query found stays while it still matches, so that the list does not empty at each key.
   const forThisText = found.query === query ? found.items : []
   const known = [...local, ...found.items]
   const candidates = rankSymbolCandidates(known, query, MAX_CANDIDATES, pinyin?.score, forThisText)
-  return { candidates, isLoading: (asksUniverse && found.query !== query) || (hasLetters(query) && !pinyin) }
+  return { candidates, isLoading: (query !== '' && found.query !== query) || (hasLetters(query) && !pinyin) }
 }
 
 async function findInUniverse(keyword: string, signal: AbortSignal): Promise<StockInfo[]> {

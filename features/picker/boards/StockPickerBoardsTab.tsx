@@ -23,10 +23,11 @@ import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { BoardKind } from '#market-data/reference/boardMoneyFlow.ts'
 import { languageOfBoardName, useBoardNames } from '#market-data/reference/boardNames.ts'
+import { marketSearchTexts } from '#packages/core/instruments/simplifiedText.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { getErrorDetail } from '#market-data/facade/MarketDataError.ts'
 import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
-import { holdsSearchText, toSearchText } from '#packages/core/records/toSearchText.ts'
+import { holdsSearchText } from '#packages/core/records/toSearchText.ts'
 import { BoardMembers } from './BoardMembers.tsx'
 import { useBoardCatalogSearch } from './useBoardCatalogSearch.ts'
 import { BOARD_ORDERS, useBoardMoneyFlow, type BoardOrder, type PickerBoard } from './useBoardMoneyFlow.ts'
@@ -218,9 +219,9 @@ function BoardList({ flow, found, selected, onPress, onLocate }: BoardListProps)
       />
     )
   }
-  const keyword = toSearchText(found.keyword)
+  const searches = marketSearchTexts(found.keyword)
   const boards = flow.boards.filter(({ name }) =>
-    [name, boardNameOf(name)].some((known) => holdsSearchText(known, keyword)),
+    [name, boardNameOf(name)].some((known) => searches.some((search) => holdsSearchText(known, search))),
   )
   if (boards.length === 0 && found.hasFailed) {
     return <PickerListPlaceholder message={t('chartUi.picker.loadFailedRetry')} onRetry={found.retry} />

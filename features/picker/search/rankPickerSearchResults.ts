@@ -1,17 +1,19 @@
 import { displayCodeOf, type PickerInstrument } from '#features/picker/PickerInstrument.ts'
 import type { PinyinKeys } from '#market-data/instruments/pinyin/pinyinKeys.ts'
 import { writtenCodeText } from '#packages/core/instruments/coinVenues.ts'
-import { lettersAndDigits } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
+import { isSignedName, lettersAndDigits } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
+import { wholeCodesOf } from '#packages/core/instruments/spelling/searchedCode.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import type { EDITION } from '#packages/core/markets/edition.ts'
 import { lowerText } from '#packages/core/records/trimmedText.ts'
 
 const EXCHANGE_ORDER = ['SH', 'SZ', 'BJ']
 const CHINESE = /\p{Script=Han}/u
-export const LETTERS_ONLY = /^[a-z]+$/i
+/** Letters, and digits as in "hs300". */
+export const MAY_BE_PINYIN = /^[a-z]+\d*$/i
 
-/** The keyword is one of the instrument's spellings, begins one, or stands somewhere in one. */
-type MatchTier = 0 | 1 | 2
+/** The keyword is one of the instrument's spellings, begins its code, begins a name, or stands somewhere in them. */
+type MatchTier = 0 | 1 | 1.5 | 2
 
 interface Ranking {
   edition: typeof EDITION
@@ -28,13 +30,16 @@ export function pickerMatchTier(item: PickerInstrument, typed: string, { edition
   const names = isMainland ? [name, ...aliases, localizedNames['zh-CN'] ?? '', localizedNames['zh-TW'] ?? ''] : [name]
   const productCode = isMainland && /^[a-z]+(?=\d)/i.exec(code)?.[0]
   const codes = [item.code, code, writtenCodeText(item), code.split('.')[0] ?? '', productCode || '']
-  const candidates = [...codes, ...names].map(lettersAndDigits)
-  if (candidates.includes(keyword)) return 0
-  if (isMainland && pinyinKeys && LETTERS_ONLY.test(keyword)) {
-    const readings = names.filter((text) => CHINESE.test(text)).map((text) => pinyinKeys(text))
-    if (readings.some(({ full, initials }) => full === keyword || initials === keyword)) return 0
-  }
-  return candidates.some((candidate) => candidate.startsWith(keyword)) ? 1 : 2
+  const begins = (text: string) => lettersAndDigits(text).startsWith(keyword)
+  const whole = [...codes, ...names, ...Object.values(localizedNames)].map(lettersAndDigits)
+  if ([...whole, ...wholeCodesOf(item)].includes(keyword)) return 0
+  const readings =
+    isMainland && pinyinKeys && MAY_BE_PINYIN.test(keyword)
+      ? names.filter((text) => CHINESE.test(text)).flatMap((text) => Object.values(pinyinKeys(text)))
+      : []
+  if (readings.includes(keyword)) return 0
+  if (codes.some(begins)) return 1
+  return [...names, ...readings].some(begins) ? 1.5 : 2
 }
 
 /** Lists each instrument once, under the first scope that found it. */
@@ -49,7 +54,8 @@ export function rankPickerSearchResults(
       const key = toQualifiedCode(item)
       if (rows.has(key)) continue
       const tier = pickerMatchTier(item, keyword, ranking)
-      rows.set(key, { item, rank: ranking.edition === 'cn' ? mainlandRank(item, keyword, tier, scopeOrder) : [tier] })
+      const rank = ranking.edition === 'cn' ? mainlandRank(item, keyword, tier, scopeOrder) : [tier]
+      rows.set(key, { item, rank: [isSignedName(item.name, keyword) ? 0 : 1, ...rank] })
     }
   }
   return [...rows.values()].sort((a, b) => compareRanks(a.rank, b.rank)).map(({ item }) => item)

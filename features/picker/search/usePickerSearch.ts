@@ -12,7 +12,7 @@ import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { EDITION } from '#packages/core/markets/edition.ts'
 import { recordPickerSymbolClick } from '#services/reporting/pickerMarketObservability.ts'
-import { LETTERS_ONLY, rankPickerSearchResults } from './rankPickerSearchResults.ts'
+import { MAY_BE_PINYIN, rankPickerSearchResults } from './rankPickerSearchResults.ts'
 import { useScopedCatalogSearch } from './useScopedCatalogSearch.ts'
 
 /** No name is longer, and the service refuses a long query. */
@@ -40,7 +40,7 @@ export function usePickerSearch({ keyword: typed, scopes, onSelect }: PickerSear
   const { rememberSelect } = useSelectHistory(PICKER_HISTORY_SCOPE)
   const { results, resultsKeyword, stale, loading, failed, retry } = useScopedCatalogSearch(keyword, scopes)
 
-  const pinyinKeys = usePinyinKeys(EDITION === 'cn' && LETTERS_ONLY.test(lettersAndDigits(keyword)))
+  const pinyinKeys = usePinyinKeys(EDITION === 'cn' && MAY_BE_PINYIN.test(lettersAndDigits(keyword)))
   const merged = useMemo(
     () => rankPickerSearchResults(results, resultsKeyword, { edition: EDITION, pinyinKeys }),
     [results, resultsKeyword, pinyinKeys],

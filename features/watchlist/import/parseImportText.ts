@@ -18,6 +18,8 @@ const LAST_WORD = /[\s,;，；、][^\s,;，；、]*$/
 const FIGURES = /(?<![\w.,])[+\-−]?(?:\d{1,3}(?:,\d{3})+|\d+)\.\d+%?(?![\w.])/g
 const CODE = /^[A-Z\d][A-Z\d./_&]{0,23}(?:\(T\+D\)(?:\.SGE)?)?$/
 const BARE_CODE = /^[A-Z\d]+$/
+/** As Zhengzhou writes its months. */
+const SHORT_CONTRACT = /^[A-Z]{1,2}\d{3}$/
 
 /** The markets of each tab. A code without a market has the first, or on the mainland the one that its digits tell. */
 const MARKETS_OF_TAB: Record<ImportMarketId, (string | undefined)[]> = {
@@ -96,6 +98,8 @@ function parseToken(token: string, marketId: ImportMarketId, assetId: ImportAsse
   // A code without a quote currency may be listed against another one, or under that very code.
   const isBare = market === 'FX' && type !== 'forex' && BARE_CODE.test(written)
   const aliases = isBare ? [...(type === 'crypto' ? [`${written}/USDT`] : []), written] : []
+  // The catalogue knows which year's contract TA702 is.
+  if (SHORT_CONTRACT.test(written)) aliases.push(written)
   const stock = normalizeStockInfo({ code, market, type, aliases }, { codeStyle: 'preserve' })
   // A word among mainland codes, such as a column's title, would pass for a US ticker.
   return stock && (market || ownMarkets.includes(stock.market)) ? stock : null

@@ -102,6 +102,8 @@ test.each([
   { typed: 'ss', first: 'SS9999.SHF', never: '600519.SH' },
   { typed: 'sz', first: '399001.SZ', never: '000001.SZ' },
   { typed: '*ST', first: '600729.SH' },
+  { typed: 'singapore dollar', first: 'USD/SGD' },
+  { typed: 'rsi', first: 'RS8888.ZCE', never: 'USD/SGD' },
   { typed: '-', first: undefined },
 ])('"$typed" finds $first first', ({ typed, first, never }) => {
   const found = searchCatalogue(market.catalogueAt(beijing('12-22 10:00')), typed)

@@ -9,6 +9,7 @@ import { INDEX_CONTRACT_DIGITS } from '#packages/core/markets/futures/futuresPro
 import { lowerText } from '#packages/core/records/trimmedText.ts'
 import { CATALOG_FILTER_KEYS, type CatalogRowFilter } from '#packages/core/wire/catalogue.ts'
 
+const BETWEEN_WORDS = /[^\p{L}\p{M}\p{N}]+/u
 const DATED_SYMBOL = /^([a-z]+)(\d{4})(\.[a-z]+)$/
 const CHINESE = /\p{Script=Han}/u
 const MAY_BE_PINYIN = /^[a-z][a-z\d]*$/
@@ -27,7 +28,7 @@ interface SearchedTexts extends SearchedCode {
   signedNames: string[]
   /** `plainCodes` and `names`: what a text may be a part of. */
   parts: string[]
-  /** All codes and names in lines. A search looks at little else, since a text that is nowhere in them can't match. */
+  /** All of these in lines. A search looks at little else, since a text that is nowhere in them can't match. */
   lines: string
 }
 
@@ -37,7 +38,8 @@ const MATCHES: ((texts: SearchedTexts, text: string) => boolean)[] = [
   ({ symbol }, text) => symbol.startsWith(text),
   ({ names }, text) => names.includes(text),
   ({ parts }, text) => parts.some((part) => part.startsWith(text)),
-  ({ parts }, text) => parts.some((part) => part.includes(text)),
+  ({ plainCodes, signedNames }, text) =>
+    plainCodes.some((code) => code.includes(text)) || signedNames.some((name) => holdsText(name, text)),
   ({ code, symbol }, text) => symbol.includes(text) && symbol.indexOf(text) < code.length,
 ]
 
@@ -46,6 +48,8 @@ const spellingsByInstrument = new WeakMap<Instrument, string[]>()
 const bySpelling = new WeakMap<Catalogue, ReadonlyMap<string, readonly Instrument[]>>()
 const byWholeText = new WeakMap<Catalogue, ReadonlyMap<string, readonly Instrument[]>>()
 const readingsByName = new Map<string, SearchedTexts>()
+const linesOfTexts = new WeakMap<Catalogue, string>()
+const linesOfReadings = new WeakMap<Catalogue, string>()
 
 /**
  * Returns the instruments that the text names exactly: by identifier, else by symbol, else by alias or name. More than
@@ -90,7 +94,7 @@ export function searchCatalogue(catalogue: Catalogue, query: string): readonly I
   const text = lettersAndDigits(query)
   if (!text) return []
   const rankBy = (textsOf: (instrument: Instrument) => SearchedTexts) => {
-    const holding = catalogue.instruments.filter((instrument) => textsOf(instrument).lines.includes(text))
+    const holding = holdingAnywhere(catalogue, text, textsOf)
     return MATCHES.flatMap((matches) => holding.filter((instrument) => matches(textsOf(instrument), text)))
   }
   const code = readWrittenCode(query, { isLookedUp: true })
@@ -102,9 +106,10 @@ export function searchCatalogue(catalogue: Catalogue, query: string): readonly I
   // "*ST" means the shares that bear this sign, and not all that are called ST.
   const typed = lowerText(query)
   const bears = (instrument: Instrument) => searchedTextsOf(instrument).signedNames.some((name) => name.includes(typed))
+  const bearing = typed === text ? [] : holdingAnywhere(catalogue, typed, searchedTextsOf).filter(bears)
   const found = new Set([
     ...lookUp(catalogue, query),
-    ...(typed === text ? [] : catalogue.instruments.filter(bears)),
+    ...bearing,
     ...rankBy(searchedTextsOf),
     ...(MAY_BE_PINYIN.test(text) ? rankBy(readingsOf) : []),
     ...onExchange,
@@ -115,6 +120,26 @@ export function searchCatalogue(catalogue: Catalogue, query: string): readonly I
   return beginningWith(catalogue, text).filter((one) =>
     isCodeWithName(searchedTextsOf(one), text, { isBeginning: true }),
   )
+}
+
+/**
+ * The instruments in whose lines a text stands. Questions are searched for names word by word, and most of these words are
+ * in no line of the whole catalogue, which is seen at once where all of them are one text.
+ */
+function holdingAnywhere(
+  catalogue: Catalogue,
+  text: string,
+  textsOf: (instrument: Instrument) => SearchedTexts,
+): readonly Instrument[] {
+  const known = textsOf === readingsOf ? linesOfReadings : linesOfTexts
+  let lines = known.get(catalogue)
+  if (lines === undefined) {
+    lines = catalogue.instruments.map((instrument) => textsOf(instrument).lines).join('\n')
+    known.set(catalogue, lines)
+  }
+  return lines.includes(text)
+    ? catalogue.instruments.filter((instrument) => textsOf(instrument).lines.includes(text))
+    : []
 }
 
 /** Returns the filter as a test, with its texts brought to lower case once instead of for each instrument. */
@@ -201,6 +226,13 @@ function isCodeOf(instrument: Instrument, { code, market, type }: WrittenCode, {
   return plainCodes.some((own) => (isBeginning ? own.startsWith(text) : own === text))
 }
 
+/** What goes over several words begins with one. Else "rsi" would be found in "US Dollar / Singapore Dollar". */
+function holdsText(name: string, text: string): boolean {
+  if (name.includes(text)) return true
+  const words = name.split(BETWEEN_WORDS)
+  return words.some((_, place) => words.slice(place).join('').startsWith(text))
+}
+
 function isCodeWithName({ codes, names }: SearchedTexts, text: string, { isBeginning }: Completeness = {}): boolean {
   const isRest = (rest: string) => (own: string) => (isBeginning ? own.startsWith(rest) : own === rest)
   const joins = (first: string[], second: string[]) =>
@@ -217,12 +249,21 @@ function searchedTextsOf(instrument: Instrument): SearchedTexts {
     // A product's code stands for its main contract.
     const product = futures?.kind === 'main' ? [code.replace(/\d+$/, '')] : []
     const plainCodes = [...new Set([code, ...product, ...ownAliases])]
-    const signedNames = spokenNamesOf(instrument).map((name) => name.toLowerCase())
+    const signedNames = spokenNamesOf(instrument).map((name) => name.normalize('NFKC').toLowerCase())
     const names = signedNames.map(lettersAndDigits)
     const withExchange = [displaySymbol, market + code, exchange + code, ...aliases].map(lettersAndDigits)
     const codes = [...new Set([symbol, code, ...withExchange])]
     const parts = [...plainCodes, ...names]
-    texts = { code, symbol, codes, plainCodes, names, signedNames, parts, lines: [...codes, ...parts].join('\n') }
+    texts = {
+      code,
+      symbol,
+      codes,
+      plainCodes,
+      names,
+      signedNames,
+      parts,
+      lines: [...codes, ...parts, ...signedNames].join('\n'),
+    }
     searchedTexts.set(instrument, texts)
   }
   return texts

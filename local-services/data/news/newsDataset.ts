@@ -1,14 +1,15 @@
 import { readDay, type Dataset } from '#local-services/data/reference/Dataset.ts'
 import { readChoice, readText, readWhole } from '#local-services/http/readRequest.ts'
 import { invalid } from '#local-services/http/Refusal.ts'
+import { MAX_NEWS_DAYS } from '#local-services/market/news/NewsDesk.ts'
 import { marketSearchTexts } from '#packages/core/instruments/simplifiedText.ts'
 import { holdsSearchText } from '#packages/core/records/toSearchText.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
 import { MAX_NEWS_ITEMS, MAX_NEWS_KEYWORD_LENGTH, type NewsItem } from '#packages/core/wire/news.ts'
 
 const DEFAULT_ITEMS = 100
-/** How far back a search goes without a start date, and how far it may go. */
-const SEARCHED_DAYS = { usual: 30, most: 400 }
+/** How far back a search goes without a start date. */
+const USUAL_DAYS = 30
 
 /** The filters are those that `NewsItem` describes. */
 export function newsOf(source: NewsItem['source']): Dataset {
@@ -18,9 +19,9 @@ export function newsOf(source: NewsItem['source']): Dataset {
     const code = upperText(query['ts_code'])
     const keywords = marketSearchTexts(readText('keyword', query['keyword'] ?? '', MAX_NEWS_KEYWORD_LENGTH))
     const last = Math.min(readDay(query, 'end_date') ?? Infinity, market.catalogueAt(nowMs).day)
-    const first = readDay(query, 'start_date') ?? last - SEARCHED_DAYS.usual + 1
-    if (last - first >= SEARCHED_DAYS.most)
-      throw invalid(`start_date may lie ${SEARCHED_DAYS.most} days before end_date at most.`)
+    const first = readDay(query, 'start_date') ?? last - USUAL_DAYS + 1
+    if (last - first >= MAX_NEWS_DAYS)
+      throw invalid(`start_date may lie ${MAX_NEWS_DAYS} days before end_date at most.`)
 
     const textsOf = ({ title, content, topics }: NewsItem) => [
       title,

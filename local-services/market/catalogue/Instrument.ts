@@ -48,9 +48,11 @@ export function writtenNamesOf({ names }: { names: Names }): string[] {
 
 /** All names by which people speak of an instrument. */
 export function spokenNamesOf({ names, displaySymbol, exchange, futures }: SpokenOf): string[] {
+  const product = futures?.kind === 'main' ? names.zh.replace('主连', '') : ''
   // Whoever says "螺纹钢" means its main contract. 苹果 is a company as well, and 沪深300 an index.
-  const product = futures?.kind === 'main' && exchange !== 'CFFEX' ? names.zh.replace('主连', '') : ''
-  const ofProduct = product.length > 1 && product !== '苹果' ? [product, traditionalName(product)] : []
+  const isOwnName = exchange !== 'CFFEX' && product.length > 1 && product !== '苹果'
+  const spoken = isOwnName ? [product] : ['期货', '期指'].map((kind) => product + kind)
+  const ofProduct = product ? spoken.flatMap((name) => [name, traditionalName(name)]) : []
   return [...new Set([...writtenNamesOf({ names }), ...ofProduct, ...usualNamesOf(displaySymbol)])]
 }
 

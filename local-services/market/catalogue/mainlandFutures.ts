@@ -150,7 +150,12 @@ function mainContract(product: FuturesProduct): Instrument {
     instrumentId: `cn.futures-continuous.${facts.exchange}.${product.productCode}`.toLowerCase(),
     displaySymbol: product.mainSymbol,
     names: { zh: `${product.name}主连`, en: `${product.productCode} Continuous` },
-    aliases: [`KQ.m@${exchangeFirst(product)}`, `${product.productCode}主力`, `${product.name}主力`],
+    aliases: [
+      `KQ.m@${exchangeFirst(product)}`,
+      `${product.productCode}主力`,
+      `${product.productCode}主连`,
+      `${product.name}主力`,
+    ],
     productKind: 'futures-continuous',
     marketGroup: 'continuous',
     futures: { kind: 'main' },

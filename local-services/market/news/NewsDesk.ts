@@ -21,7 +21,8 @@ import { FOLLOWED, happeningsOn, type FollowedMarket, type Happening } from './h
 import { THEMES } from './themes.ts'
 import type { Story } from './wording.ts'
 
-const MAX_DAYS = 64
+/** The longest search. Each source is searched by itself, and would write all days anew if fewer were kept. */
+export const MAX_NEWS_DAYS = 400
 const TELEVISION = { minute: 19 * 60 + 30, items: 3 }
 /** Companies write in the morning of their listing, and once the dragon-tiger list is out. */
 const ANNOUNCED_AT = { firstDay: 8 * 60 + 30, unusualMoves: PUBLISHED_AT.dragonTiger + 30 }
@@ -35,7 +36,7 @@ const WORDING = byEdition({ cn: CHINESE_WORDING, global: ENGLISH_WORDING })
  */
 export class NewsDesk {
   /** Whole days, with what is still to come of them. */
-  private readonly days = new LruMap<Day, readonly NewsItem[]>(MAX_DAYS)
+  private readonly days = new LruMap<Day, readonly NewsItem[]>(MAX_NEWS_DAYS)
 
   constructor(private readonly market: SimulatedMarket) {}
 

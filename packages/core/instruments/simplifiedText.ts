@@ -33,6 +33,9 @@ const SIMPLIFIED = new Map(
   (NAME_PAIRS + PAIRS).match(/../gu)!.map(([simplified, traditional]) => [traditional, simplified]),
 )
 
+/** Most texts hold few of them, so looking up each Chinese character took twice as long. */
+const TRADITIONAL = new RegExp(`[${[...SIMPLIFIED.keys()].join('')}]`, 'gu')
+
 const KANA = /[\p{Script=Hiragana}\p{Script=Katakana}]/u
 
 /**
@@ -40,7 +43,7 @@ const KANA = /[\p{Script=Hiragana}\p{Script=Katakana}]/u
  * what people write. What they see keeps their own characters.
  */
 export function simplifiedText(text: string): string {
-  return text.replaceAll(/\p{Script=Han}/gu, (character) => SIMPLIFIED.get(character) ?? character)
+  return text.replaceAll(TRADITIONAL, (character) => SIMPLIFIED.get(character)!)
 }
 
 /**

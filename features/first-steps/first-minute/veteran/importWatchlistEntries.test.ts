@@ -62,6 +62,20 @@ test.each([
     lines: '1 added',
   },
   {
+    name: 'Chinese names with blanks between them',
+    text: '岚川酒业 璟洲银行',
+    list: '600519.SH 000001.SZ',
+    left: '',
+    lines: '2 added',
+  },
+  {
+    name: 'a list that another program has written',
+    text: 'NASDAQ:AAPL,CME_MINI:ES1!,FX:EURUSD',
+    list: 'AAPL ES1 EUR/USD',
+    left: '',
+    lines: '3 added',
+  },
+  {
     name: 'a code of two markets, with and without the market',
     text: '000001;000001.SH',
     list: '000001.SZ 000001.SH',

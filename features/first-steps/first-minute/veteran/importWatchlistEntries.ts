@@ -18,7 +18,9 @@ import type { WatchlistAddResult } from '#state/watchlist/actions/addItems.ts'
 const ITEM_SEPARATORS = /[,;，；、\t\r\n]+/
 const EDGES = /^[\s"=]+|[\s"]+$/g
 /** A code has a digit, or all its letters are capitals or small ones. "Tinggu Software" is a name. */
-const CODE = /^(?=.*\d|[^a-z]*$|[^A-Z]*$)[\w./:&-]+$/
+const CODE = /^(?=.*\d|[^a-z]*$|[^A-Z]*$)[\w./:&$!-]+$/
+/** Chinese names are written without a blank. The shorter parts of "中国 平安" are one. */
+const CHINESE_NAME = /^(?=.*\p{Script=Han}).{3}/u
 /** A listed code of five or six digits may have its name behind it: "600519 岚川酒业". Each such code begins an item. */
 const BEFORE_LISTED_CODE = /\s+(?=\S*(?<!\d)\d{5,6}(?!\d))/
 const NUMBER = /^\d+$/
@@ -76,7 +78,8 @@ export function parseWatchlistEntries(text: string): { entries: WatchlistImportE
     .map((item) => item.replace(EDGES, ''))
     .flatMap((item) => {
       const parts = item.split(/\s+/)
-      return parts.every((part) => CODE.test(part.normalize('NFKC'))) ? parts : item.split(BEFORE_LISTED_CODE)
+      const isList = [CODE, CHINESE_NAME].some((pattern) => parts.every((part) => pattern.test(part.normalize('NFKC'))))
+      return isList ? parts : item.split(BEFORE_LISTED_CODE)
     })
   const words = [...new Set(items)].filter((item) => item && !FIGURE.test(item))
   return { entries: words.slice(0, MAX_IMPORT_STOCKS).map(toEntry), rest: words.slice(MAX_IMPORT_STOCKS) }

@@ -7,3 +7,9 @@ const OTHERS = /[^\p{L}\p{M}\p{N}]+/gu
 export function lettersAndDigits(text: string): string {
   return text.normalize('NFKC').toLowerCase().replaceAll(OTHERS, '')
 }
+
+/** Whether somebody has typed a name with its signs. These tell the gold Au99.99 from the futures AU9999. */
+export function isSignedName(name: string, typed: string): boolean {
+  const text = typed.trim().toLowerCase()
+  return text === name.toLowerCase() && text !== lettersAndDigits(text)
+}

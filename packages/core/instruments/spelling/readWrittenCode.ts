@@ -26,6 +26,8 @@ const MARKET_NAMES: ReadonlyMap<string, MarketCode> = new Map([
   ...invertGroups<MarketCode>({
     SH: ['SS', 'SHSE'],
     HK: ['XHKG'],
+    KR: ['KS'],
+    IN: ['NS'],
     US: ['NASDAQ', 'NYSE', 'AMEX', 'ARCA', 'NYSEARCA', 'BATS', 'CBOE'],
     FX: ['CME', 'CBOT', 'COMEX', 'NYMEX', 'OANDA'],
   }),
@@ -39,8 +41,12 @@ const COIN_EXCHANGES = new Set(
  */
 const CODE_DIGITS: Partial<Record<MarketCode, number>> = { SH: 6, SZ: 6, BJ: 6, CSI: 6, HK: 5, JP: 4, KR: 6, TW: 4 }
 
-const MARKET_FIRST = /^([A-Z]+)([^\p{L}\d]+)([\p{L}\d].*)$/u
+/** CME_MINI:ES1 is listed with the exchange's other contracts. */
+const MARKET_FIRST = /^([A-Z]+)(?:_MINI)?([^\p{L}\d]+)([\p{L}\d].*)$/u
 const MARKET_LAST = /^(.*[\p{L}\d]\)?)([^\p{L}\d]+)([A-Z]+)$/u
+
+/** What some write around a code: $AAPL, $岚川酒业(SH600519)$, and ES1! for a continuous contract. */
+const EDGES = /^[$#]|[$#]$|(?<=\d)!$/g
 
 const LISTED_CODE = String.raw`[\w.:]*(?<!\d)\d{5,6}(?!\d)[\w.:]*`
 /** 岚川酒业(600519) and 600519 岚川酒业. */
@@ -59,15 +65,18 @@ export function withoutGaps(text: string): string {
   )
 }
 
-/** Returns the code of a text that also has the name, or else the text. Full-width characters become usual ones. */
+/**
+ * Returns the code of a text that also has the name, or else the text. Full-width characters become usual ones, and signs
+ * around it are left out.
+ */
 export function codeBesideName(text: string): string {
-  const usual = text.normalize('NFKC')
+  const usual = text.normalize('NFKC').trim().replaceAll(EDGES, '')
   return CODE_BESIDE_NAME.map((pattern) => pattern.exec(usual)?.[1]).find(Boolean) ?? usual
 }
 
 /** Reads SH600519, HK:700, SZ.000001, 600519.SH, NYSE:BRK.B, BINANCE:BTCUSDT, BTC/USDT · OKX and 岚川酒业(600519). */
 export function readWrittenCode(text: string, { isLookedUp = false }: ReadingOptions = {}): WrittenCode {
-  const written = codeBesideName(text).trim().toUpperCase()
+  const written = codeBesideName(text).toUpperCase()
   const [, front = '', signAfter = '', last = ''] = MARKET_LAST.exec(written) ?? []
   const [, first = '', signBefore = '', rest = ''] = MARKET_FIRST.exec(written) ?? []
   const isSign = (sign: string) => isLookedUp || sign.trim() !== ''
