@@ -1,5 +1,6 @@
 import type { HTMLAttributes } from 'react'
 import { useTimeframeLabel } from '#app/i18n/useTimeframeLabel.ts'
+import { isFocusReachedByKey } from '#app/kit/interaction/newestInput.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useChartInstrumentTitle } from '#state/workspace/replay/useTrainingBlindStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
@@ -39,5 +40,8 @@ export function hasQuietFocus(stop: HTMLElement): boolean {
 }
 
 export function focusActiveChart(): void {
-  document.querySelector<HTMLElement>(`.${CLASS_NAME}[tabindex="0"]`)?.focus({ preventScroll: true })
+  const stop = document.querySelector<HTMLElement>(`.${CLASS_NAME}[tabindex="0"]`)
+  if (!stop) return
+  if (isFocusReachedByKey()) stop.focus({ preventScroll: true })
+  else focusWithoutRing(stop)
 }

@@ -17,7 +17,14 @@ import { setAdvancedIndicatorVisible } from '#state/workspace/charts/indicatorSl
 /** These are of little use until they have been looked at, so switching one on opens its settings. */
 const OPENS_WHEN_SHOWN = ['DOW_THEORY', 'RESONANCE', 'DIVERGENCE_PANEL']
 
-export const useOpenAnalysis = create<{ type: string | null }>(() => ({ type: null }))
+interface OpenAnalysis {
+  /** The analysis whose settings are open. */
+  type: string | null
+  /** Whether they opened because the user has just switched the analysis on. */
+  isSwitchedOn: boolean
+}
+
+export const useOpenAnalysis = create<OpenAnalysis>(() => ({ type: null, isSwitchedOn: false }))
 
 export const ANALYSIS_LAYERS: readonly ChartLayer[] = [
   layerOf('DIVERGENCE_PANEL', () => import('#chart/host/analyses/DivergenceRuntimeHost.ts'), 'DivergenceRuntimeHost'),
@@ -54,13 +61,13 @@ export function startAnalysisScreens(): Release {
   )
 }
 
-export function openAnalysisSettings(type: string): void {
+export function openAnalysisSettings(type: string, { isSwitchedOn = false } = {}): void {
   if (advancedIndicatorOf(type)?.hasSettings && canShowSettings(useAppStore.getState()))
-    useOpenAnalysis.setState({ type })
+    useOpenAnalysis.setState({ type, isSwitchedOn })
 }
 
 export function closeAnalysisSettings(): void {
-  useOpenAnalysis.setState({ type: null })
+  useOpenAnalysis.setState({ type: null, isSwitchedOn: false })
 }
 
 /** What the user's switch does, in the research menu and in the phone's list. */
@@ -70,7 +77,7 @@ export function toggleAnalysis(type: string): void {
   if (isAnalysisShown(type)) return workspace.removeIndicator(type)
   setAdvancedIndicatorVisible(workspace, type, true)
   tellIfUnseen(type)
-  if (OPENS_WHEN_SHOWN.includes(type)) openAnalysisSettings(type)
+  if (OPENS_WHEN_SHOWN.includes(type)) openAnalysisSettings(type, { isSwitchedOn: true })
   if (type === 'RESONANCE') void showLamp()
 }
 

@@ -35,10 +35,11 @@ import { chartIndexOf } from '#state/workspace/sessions/ChartSession.ts'
 import { useMousePositionStore } from '#state/workspace/useMousePositionStore.ts'
 import { openWorkspace, workspace } from '#state/workspace/workspace.testing.ts'
 import { useIndicatorScreens, openIndicatorPicker } from '#features/indicators/indicatorScreens.ts'
-import { useOpenAnalysis } from './analysisScreens.ts'
+import { closeAnalysisSettings, openAnalysisSettings, toggleAnalysis, useOpenAnalysis } from './analysisScreens.ts'
 import { ChanLunExplainHost } from './chanlun/ChanLunExplainPanel.tsx'
 import { ChanLunSettingsSection } from './chanlun/ChanLunSettingsSection.tsx'
 import { DivergenceSettingsSection } from './divergence/DivergenceSettingsSection.tsx'
+import { DowTheoryLayer } from './dow/DowTheoryLayer.tsx'
 import { DowTheorySettingsSection } from './dow/DowTheorySettingsSection.tsx'
 import { PatternSettingsSection } from './patterns/PatternSettingsSection.tsx'
 import { MultiTimeframeLights } from './resonance/MultiTimeframeLights.tsx'
@@ -52,6 +53,7 @@ import { WyckoffSettingsSection } from './wyckoff/WyckoffSettingsSection.tsx'
 vi.mock('#services/data/dataKlineClient.ts', { spy: true })
 // The lamp shows the votes that a test gives it.
 vi.mock('#chart/host/analyses/useResonanceMarks.ts', () => ({ useResonanceMarks() {} }))
+vi.mock('#chart/host/analyses/useDowReferenceIndex.ts', () => ({ useDowReferenceIndex() {} }))
 
 /** What the cards read of the first chart, to write prices and times as its axes do. */
 const CHART = {
@@ -514,6 +516,23 @@ test('the needle of the lamp stands on the leading side, and its tooltip tells e
   await expect.poll(() => container.querySelector('.resonance-lamp__label')!.textContent).toBe('Bearish 8/10')
   store.disableAllIndicators()
   await expect.poll(() => container.querySelector('.resonance-lamp')).toBeNull()
+})
+
+test('a layer of Dow theory that loads late brings its guide after the switch, not over settings that were opened', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  onTestFinished(closeAnalysisSettings)
+  const hasGuide = async () => {
+    const { unmount } = await renderOver('chart-0', <DowTheoryLayer isActive showsLegend compact={false} />)
+    const count = page.getByRole('dialog', { name: 'What Dow theory does' }).elements().length
+    await unmount()
+    return count > 0
+  }
+  workspace().addIndicator(createIndicatorInstance('DOW_THEORY'))
+  openAnalysisSettings('DOW_THEORY')
+  const whenOpened = await hasGuide()
+  workspace().removeIndicator('DOW_THEORY')
+  toggleAnalysis('DOW_THEORY')
+  expect({ whenOpened, whenSwitchedOn: await hasGuide() }).toEqual({ whenOpened: false, whenSwitchedOn: true })
 })
 
 test('on a device that has chosen no display of Dow theory, the settings go by the marks that are drawn', async () => {

@@ -48,7 +48,10 @@ export interface PineBuiltin {
   readonly value?: PineValue
 }
 
-/** By dotted or bare name. A table serves one run, so a registrar may keep state that its call sites share. */
+/**
+ * By dotted or bare name. Most tables serve all runs. A registrar that keeps state for the call sites of one run stands among
+ * those that `registerAllPineStdlib` calls anew for each.
+ */
 export type PineBuiltinTable = Record<string, PineBuiltin>
 
 const NAME_ONLY_MARK = '*'

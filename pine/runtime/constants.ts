@@ -74,14 +74,7 @@ const CONSTANT_FAMILIES: readonly ConstantFamily[] = [
 const READ_AS_MEMBER = /^(?:(?:size|shape|location|extend)\.|text\.align_|strategy\.(?:long|short)$)/
 const READ_AS_NAME = /^(?:(?:xloc|yloc|format|scale)\.|(?:label|line|hline)\.style_)/
 
-let constants: PineBuiltinTable | undefined
-
-/** Constants have no state, so all runs share one table. */
 export function registerPineConstants(): PineBuiltinTable {
-  return (constants ??= buildConstants())
-}
-
-function buildConstants(): PineBuiltinTable {
   const table: PineBuiltinTable = {}
   for (const { prefix, members, valuePrefix = prefix.replace('.', '_') } of CONSTANT_FAMILIES)
     for (const member of members.split(' ')) table[prefix + member] = constant(valuePrefix + member)

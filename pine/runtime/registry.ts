@@ -31,6 +31,7 @@ interface BuiltinTableOptions {
 
 let registryNames: readonly string[] | undefined
 let stdlibNames: readonly string[] | undefined
+let sharedBuiltins: ReadonlyMap<string, PineBuiltin> | undefined
 
 /**
  * Builds the table for one run of a script of the given version. It is a map, so that "constructor" is a name like any
@@ -40,7 +41,8 @@ export function registerAllPineStdlib({
   version = NEWEST_VERSION,
   createChanLunReplay,
 }: BuiltinTableOptions = {}): ReadonlyMap<string, PineBuiltin> {
-  const tables = [
+  // Building these hundreds of functions takes longer than a short script runs, and they keep nothing of a run.
+  sharedBuiltins ??= addTables(new Map(), [
     registerTaFunctions(),
     registerMathFunctions(),
     registerArrayFunctions(),
@@ -49,17 +51,21 @@ export function registerAllPineStdlib({
     registerStrFunctions(),
     registerDrawingFunctions(),
     registerTableFunctions(),
-    registerAlertFunctions(),
     registerInputFunctions(),
     registerRuntimeFunctions(),
-    registerSecurityFunctions(),
-    registerPlotOutputFunctions(version),
     registerStrategyFunctions(),
     registerPineConstants(),
     registerAiFunctions(),
+  ])
+  return addTables(new Map(sharedBuiltins), [
+    registerAlertFunctions(),
+    registerSecurityFunctions(),
+    registerPlotOutputFunctions(version),
     registerChanLunFunctions(createChanLunReplay),
-  ]
-  const builtins = new Map<string, PineBuiltin>()
+  ])
+}
+
+function addTables(builtins: Map<string, PineBuiltin>, tables: PineBuiltinTable[]): ReadonlyMap<string, PineBuiltin> {
   for (const table of tables) for (const name in table) builtins.set(name, table[name]!)
   return builtins
 }

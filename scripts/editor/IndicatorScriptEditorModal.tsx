@@ -64,9 +64,9 @@ export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProp
   const { t } = useI18n()
   const [typedTitle, setTitle] = useState(unsaved?.title)
   const [code, setCode] = useState(unsaved?.code ?? initialCode)
+  const declaredTitle = readScriptDeclarationTitle(code)?.slice(0, MAX_SCRIPT_NAME_LENGTH)
   // A text that is pasted as a new script brings its name along, until the user types another.
-  const declaredTitle = mode === 'create' ? readScriptDeclarationTitle(code) : undefined
-  const title = typedTitle ?? (declaredTitle || initialTitle)
+  const title = typedTitle ?? ((mode === 'create' && declaredTitle) || initialTitle)
   const [favorite, setFavorite] = useState(unsaved?.favorite ?? initialFavorite)
   const { problems, answerSave, warnings } = useChecksOf(code)
   const saving = useRef<Promise<string | undefined>>(undefined)
@@ -100,8 +100,7 @@ export function IndicatorScriptEditorModal(props: IndicatorScriptEditorModalProp
   }
 
   async function saveOnLeaving(): Promise<void> {
-    const proposedName = readScriptDeclarationTitle(code) ?? t('scriptStudio.common.unnamedScript')
-    const refusal = await save(title.trim() || proposedName)
+    const refusal = await save(title.trim() || declaredTitle || t('scriptStudio.common.unnamedScript'))
     if (refusal !== undefined) throw new Error(refusal)
   }
 

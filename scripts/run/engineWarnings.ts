@@ -1,4 +1,5 @@
 import { t, type PageText } from '#app/i18n/i18n.ts'
+import { formatCount } from '#packages/core/numbers/decimals.ts'
 import { isEngineWarning, type PineLogEntry } from '#packages/core/scripts/PineScriptResult.ts'
 import { describeDiagnostic } from '#scripts/editor/translateScriptMessage.ts'
 import type { RunLogLine } from './RunBars.ts'
@@ -20,8 +21,13 @@ export function consoleLinesOf(logs: readonly PineLogEntry[]): RunLogLine[] {
     if (line === undefined) return { level, message }
     return { level, message: () => describeDiagnostic({ message, line, type: 'runtime' }) }
   }
-  const own = logs.filter(isScriptsOwnLine).slice(-MAX_SCRIPT_LINES).map(toLine)
-  return [...own, ...withoutRepeats(logs.filter((entry) => !isScriptsOwnLine(entry))).map(toLine)]
+  const own = logs.filter(isScriptsOwnLine)
+  const cut = () => t('scriptStudio.panels.logCut', { count: formatCount(MAX_SCRIPT_LINES) })
+  return [
+    ...(own.length > MAX_SCRIPT_LINES ? [{ level: 'info' as const, message: cut }] : []),
+    ...own.slice(-MAX_SCRIPT_LINES).map(toLine),
+    ...withoutRepeats(logs.filter((entry) => !isScriptsOwnLine(entry))).map(toLine),
+  ]
 }
 
 function withoutRepeats(logs: readonly PineLogEntry[]): PineLogEntry[] {

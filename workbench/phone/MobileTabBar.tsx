@@ -62,7 +62,7 @@ interface MobileTabBarProps {
 export function MobileTabBar({ tabs, litTab, onPress }: MobileTabBarProps) {
   const { t } = useI18n()
   return (
-    <nav className="bottom-bar m2-tabbar" aria-label={t('shellUi.mobileShell.tabbarAria')}>
+    <nav className="bottom-bar m2-tabbar" data-shortcut-scope="chart" aria-label={t('shellUi.mobileShell.tabbarAria')}>
       {tabs.map((tab) => (
         <BarTab
           key={tab.key}

@@ -22,7 +22,7 @@ export function RightPanel({ rows }: { rows: readonly RailRow[] }) {
     <>
       <RightPanelNav rows={shownRows} openPane={openPane} onTabClick={(row) => handleTabClick(row, openPane)} />
       {openPane && (
-        <div className="right-panel">
+        <div className="right-panel" data-shortcut-scope="chart">
           <Grip />
           <Pane key={openPane.id} row={openPane} />
         </div>

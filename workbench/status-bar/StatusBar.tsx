@@ -20,7 +20,7 @@ const ANNOUNCE_INTERVAL_MS = 60_000
 
 export function StatusBar({ items }: { items: readonly StatusItemRow[] }) {
   return (
-    <footer className="status-bar">
+    <footer className="status-bar" data-shortcut-scope="chart">
       <CrosshairReadout />
       <StatusItems items={items} />
       <PriceAnnouncer />

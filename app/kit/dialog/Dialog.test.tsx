@@ -1,4 +1,4 @@
-import { StrictMode } from 'react'
+import { StrictMode, useState } from 'react'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
@@ -67,6 +67,30 @@ test('the backdrop ignores the click that opened the dialog, however late a busy
     document.querySelector('.ks-dialog__backdrop')!.dispatchEvent(click)
   }
   expect(onOpenChange.mock.calls).toEqual([[false]])
+})
+
+test('what is typed after a double click goes into the dialog that it has opened', async () => {
+  function Finder() {
+    const [open, setOpen] = useState(false)
+    return (
+      <>
+        <button onClick={() => setOpen(true)}>Find</button>
+        <Dialog open={open} onOpenChange={setOpen}>
+          <DialogPortal>
+            <DialogContent>
+              <button>All</button>
+              <input aria-label="Name" autoFocus />
+            </DialogContent>
+          </DialogPortal>
+        </Dialog>
+      </>
+    )
+  }
+  await render(<Finder />)
+  await button('Find').dblClick()
+  await expect.element(dialog).toBeVisible()
+  await userEvent.keyboard('abc')
+  await expect.element(page.getByLabelText('Name')).toHaveValue('abc')
 })
 
 test('a panel without a backdrop leaves the page usable, and still answers Escape', async () => {

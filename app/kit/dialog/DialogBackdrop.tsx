@@ -30,6 +30,8 @@ export function DialogBackdrop({ blur = 'none', transparent = false, className }
         className,
       )}
       style={transparent ? { zIndex, background: 'transparent' } : { zIndex, backdropFilter: BLURS[blur] }}
+      // The second press of a double click would take the focus from the field that has just opened.
+      onMouseDown={(event) => isOpeningClick(event) && event.preventDefault()}
       onClick={onClick}
     />
   )

@@ -7,8 +7,22 @@ import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
  * first, and goes to where that is.
  */
 export function beforeNextKey(moveFocus: () => void): Release {
-  const frame = requestAnimationFrame(move)
-  const release = releaseAll(() => cancelAnimationFrame(frame), listen(window, 'keydown', onKeyDown, { capture: true }))
+  return soonerByKey(moveFocus, (move) => {
+    const frame = requestAnimationFrame(move)
+    return () => cancelAnimationFrame(frame)
+  })
+}
+
+/** The same after a delay, for what stays open a moment longer than the user needs it. */
+export function afterDelayOrKey(moveFocus: () => void, delayMs: number): Release {
+  return soonerByKey(moveFocus, (move) => {
+    const timeout = setTimeout(move, delayMs)
+    return () => clearTimeout(timeout)
+  })
+}
+
+function soonerByKey(moveFocus: () => void, schedule: (move: () => void) => Release): Release {
+  const release = releaseAll(schedule(move), listen(window, 'keydown', onKeyDown, { capture: true }))
 
   function move(): void {
     release()

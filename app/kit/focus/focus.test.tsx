@@ -3,6 +3,7 @@ import { flushSync } from 'react-dom'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
+import { isFocusReachedByKey } from '#app/kit/interaction/newestInput.ts'
 import { letKeysScroll } from './letKeysScroll.ts'
 import { lockBodyScroll } from './lockBodyScroll.ts'
 import { useEscapeClose } from './useEscapeClose.ts'
@@ -212,8 +213,10 @@ test("the focus goes to what took the opener's place, also when one trap led to 
   await rerender(stack(undefined, ['settings', 'news', 'account']))
   await rerender(stack('details', ['settings', 'news', 'account']))
   await expect.element(button('details')).toHaveFocus()
+  await userEvent.keyboard('{Enter}')
   await rerender(stack(undefined, ['settings', 'news', 'account']))
   await expect.element(button('account')).toHaveFocus()
+  expect(isFocusReachedByKey()).toBe(false)
 })
 
 test.each([

@@ -6,6 +6,8 @@ import { findControls, isWithinReach } from './tabStops.ts'
 
 /** These take an element out of reach without removing it. */
 const OUT_OF_REACH = ['disabled', 'hidden', 'inert']
+/** What floats over a chart stands in no order there, so the next control would be any. */
+const CHART_STAGE = '[role="application"] > *'
 
 /** Where something was: inside the parent, behind what came before it. */
 interface Place {
@@ -16,8 +18,8 @@ interface Place {
 /**
  * Keeps the place of whoever works by keyboard. When the control that has the focus goes, as with a deleted row, a panel
  * that gives way to another or a button that has done its work, the browser leaves the focus nowhere, and no key does
- * anything until the user has found the way back. Here it goes to the nearest control that is left, in front of `goHome`
- * when there is none.
+ * anything until the user has found the way back. Here it goes to the nearest control that is left. `goHome` moves it when
+ * there is none, and when something over a chart has gone.
  *
  * A component that knows a better place focuses that itself, within two frames.
  */
@@ -84,7 +86,7 @@ function ancestorsOf(element: Element): Element[] {
 
 /** Looks behind the place first and then before it, in its parent, and so on outwards up to the dialog or the page. */
 function nearestStop({ parent, before }: Place): HTMLElement | undefined {
-  if (parent === document.body || parent === document.documentElement) return undefined
+  if (parent === document.body || parent === document.documentElement || parent.matches(CHART_STAGE)) return undefined
   const stops = parent.isConnected ? findControls(parent) : []
   const isBehind = (stop: Element) =>
     !before?.isConnected ||

@@ -118,6 +118,18 @@ test.each<{ name: string; children: (isDone: boolean, finish: () => void) => Rea
     children: (isDone, finish) => (isDone ? null : <button onClick={finish}>press</button>),
     focus: 'home',
   },
+  {
+    name: 'lies over a chart',
+    children: (isDone, finish) => (
+      <div role="application">
+        <div>
+          <button>legend</button>
+          {!isDone && <button onClick={finish}>press</button>}
+        </div>
+      </div>
+    ),
+    focus: 'home',
+  },
 ])('the keyboard keeps its place when the control $name', async ({ children, focus }) => {
   const home = document.body.appendChild(document.createElement('button'))
   home.textContent = 'home'

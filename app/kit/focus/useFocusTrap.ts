@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useMemo, useRef, type RefObject } from 'react'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
+import { focusStandIn } from '#app/kit/interaction/newestInput.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { anchorChain, holds, tabOrigin } from './attachedSurfaces.ts'
@@ -186,9 +187,12 @@ function giveFocusBack({ openers, order }: Trap): void {
   const current = latestOf(traps)
   if (current && current.order > order) return
   const below = current?.containerRef.current ?? null
-  if (opener instanceof HTMLElement && (!current || holds(below, opener))) opener.focus()
+  if (opener instanceof HTMLElement && (!current || holds(below, opener))) focusStandIn(opener)
   // The opener may have gone meanwhile, as a dialog does that leads to another.
   else if (document.activeElement !== document.body) return
   else if (below) chooseFirstFocus(below, null).focus()
-  else if (openers[0]) neighbourOf(openers[0])?.focus()
+  else {
+    const neighbour = openers[0] && neighbourOf(openers[0])
+    if (neighbour) focusStandIn(neighbour)
+  }
 }

@@ -1,8 +1,9 @@
-import { useState } from 'react'
+import { createRef, useState } from 'react'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { render, renderHook } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
 import { firstGrapheme } from './firstGrapheme.ts'
+import { typeInField } from './keyEvents.ts'
 import { keepDoubleClicks } from './keepDoubleClicks.ts'
 import { nextNavIndex } from './nextNavIndex.ts'
 import { useKeyboardNav, type KeyboardNavOptions } from './useKeyboardNav.ts'
@@ -45,6 +46,30 @@ test('in a list’s search box a space is typed and Enter selects, unless it end
   await userEvent.keyboard('{Enter}')
   await expect.element(box).toHaveValue('a b')
   expect(onSelect.mock.calls).toEqual([[1]])
+})
+
+test('a letter goes to the search field from a row, but not from a select or a menu', async () => {
+  const field = createRef<HTMLInputElement>()
+  await render(
+    <div onKeyDown={(event) => typeInField(event, field.current)}>
+      <input ref={field} aria-label="search" />
+      <button>row</button>
+      <select aria-label="order" />
+      <div role="menu">
+        <button>item</button>
+      </div>
+    </div>,
+  )
+  const focusAfterKey = async (selector: string) => {
+    document.querySelector<HTMLElement>(selector)!.focus()
+    await userEvent.keyboard('a')
+    return document.activeElement === field.current
+  }
+  expect({
+    row: await focusAfterKey('button'),
+    select: await focusAfterKey('select'),
+    item: await focusAfterKey('[role="menu"] button'),
+  }).toEqual({ row: true, select: false, item: false })
 })
 
 test('a list has one tab stop, which follows the keys and a list that shrinks', async () => {

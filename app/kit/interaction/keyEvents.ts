@@ -10,6 +10,8 @@ interface KeyFacts {
   nativeEvent?: KeyFacts
 }
 
+/** A letter chooses among the options of a select, and a menu that is open comes before the list below it. */
+const KEEPS_LETTERS = 'select, [role="menu"]'
 const INPUTS_WITHOUT_TEXT = ['checkbox', 'radio', 'button', 'submit', 'color']
 
 export function takesTypedText(target: EventTarget | null): boolean {
@@ -28,4 +30,19 @@ export function hasCommandModifier(event: Pick<KeyboardEvent, 'altKey' | 'ctrlKe
 export function isComposingKeyEvent(event: KeyFacts): boolean {
   const { isComposing, keyCode } = event.nativeEvent ?? event
   return isComposing === true || keyCode === INPUT_METHOD_KEY_CODE
+}
+
+/**
+ * For a list below its search field: whoever has clicked a row and types on wants the next search. Call it at a key's press,
+ * and the browser writes the letter or digit into the field, in place of the former text.
+ */
+export function typeInField(
+  event: KeyFacts & Pick<KeyboardEvent, 'key' | 'altKey' | 'ctrlKey' | 'metaKey' | 'target'>,
+  field: HTMLInputElement | null,
+): void {
+  const { target } = event
+  const isTyped = /^[\p{L}\p{N}]$/u.test(event.key) && !hasCommandModifier(event)
+  if (!isTyped || takesTypedText(target) || (target instanceof Element && target.closest(KEEPS_LETTERS))) return
+  field?.focus({ preventScroll: true })
+  field?.select()
 }

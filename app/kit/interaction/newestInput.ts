@@ -34,6 +34,12 @@ export function isKeyNewest(): boolean {
   return newest.type === 'keydown'
 }
 
+/** Gives the focus to what stands in for a control that has gone. It may never have had it, but no key has led there. */
+export function focusStandIn(element: HTMLElement): void {
+  visited.add(element)
+  element.focus()
+}
+
 /**
  * Whether the user has pressed no key since the last press of the pointer. `:focus-visible` remembers a key for longer: a
  * button that gets the focus back when its menu closes matches it, though the menu's item was chosen with the mouse. The

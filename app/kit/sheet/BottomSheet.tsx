@@ -76,6 +76,8 @@ function Sheet({ isRotated, ...props }: BottomSheetProps & { isRotated: boolean 
         hidden={!open}
         className={classNames('m-sheet-backdrop', open && !isEntering && 'm-sheet-backdrop--open')}
         style={styles.backdrop}
+        // The second press of a double click would take the focus from the field that has just opened.
+        onMouseDown={(event) => isOpeningClick(event) && event.preventDefault()}
         onClick={(event) => {
           keepClickInside(event)
           if (!isOpeningClick(event)) onClose()

@@ -6,7 +6,6 @@ import { Tooltip } from './Tooltip.tsx'
 test('the mouse may enter anew at the very moment at which it opens', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
-  const frame = () => new Promise(requestAnimationFrame)
   await render(
     <Tooltip content="About a">
       <button>a</button>
@@ -18,11 +17,8 @@ test('the mouse may enter anew at the very moment at which it opens', async () =
       .element()
       .dispatchEvent(new MouseEvent('mouseover', { bubbles: true }))
   enter()
-  await frame()
-  await frame()
+  await expect.poll(() => vi.getTimerCount()).toBe(1)
   vi.runAllTimers()
   enter()
-  await frame()
-  await frame()
-  expect(page.getByRole('tooltip').query()).not.toBeNull()
+  await expect.element(page.getByRole('tooltip')).toBeVisible()
 })

@@ -40,7 +40,10 @@ export class PlacedBatch {
     const offset = findOffset(this.origin, bars)
     if (offset === null) return this.emptyPanels
     const key = `${offset}|${bars.length}`
-    if (this.placed?.key !== key) this.placed = { key, batch: placeBatch(this.given, offset, bars.length) }
+    if (this.placed?.key !== key) {
+      const hasAllBars = offset + this.origin.time.length <= bars.length
+      this.placed = { key, batch: placeBatch(this.given, { offset, barCount: bars.length, hasAllBars }) }
+    }
     return this.placed.batch
   }
 }
@@ -62,8 +65,16 @@ export function withoutSubPanels(batch: ScriptOutputBatch, keys: readonly string
   }
 }
 
-/** Moves everything by `offset` bars, and cuts series, markers and labels off after the last bar. */
-function placeBatch(batch: ScriptOutputBatch, offset: number, barCount: number): ScriptOutputBatch {
+interface Placement {
+  /** Everything moves by so many bars. */
+  offset: number
+  /** Of the chart. Series and markers are cut off after the last bar. */
+  barCount: number
+  /** The chart reaches as far as the bars that the batch was made from, so labels after its last bar belong there. */
+  hasAllBars: boolean
+}
+
+function placeBatch(batch: ScriptOutputBatch, { offset, barCount, hasAllBars }: Placement): ScriptOutputBatch {
   // A plot and its panel's result share one column. This map moves that column once, so that they still share it.
   const columns = new Map<Column, Column>()
   const column = (values: Column) => {
@@ -89,9 +100,9 @@ function placeBatch(batch: ScriptOutputBatch, offset: number, barCount: number):
     x1: line.x1 + offset,
     x2: line.x2 + offset,
   })
-  const atBars = <Mark extends { barIndex: number }>(marks: readonly Mark[]) =>
+  const atBars = <Mark extends { barIndex: number }>(marks: readonly Mark[], end = barCount) =>
     marks
-      .filter(({ barIndex }) => barIndex + offset < barCount)
+      .filter(({ barIndex }) => barIndex + offset < end)
       .map((mark) => (offset === 0 ? mark : { ...mark, barIndex: mark.barIndex + offset }))
 
   return {
@@ -101,7 +112,7 @@ function placeBatch(batch: ScriptOutputBatch, offset: number, barCount: number):
     plotSubPanels: batch.plotSubPanels.map((entry) => ({ ...entry, plot: mapPlot(entry.plot, change) })),
     ...mapBarSeries(batch, change),
     shapes: atBars(batch.shapes),
-    labels: atBars(batch.labels),
+    labels: atBars(batch.labels, hasAllBars ? Infinity : barCount),
     lines: batch.lines.map(segment),
     linefills: batch.linefills.map((fill) => ({ ...fill, line1: segment(fill.line1), line2: segment(fill.line2) })),
     boxes: batch.boxes.map((box) => ({ ...box, left: box.left + offset, right: box.right + offset })),

@@ -57,6 +57,16 @@ test('nothing is drawn on another series, and nothing beyond the last bar', () =
   expect(context.hasScriptOutput).toBe(false)
 })
 
+test('a label may stand after the last bar, and stays there when the next one comes', () => {
+  const label = 'label.new(bar_index + 3, close, color=#0000ff, style=label.style_label_center)'
+  const { chart, viewport, colorAt } = openChart(`${OVERLAY}if barstate.islast\n    ${label}`)
+  const last = BARS.at(-1)!
+  const ahead = () => colorAt(viewport.indexToX(202), viewport.priceToY(last.close))
+  expect(ahead()).toEqual([0, 0, 255])
+  chart.appendCandle({ ...last, time: last.time + MINUTE_MS })
+  expect(ahead()).toEqual([0, 0, 255])
+})
+
 test("a backtest's fills take the place of the signal markers, and a replay shows no fills", () => {
   const { chart, context } = openChart(`${OVERLAY}plotshape(bar_index == 5, location=location.abovebar)`)
   const shown = () => context.scriptShapes.map(({ barIndex }) => barIndex)

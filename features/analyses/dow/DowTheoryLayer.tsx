@@ -10,10 +10,11 @@ const INTRODUCED_KEY = 'dow-theory-introduced'
 /** Feeds Dow theory its reference index, and introduces it once, when the user switches it on. */
 export function DowTheoryLayer({ isActive }: LayerProps) {
   useDowReferenceIndex()
-  // Switching it on opens its settings. A workspace that is merely restored with it does not.
-  const [introduces, setIntroduces] = useState(
-    () => isActive && useOpenAnalysis.getState().type === 'DOW_THEORY' && readStoredJson(INTRODUCED_KEY) !== true,
-  )
+  // The code of this layer may load late. By then the user may have opened the settings of a restored Dow theory.
+  const [introduces, setIntroduces] = useState(() => {
+    const { type, isSwitchedOn } = useOpenAnalysis.getState()
+    return isActive && type === 'DOW_THEORY' && isSwitchedOn && readStoredJson(INTRODUCED_KEY) !== true
+  })
 
   function close(): void {
     writeStoredJson(INTRODUCED_KEY, true)

@@ -11,6 +11,7 @@ import { useActiveDrawingRecords, useActiveDrawings } from '#chart/host/drawings
 import { DrawingObjectsTabs } from '#features/drawings/objects/DrawingObjectsPanel.tsx'
 import { MobileDrawingControls } from '#features/drawings/phone/MobileDrawingControls.tsx'
 import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useDrawingTemplatesStore } from '#state/drawings/DrawingTemplatesStore.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
@@ -95,6 +96,16 @@ test('the magnet takes the strength that is chosen, and marks it', async () => {
   expect(store().magnetMode).toBe('weak')
   await button('Magnet').click()
   await expect.element(strength('Weak')).toBeChecked()
+})
+
+test('a key right after a choice closes the flyout, and acts outside it', async () => {
+  await mount()
+  const targets: (string | null)[] = []
+  onTestFinished(listen(document, 'keydown', ({ target }) => void targets.push((target as Element).ariaLabel)))
+  await button('Magnet').click()
+  await page.getByRole('menuitemradio', { name: 'Strong' }).click()
+  await userEvent.keyboard('e')
+  expect({ menus: page.getByRole('menu').elements(), targets }).toEqual({ menus: [], targets: ['Magnet'] })
 })
 
 test('the search offers the recent tools and the crosshair, and Enter takes the best match', async () => {

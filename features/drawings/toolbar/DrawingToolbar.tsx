@@ -12,10 +12,12 @@ import {
   Trash2,
 } from 'lucide-react'
 import { useEffect, useRef, useState, type ComponentProps, type ReactNode } from 'react'
+import { flushSync } from 'react-dom'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon, type Glyph } from '#app/kit/button/Icon.tsx'
 import { IconButton } from '#app/kit/button/IconButton.tsx'
 import { asOneStop } from '#app/kit/focus/asOneStop.ts'
+import { afterDelayOrKey } from '#app/kit/focus/beforeNextKey.ts'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { MenuItem, MenuSeparator } from '#app/kit/menu/MenuItem.tsx'
 import { useDropdown } from '#app/kit/menu/useDropdown.ts'
@@ -26,7 +28,7 @@ import { useActiveDrawings } from '#chart/host/drawings/commands/activeDrawings.
 import { DRAWING_TOOL_ICONS } from '#features/drawings/drawingIcons.ts'
 import { DrawingObjectsPanel } from '#features/drawings/objects/DrawingObjectsPanel.tsx'
 import { MAGNET_MODES } from '#packages/core/drawings/DrawingRecord.ts'
-import { Timer } from '#packages/core/lifetime/Timer.ts'
+import { Slot } from '#packages/core/lifetime/Slot.ts'
 import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { readStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
 import { formatShortcutForDisplay } from '#state/shortcuts/shortcutHelp.ts'
@@ -44,7 +46,7 @@ import {
 import './DrawingToolbar.css'
 
 const COLLAPSED_KEY = 'drawing-toolbar-collapsed'
-/** A flyout stays this long after a choice, so that the second click of a double click still finds the tool. */
+/** A flyout stays this long after a choice, so that the second click of a double click still finds the tool. A key ends it. */
 const CLOSE_AFTER_PICK_MS = 300
 
 const buttonsAsOneStop = asOneStop('button')
@@ -239,8 +241,9 @@ function DrawingToolFlyout({
   ...look
 }: RailButtonProps & { popup?: 'menu' | 'dialog'; renderMenu: (onPicked: () => void) => ReactNode }) {
   const { button, dropdown } = useDropdown()
-  const [closing] = useState(() => new Timer())
+  const [closing] = useState(() => new Slot())
   useEffect(() => () => closing.clear(), [closing, dropdown.isOpen])
+  const closeSoon = () => closing.set(afterDelayOrKey(() => flushSync(dropdown.onClose), CLOSE_AFTER_PICK_MS))
   return (
     <>
       <RailButton {...look} {...button} aria-haspopup={popup} />
@@ -255,7 +258,7 @@ function DrawingToolFlyout({
         flipEnabled={false}
         autoFocus
       >
-        {dropdown.isOpen && renderMenu(() => closing.start(CLOSE_AFTER_PICK_MS, dropdown.onClose))}
+        {dropdown.isOpen && renderMenu(closeSoon)}
       </DropdownPortal>
     </>
   )

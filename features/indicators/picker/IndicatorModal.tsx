@@ -7,7 +7,7 @@ import { DialogContent } from '#app/kit/dialog/DialogContent.tsx'
 import { DialogCloseButton, DialogHeader, DialogTitle } from '#app/kit/dialog/dialogParts.tsx'
 import { FilmButton } from '#app/kit/film/Film.tsx'
 import { SearchField } from '#app/kit/form/field/SearchField.tsx'
-import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
+import { isComposingKeyEvent, typeInField } from '#app/kit/interaction/keyEvents.ts'
 import { hasPagePart } from '#app/platform/pageParts.ts'
 import { teachVideoCategoryState } from '#features/education/videos/teachVideoScreen.ts'
 import { useDrawnColors } from '#features/indicators/useDrawnColors.ts'
@@ -107,6 +107,7 @@ function Catalogue({ onEdit }: { onEdit: (type: string) => void }) {
   const left = cursor ? Math.min(place, choices.length - 1) : 0
   const current: Choice | undefined = choices[found >= 0 ? found : left]
   const drawnColorsOf = useDrawnColors()
+  const fieldRef = useRef<HTMLInputElement>(null)
   const listRef = useRef<HTMLDivElement>(null)
   const cardRef = useRef<HoverCardHandle>(null)
   const statusId = useId()
@@ -137,6 +138,7 @@ function Catalogue({ onEdit }: { onEdit: (type: string) => void }) {
   return (
     <>
       <SearchField
+        ref={fieldRef}
         size="lg"
         className="indicator-modal__search"
         autoFocus
@@ -156,7 +158,7 @@ function Catalogue({ onEdit }: { onEdit: (type: string) => void }) {
                 name: current.label,
               }))}
       </span>
-      <div className="indicator-modal__columns">
+      <div className="indicator-modal__columns" onKeyDown={(event) => typeInField(event, fieldRef.current)}>
         <nav className="indicator-modal__categories" aria-label={t('shellUi.mobileIndicator.categoryMenu')}>
           {CATEGORIES.filter(([id]) => id !== 'community' || hasPagePart('community-scripts')).map(([id, icon]) => (
             <PickerCategoryButton

@@ -195,7 +195,7 @@ test('periods longer than the chart are named, and so is why a preset is not sav
   await save.click()
   expect(error.mock.calls).toEqual([
     ['That name is in use. Enter another.'],
-    ['An indicator can have 12 presets. Delete one first.'],
+    ['An indicator has room for 12 presets. Delete some first.'],
   ])
   await page.getByRole('button', { name: 'Delete the preset Mine 2' }).click()
   await expect.element(page.getByRole('button', { name: 'Mine 2', exact: true })).not.toBeInTheDocument()

@@ -246,18 +246,12 @@ function NameField({ label, name, onRename, onEnd }: NameFieldProps) {
 }
 
 async function deleteScript({ id, title, source }: StrategyCatalogItem): Promise<void> {
+  // The author of an installed strategy may have withdrawn it, so the question doesn't promise that it can come back.
+  const message = t('scriptStudio.sidebar.deleteScriptMessage', { title })
   const isConfirmed =
     source === 'custom'
-      ? await confirmDeletion(
-          t('scriptStudio.sidebar.deleteScript'),
-          t('scriptStudio.sidebar.deleteScriptMessage', { title }),
-        )
-      : // Its author may have withdrawn it meanwhile, and then nothing brings it back.
-        await confirmDeletion(
-          t('configUi.indicator.uninstallTitle'),
-          t('configUi.indicator.uninstallMessage', { name: title }),
-          t('configUi.indicator.uninstall'),
-        )
+      ? await confirmDeletion(t('scriptStudio.sidebar.deleteScript'), message)
+      : await confirmDeletion(t('configUi.indicator.uninstallTitle'), message, t('configUi.indicator.uninstall'))
   if (isConfirmed) StrategyCatalog.removeScript(id)
 }
 

@@ -36,7 +36,7 @@ export function NarrowHeader({ places, onPricePress, children }: NarrowHeaderPro
   const controlsAt = (place: ControlRow['narrow']) =>
     rows.map((row) => row.narrow === place && <RowControl key={row.id} row={row} />)
   return (
-    <header className="narrow-header">
+    <header className="narrow-header" data-shortcut-scope="chart">
       <div className="narrow-header__headline">
         {controlsAt('headline')}
         <HeadlinePrice onPress={onPricePress} />
@@ -60,7 +60,7 @@ export function BottomBar({ places }: { places: Places }) {
   const panes = useShownRows(places.rail).filter(isPaneRow)
   const [showsMore, setShowsMore] = useState(false)
   return (
-    <nav className="bottom-bar" aria-label={t('chrome.globalNav')}>
+    <nav className="bottom-bar" data-shortcut-scope="chart" aria-label={t('chrome.globalNav')}>
       <BarTab icon={ChartCandlestick} label={t('chrome.chartTab')} aria-current={!covering} onClick={showChart} />
       {panes.map((row) => (
         <BarTab

@@ -50,7 +50,8 @@ export function useNumberField({ value, min, max, step = 1, onType, onSettle }: 
 
   return {
     type: 'text',
-    inputMode: 'decimal',
+    // An iPhone's keyboard for decimals has no minus.
+    inputMode: min !== undefined && min >= 0 ? 'decimal' : undefined,
     autoComplete: 'off',
     value: text,
     onChange: ({ target }: { target: { value: string } }) => type(target.value),
