@@ -1,17 +1,21 @@
-import { spawn } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdtempSync, statSync } from 'node:fs'
+import { mkdtempSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { reservePorts } from './http/reservePorts.testing.ts'
 import { removeDataFolder } from './services.testing.ts'
 
-const RUN_FROM_SOURCES = `
-  import { runnerImport } from 'vite'
-  const { buildSettings } = (await runnerImport('./vite.config.ts')).module
-  await runnerImport('./local-services/main.ts', { define: buildSettings() })`
+/** In a process of its own, because a build changes the environment. The packages must be found from the folder. */
+const built = mkdtempSync(join('dist', 'services-'))
+const BUILD = `
+  import { build } from 'vite'
+  const ssr = { build: { outDir: ${JSON.stringify(built)}, rolldownOptions: { input: { services: 'local-services/main.ts' } } } }
+  await build({ logLevel: 'error', build: { ssr: true, copyPublicDir: false }, environments: { ssr } })`
+execFileSync(process.execPath, ['--input-type=module', '--eval', BUILD])
+afterAll(() => rmSync(built, { recursive: true }))
 
 async function spawnServices() {
   const folder = mkdtempSync(join(tmpdir(), 'kestrune-'))
@@ -22,7 +26,7 @@ async function spawnServices() {
     KESTRUNE_DATA_PORT: String(ports.dataPort),
     KESTRUNE_DATA_DIR: folder,
   }
-  const services = spawn(process.execPath, ['--input-type=module', '--eval', RUN_FROM_SOURCES], {
+  const services = spawn(process.execPath, [join(built, 'services.js')], {
     env,
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
   })

@@ -1,5 +1,4 @@
 // A page with a real workspace and a real session, on a device whose storage outlasts it, against the real service.
-import { setTimeout as wait } from 'node:timers/promises'
 import { onTestFinished } from 'vitest'
 import type { TestAccount } from '#local-services/operations/client.testing.ts'
 import type { TestServices } from '#local-services/services.testing.ts'
@@ -14,9 +13,6 @@ import { runPostLoginCloudPipeline } from './lifecycle/userStoreLifecycle.ts'
 import { persistenceManager } from './persistence/PersistenceManager.ts'
 import { TestDevice } from './persistence/storage.testing.ts'
 import { workspace } from './workspace/workspace.testing.ts'
-
-/** In a test whose service hangs, the drawings never come. */
-const MAX_DRAWINGS_WAIT_MS = 2000
 
 export type CloudPage = Awaited<ReturnType<typeof openCloudPage>>
 
@@ -38,7 +34,7 @@ export async function openCloudPage(service: TestServices, account?: TestAccount
       const { isStoreLoaded, isCloudSyncDone, watchlistLoading } = workspace()
       return isStoreLoaded && !watchlistLoading && (isCloudSyncDone || currentUserId() === null)
     })
-    await Promise.race([pipeline, wait(MAX_DRAWINGS_WAIT_MS)])
+    await pipeline
   }
 
   async function reload(nextDevice = device): Promise<void> {

@@ -234,10 +234,12 @@ test('when the service hangs, the page opens on its own data, and is told so onc
   await page.signIn(account)
   await setOnPhone({ timeframe: '5m' })
   const answer = page.holdAnswer('users/sync')
-  await page.reload(new TestDevice())
   let announcements = 0
   onTestFinished(eventBus.on('auth:user-stores-ready', () => announcements++))
+  const reloaded = page.reload(new TestDevice())
+  await until(() => announcements > 0)
   answer.release()
+  await reloaded
   await until(() => useAppStore.getState().timeframe === '5m')
-  expect(announcements).toBe(0)
+  expect(announcements).toBe(1)
 })

@@ -237,6 +237,29 @@ describe.each([1, 2, 3, 4])('of four pictures, number %i can not be read', (plac
   })
 })
 
+test('a picture that is sent to another open page joins the draft, which waits for the user there', async () => {
+  const other = openRecorder()
+  other.watch()
+  await eventually(() => expect(other.store.getState().loading).toBe(false))
+  const readHoldingDayShot = vi.fn(holdingDayApi.readHoldingDayShot)
+  const recorder = openRecorder({ ...holdingDayApi, readHoldingDayShot })
+  recorder.watch()
+  readHoldingDayShot.mockImplementationOnce(holdingDayApi.readHoldingDayShot).mockRejectedValueOnce({ code: 'OTHER' })
+  show(A)
+  await recorder.upload([new File([], '1'), new File([], '2'), new File([], '3')])
+  show(B)
+  await other.upload([new File([], '2')])
+  expect(other.store.getState()).toMatchObject({ partial: 'found', confirming: false, day: { rows: [A, B] } })
+
+  // Both pages offer to use what was read, and neither reads the rest after that.
+  await other.confirm()
+  await recorder.confirm()
+  readHoldingDayShot.mockClear()
+  show(A, B)
+  await recorder.upload([new File([], 'evening')])
+  expect(readHoldingDayShot).toHaveBeenCalledTimes(1)
+})
+
 test('a figure that waits while another row is left out goes to its own position', async () => {
   const recorder = openRecorder()
   recorder.watch()

@@ -131,7 +131,7 @@ export class HoldingDayRecorder {
   private unread: readonly Picture[] = []
   /** The trading day whose list they show. */
   private unreadDay = ''
-  /** The last load. An upload waits for it, so that the draft of another page isn't taken for its own. */
+  /** The last load. Pictures wait for it, so that the draft of another page isn't taken for their own. */
   private loaded: Promise<void> = Promise.resolve()
   private screens = 0
   /** Changes of rows that have not been answered. */
@@ -173,9 +173,9 @@ export class HoldingDayRecorder {
     return (this.loaded = this.loadCurrent())
   }
 
-  private async loadCurrent(): Promise<void> {
+  /** While pictures are being read, the draft may be newer than what is known of it here. */
+  private async loadCurrent(isReading = this.batches > 0): Promise<void> {
     const isOver = this.startWork()
-    const isReading = this.batches > 0
     const { api } = this.surroundings
     this.set({ loading: true, loadFailed: false })
     try {
@@ -200,13 +200,9 @@ export class HoldingDayRecorder {
     if (files.length === 0) return
     const isOver = this.startWork()
     if (this.batches === 0) {
-      const { partial } = this.store.getState()
-      const hasFailed = partial === 'failed' || this.unread.length > 0
-      // A new session has begun since, and with it another list. The user may send only what the old one lacked.
-      const isOtherList = hasFailed && this.unreadDay !== latestBegunTradeDate(Date.now())
       this.set({ segmented: false, batchFail: null, failure: null })
-      this.set({ partial: partial === 'found' || isOtherList ? 'found' : null })
       this.total = this.done = 0
+      this.loaded = this.beginRun(isOver)
     }
     this.batches++
     this.total += files.length
@@ -285,6 +281,10 @@ export class HoldingDayRecorder {
     const isHeld = (item: HoldingDayAbsentItem) => held.has(item.symbol) && !isSoldAlready(item)
     const isOver = this.startWork()
     const { unread } = this
+    // The user has decided that the day is whole without them. Later ones belong to another list.
+    const dropUnread = () => {
+      if (this.unread === unread) this.unread = []
+    }
     this.continueWithPrices = () => this.confirm()
     this.set({ confirming: true, error: null, failure: null, batchFail: null })
     try {
@@ -297,11 +297,10 @@ export class HoldingDayRecorder {
       const { revision } = day
       const confirmed = await this.surroundings.api.confirmHoldingDay(day.day, { revision, absent })
       if (isOver()) return
-      // The user has decided that the day is whole without them. Later ones belong to another list.
-      if (this.unread === unread) this.unread = []
+      dropUnread()
       await this.record(confirmed, orders, isOver)
     } catch (failure) {
-      if (!isOver()) await this.recover(day, failure, isOver)
+      if (!isOver() && (await this.recover(day, failure, isOver))) dropUnread()
     } finally {
       if (!isOver()) this.endConfirming()
     }
@@ -359,6 +358,18 @@ export class HoldingDayRecorder {
     await this.confirm()
   }
 
+  /** Another tab or device may have begun a draft since the last load, and have pictures of it that are unread. */
+  private async beginRun(isOver: () => boolean): Promise<void> {
+    const hasFailed = this.store.getState().partial === 'failed' || this.unread.length > 0
+    // A new session has begun since, and with it another list. The user may send only what the old one lacked.
+    const isOtherList = hasFailed && this.unreadDay !== latestBegunTradeDate(Date.now())
+    await this.loaded
+    if (!isOver()) await this.loadCurrent(false)
+    if (isOver()) return
+    const { partial } = this.store.getState()
+    this.set({ partial: partial === 'found' || isOtherList ? 'found' : null })
+  }
+
   private async readBatch(files: readonly File[], isOver: () => boolean): Promise<void> {
     const today = latestBegunTradeDate(Date.now())
     // The page may have stood open overnight, and the list of the day before says nothing of this one.
@@ -368,6 +379,8 @@ export class HoldingDayRecorder {
     let place = 0
     this.unread = []
     try {
+      // Nobody knows then whose draft the pictures would join.
+      if (this.store.getState().loadFailed) throw new Error('The record of the day could not be read.')
       const images: ImageSegment[] = []
       for (const picture of waiting) {
         const own = picture instanceof File ? await this.surroundings.toSegments(picture) : [picture]
@@ -447,22 +460,26 @@ export class HoldingDayRecorder {
     return missing.length > 0 ? null : orders
   }
 
-  /** Another tab or device may have confirmed the same draft. The ledger here takes it over all the same. */
-  private async recover(day: HoldingDay, failure: unknown, isOver: () => boolean): Promise<void> {
+  /**
+   * Another tab or device may have confirmed the same draft. The ledger here takes it over all the same. Resolves to
+   * whether that was so.
+   */
+  private async recover(day: HoldingDay, failure: unknown, isOver: () => boolean): Promise<boolean> {
     const reason = holdingDayFailureReason(failure)
     log.debug('A recorded day was not confirmed.', messageOf(failure))
     if (reason === 'conflict') {
       const answer = await this.surroundings.api.getHoldingDay(day.day).catch(() => undefined)
-      if (isOver()) return
+      if (isOver()) return false
       if (answer?.day.status === 'confirmed' && answer.day.revision > day.revision) {
         const orders = await this.priceSells(day.day, (answer.diff?.cleared ?? []).map(toAbsent))
         if (orders && !isOver()) await this.record(answer, orders, isOver)
-        return
+        return true
       }
     }
     const known = { conflict: 'holdingDay.error.conflict', badInput: 'holdingDay.error.confirmInput' }
     this.set({ error: reason in known ? known[reason as keyof typeof known] : 'holdingDay.error.confirmFailed' })
     if (reason === 'conflict') await this.load()
+    return false
   }
 
   private async record(

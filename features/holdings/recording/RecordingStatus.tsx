@@ -40,7 +40,8 @@ export function RecordingStatus({ recording, notice, onUploadMore, onOpenFull }:
   const shownDay = recorded?.day ?? (day?.status === 'draft' ? day : undefined)
   const foreign = shownDay?.issues.find(({ code }) => code === 'foreign')
   const failureText = failure && t(HOLDING_DAY_ERROR_KEYS[failure])
-  const useRead = partial && isReadable && !isBusy && pending?.kind !== 'price' && !error && (
+  const mayLackPictures = partial && day?.status === 'draft' && !isBusy && pending?.kind !== 'price' && !error
+  const useRead = mayLackPictures && isReadable && (
     <Button size="xs" onClick={() => void recorder.confirm()}>
       {t('holdingDay.recording.useRead')}
     </Button>
@@ -63,7 +64,7 @@ export function RecordingStatus({ recording, notice, onUploadMore, onOpenFull }:
           {useRead}
         </p>
       )}
-      {useRead && !failureText && (
+      {mayLackPictures && !failureText && (
         <p role="status" className="recording-status__line">
           <span>{t('holdingDay.recording.maybeUnread')}</span>
           {useRead}

@@ -6,6 +6,7 @@ import { startTestServices } from '#local-services/services.testing.ts'
 import type { SessionTokens } from '#packages/core/wire/accounts.ts'
 import { COMMUNITY_ROOT, type CommunityScript } from '#packages/core/wire/community.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { hashAsProduct } from '#tools/testing/quickPasswords.ts'
 import expected from './firstVersion/export.json' with { type: 'json' }
 
 /** Written by the services before their files bore a version, with one account that has something of every kind. */
@@ -20,6 +21,7 @@ const FIRST_VERSION = {
 }
 
 test('the data folder of the first version opens with everything in it', async () => {
+  hashAsProduct()
   const { folder, writtenMs, marketMs, username, password, refreshToken, webhookSecret } = FIRST_VERSION
   const services = await startTestServices()
   await services.stop()

@@ -1,5 +1,7 @@
-import { isReviewMarket } from '#packages/core/review/reviewMarkets.ts'
 import { fieldsOf, isJsonObject } from '#packages/core/records/readFields.ts'
+import { NOTE_KEYS, type ReviewNotes } from '#packages/core/review/records/ReviewDay.ts'
+import { normalizeReviewWorkflow } from '#packages/core/review/records/ReviewWorkflow.ts'
+import { isReviewMarket } from '#packages/core/review/reviewMarkets.ts'
 import { NO_DAYS, type MarketArchive, type MarketDays } from '#state/review/ReviewState.ts'
 
 /** So many dates of each market stay on an account's device. The service keeps all. */
@@ -30,7 +32,12 @@ export function withNewestDates(days: MarketDays, owedDates: readonly string[]):
 
 export function readMarketDays(value: Record<string, unknown>): MarketDays {
   const maps = MAP_NAMES.map((name) => [name, isJsonObject(value[name]) ? value[name] : {}])
-  return Object.fromEntries(maps) as MarketDays
+  const days = Object.fromEntries(maps) as MarketDays
+  return {
+    ...days,
+    notesByDate: readEach(days.notesByDate, readNotes),
+    workflowByDate: readEach(days.workflowByDate, normalizeReviewWorkflow),
+  }
 }
 
 export function marketDaysOf(state: MarketDays): MarketDays {
@@ -41,6 +48,17 @@ export function marketDaysOf(state: MarketDays): MarketDays {
 export function joinMarketDays(days: MarketDays, later: MarketDays): MarketDays {
   const maps = MAP_NAMES.map((name) => [name, { ...days[name], ...later[name] }])
   return Object.fromEntries(maps) as MarketDays
+}
+
+function readEach<Day>(byDate: Record<string, unknown>, read: (stored: unknown) => Day): Record<string, Day> {
+  return Object.fromEntries(Object.entries(byDate).map(([date, stored]) => [date, read(stored)]))
+}
+
+/** Earlier versions may have stored only some of a day's notes. */
+function readNotes(stored: unknown): ReviewNotes {
+  const notes = fieldsOf(stored)
+  const textOf = (text: unknown) => (typeof text === 'string' ? text : '')
+  return Object.fromEntries(NOTE_KEYS.map((key) => [key, textOf(notes[key])])) as ReviewNotes
 }
 
 function newestDatesOf(byDate: object, owedDates: readonly string[]): object {

@@ -9,11 +9,7 @@ import type { Holding } from '#packages/core/review/ledger/Holding.ts'
 import { HOLDING_PLAN } from '#packages/core/review/ledger/joinHolding.ts'
 import { normalizeHolding } from '#packages/core/review/ledger/normalizeHolding.ts'
 import { normalizeReviewPreferences } from '#packages/core/review/records/ReviewPreferences.ts'
-import {
-  normalizeReviewWorkflow,
-  normalizeStockCandidate,
-  WORKFLOW_PLAN,
-} from '#packages/core/review/records/ReviewWorkflow.ts'
+import { normalizeStockCandidate, WORKFLOW_PLAN } from '#packages/core/review/records/ReviewWorkflow.ts'
 import {
   DEFAULT_REVIEW_MARKET,
   isReviewMarket,
@@ -166,11 +162,8 @@ function migrateStoredReview(stored: Record<string, unknown>, version: number): 
   const { activeStep, selectedSectorKind, selectedSectorId, reviewMarket, initialCapital } = stored
   const hasMarkets = version >= MARKETS_VERSION
   const reviewDate = trimmedText(stored['reviewDate']) || latestBegunTradeDate()
-  const days = readMarketDays(stored)
-  const workflows = Object.entries(days.workflowByDate).map(([date, flow]) => [date, normalizeReviewWorkflow(flow)])
   return {
-    ...days,
-    workflowByDate: Object.fromEntries(workflows) as MarketDays['workflowByDate'],
+    ...readMarketDays(stored),
     reviewDate,
     notesDate: trimmedText(stored['notesDate']) || reviewDate,
     activeStep: isOneOf(activeStep, REVIEW_STEP_IDS) ? activeStep : 'stock',

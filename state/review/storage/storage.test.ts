@@ -29,6 +29,7 @@ test('records of older versions open, with what they lack', async () => {
     notesDate: '2026-03-02',
     selectedSectorId: '',
     activeStep: 'stock',
+    notesByDate: { '2026-03-02': { ...EMPTY_REVIEW_NOTES, plan: 'old' } },
   })
   expect(opened.outbox).toMatchObject([{ market: 'CN' }])
   expect(opened.holdings).toMatchObject([
@@ -39,7 +40,7 @@ test('records of older versions open, with what they lack', async () => {
 test('a record from before there were users goes to the first one who comes', async () => {
   const service = await startTestServices()
   const device = new TestDevice()
-  const notesByDate = { '2026-03-02': { plan: 'old' } }
+  const notesByDate = { '2026-03-02': { ...EMPTY_REVIEW_NOTES, plan: 'old' } }
   device.pageStore.setItem(REVIEW_STORAGE_KEY, JSON.stringify({ state: { notesByDate }, version: 11 }))
   const first = await ReviewTab.open(service, await service.register(), device)
   expect(first.state.notesByDate).toEqual(notesByDate)

@@ -262,6 +262,8 @@ function nameAt({ day, language }: Asking, index: number): string {
   return nameIn(day.table.stocks[index]!.instrument, language)
 }
 
+/** The sign stands before the currency: "−CNY 687.00". */
 function signedMoney(value: number, language: Language): string {
-  return `${value > 0 ? '+' : ''}${ledgerText(value, language)}`
+  const sign = value > 0 ? '+' : value < 0 ? '−' : ''
+  return sign + ledgerText(Math.abs(value), language)
 }
