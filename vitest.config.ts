@@ -3,6 +3,7 @@ import { playwright } from '@vitest/browser-playwright'
 import { defaultExclude, defineConfig, type TestProjectInlineConfiguration } from 'vitest/config'
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
 import { BROWSER_START_TIMEOUT_MS, findBrowser } from './tools/browser.js'
+import type { Plugin } from 'vite'
 import { keepModules } from './tools/testing/keepModules.ts'
 import page, { buildSettings } from './vite.config.ts'
 
@@ -18,17 +19,31 @@ const TIMEOUT_MS = 900_000
 const POLL_TIMEOUT_MS = 120_000
 
 /**
- * They take a minute or more. Begun late, each would keep the others' cores waiting at the end. Where tests have run before,
- * the times of that run decide about the rest, but a fresh clone knows none.
+ * Begun late, each of them would keep the others' cores waiting at the end: the journeys that take a minute or more, and
+ * before the first journey may begin, the small files with long Node tests. Where tests have run before, the times of
+ * that run decide about the rest. A fresh clone knows none, and begins with the largest files.
  */
-const LONG_JOURNEYS =
-  /e2e\/(?:desktop\/(?:chart|returning)Windows|workbench\/(?:everyButton\/\w+|screens|workbench)|week\/monday|start\/start)\.test\.ts$/
+const LONG_TESTS = [
+  /e2e\/(?:desktop\/(?:chart|returning)Windows|week\/monday|start\/start)\.test\.ts$/,
+  /e2e\/workbench\/(?:everyButton\/\w+|screens|told|visitor|workbench)\.test\.ts$/,
+  /(?:answerer\/(?:everyTopic(?:\.global)?|requests\/saidBack)|local-services\/main|pine\/runtime\/registry)\.test\.ts$/,
+]
 
 class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
     const sorted = await super.sort(files)
-    const isLong = ({ moduleId }: TestSpecification) => LONG_JOURNEYS.test(moduleId)
+    const isLong = ({ moduleId }: TestSpecification) => LONG_TESTS.some((names) => names.test(moduleId))
     return [...sorted.filter(isLong), ...sorted.filter((file) => !isLong(file))]
+  }
+}
+
+/** A module that lists files, such as the texts of a language, changes with them. Vitest would keep most of these too. */
+function compileListsAnew(): Plugin {
+  return {
+    name: 'compile-lists-anew',
+    configureVitest({ experimental_defineCacheKeyGenerator: defineKey }) {
+      defineKey(({ sourceCode }) => (sourceCode.includes('import.meta.glob') ? false : undefined))
+    },
   }
 }
 
@@ -37,7 +52,7 @@ function project(
   define = buildSettings('cn'),
 ): TestProjectInlineConfiguration {
   return {
-    plugins: page.plugins,
+    plugins: [...page.plugins!, compileListsAnew()],
     worker: page.worker,
     define,
     test: {
@@ -53,6 +68,8 @@ function project(
 
 export default defineConfig({
   test: {
+    // A run begins with the compiled modules of earlier ones. To compile them took longer than many folders' tests.
+    experimental: { fsModuleCache: true },
     sequence: process.env['KESTRUNE_SHUFFLE'] ? {} : { sequencer: LongestFirst },
     // The first page waits until the packages are bundled for it, while the tests in Node already keep the cores busy.
     browser: { connectTimeout: TIMEOUT_MS },

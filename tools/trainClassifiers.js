@@ -7,7 +7,7 @@ import { whenChanged } from './whenChanged.js'
 const FOLDER = 'local-services/operations/agent/classifier'
 /** One sign stands for all names of the catalogue, so they belong to what is learnt. So does the script of the texts. */
 const SOURCES = [FOLDER, 'local-services/market/catalogue', 'packages/core/instruments']
-const SETS = ['topics', 'requests']
+const SETS = ['topics', 'requests', 'joints']
 
 /**
  * Lets the agent's classifiers learn from their examples, unless these have not changed. Each takes about ten seconds of

@@ -76,8 +76,8 @@ test('the answers of the agent tell what is written down of them', async () => {
   const { page, hear, hearChoices } = await openAccustomed(
     'e2e/agent/answersTold.txt',
     async ({ stage, user }) => {
-      // The answers tell of prices that stand still.
-      await stage.setTime(RESTING_MS - HOUR_MS)
+      // The answers tell of prices that stand still. The page asks nobody what they think of answers that are so old.
+      await stage.setTime(RESTING_MS - 2 * HOUR_MS)
       const agent = new AgentClient(operationsClient(stage.address), user)
       await agent.signInAgain()
       for (const [asked, calls] of Object.entries(ANSWERS)) {

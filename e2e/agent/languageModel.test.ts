@@ -50,7 +50,7 @@ test('a model answers from what it has read, and the built-in rules take over wh
   model.close()
   await panel.locator('textarea').fill('What is the latest price?')
   await panel.locator('textarea').press('Enter')
-  await panel.getByText('Oracle cannot be reached. Answers now come from: Built-in rules (no AI)').waitFor()
+  await panel.getByText('Oracle could not answer. Answers now come from: Built-in rules (no AI)').waitFor()
   await expect.poll(() => panel.locator('textarea').inputValue()).toBe('What is the latest price?')
   await panel.locator('textarea').press('Enter')
   await answersIn(panel).nth(1).waitFor()

@@ -54,7 +54,8 @@ test('the history, tools and skills of the agent tell what is written down of th
     'a conversation': () => press(history, 'Question 5'),
     async 'new chat in a project'() {
       await press(panel, /^Conversations/)
-      await history.getByRole('button', { name: 'Oil', exact: true }).hover()
+      // The row shows its buttons for the focus too, which stays when the list moves on below the pointer.
+      await history.getByRole('button', { name: 'New chat in Oil' }).focus()
       await press(history, 'New chat in Oil')
     },
   })

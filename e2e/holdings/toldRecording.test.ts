@@ -71,8 +71,8 @@ test('the days that screenshots have recorded tell what is written down of them'
   await page.locator('.holdings-pane__section').click()
   for (const name of ['Jingheng', 'Qiaomo', 'Qiaowan']) {
     await act(holdingRow(page, name), 'Delete holding')
-    // It would lie over the menus of the rows until it goes by itself.
-    await page.locator('.ks-toast__close').click()
+    // It would lie over the menus of the rows until it goes by itself. The one before may still be fading out.
+    await page.locator('.ks-toast', { hasText: name }).locator('.ks-toast__close').click()
   }
   const rows = page.locator('.holdings-pane .holding-row:not(.holding-row--head)')
   for (let left = await rows.count(); left > 0; left--) {

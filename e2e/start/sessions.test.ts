@@ -35,6 +35,8 @@ test('a tab that is still starting follows a sign-out in the other', async () =>
   await expect.poll(() => answers.length).toBeGreaterThan(0)
   await signOut(first)
   await Promise.allSettled(answers.map((answer) => answer()))
+  // A request that is still held when the page closes would fail the whole run.
+  await second.unrouteAll({ behavior: 'ignoreErrors' })
   await expectUser(second, null)
   await second.reload()
   await expectUser(second, null)

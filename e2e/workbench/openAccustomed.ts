@@ -98,15 +98,19 @@ export async function openAccustomed(
     const unseen = scope.locator(CHOICES).first()
     const current = scope.locator('[data-chosen="now"]')
     const times = new Map<string, number>()
-    while (await unseen.isVisible()) {
-      const name = await unseen.evaluate((element) => {
-        element.setAttribute('data-chosen', 'now')
-        return (element.ariaLabel ?? element.textContent) || element.getAttribute('title') || element.className
+    // A screen that loads may take the choice away at any moment, so finding and marking it is one step.
+    const markNext = () =>
+      unseen.evaluateAll(([element]) => {
+        element?.setAttribute('data-chosen', 'now')
+        return (
+          element && ((element.ariaLabel ?? element.textContent) || element.getAttribute('title') || element.className)
+        )
       })
+    for (let name = await markNext(); name !== undefined; name = await markNext()) {
       times.set(name, (times.get(name) ?? 0) + 1)
       const isHeard = times.get(name)! <= MOST_OF_A_NAME
       if (isHeard) await current.click()
-      if (await current.isVisible()) await current.evaluate((element) => element.setAttribute('data-chosen', ''))
+      await current.evaluateAll((elements) => elements.forEach((element) => element.setAttribute('data-chosen', '')))
       if (isHeard) await hear(`${screen} > ${name}${times.get(name)! > 1 ? ` ${times.get(name)}` : ''}`)
     }
   }

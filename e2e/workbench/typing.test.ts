@@ -57,3 +57,20 @@ test.each([
   await keyboard.press('Control+Enter')
   await findByTyping('00700')
 })
+
+test('in a narrow window, too, a code can be typed after a click on one of the bars', async () => {
+  const page = await openWorkbench('/', { viewport: { width: 700, height: 900 } })
+  const steps = {
+    AAPL: () => page.getByRole('button', { name: '1W', exact: true }).click(),
+    async '00700'() {
+      await page.locator('.bottom-bar [data-row="news"]').click()
+      await page.locator('.bottom-bar').getByRole('button', { name: 'Chart' }).click()
+    },
+  }
+  for (const [code, click] of Object.entries(steps)) {
+    await click()
+    await page.keyboard.type(code.toLowerCase())
+    await page.keyboard.press('Enter')
+    await expect.poll(() => activeCodeOf(page)).toBe(code)
+  }
+})

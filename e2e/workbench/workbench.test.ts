@@ -66,11 +66,14 @@ test('the back button tells the index 000001 from the stock, however fast it is 
   await page.goBack()
   await expect.poll(() => symbolOf(page)).toMatchObject({ market: 'SZ', type: 'stock' })
   const entryCount = await page.evaluate(() => history.length)
-  for (let step = 0; step < 10; step++) {
-    await page.goForward()
-    await page.goBack()
-  }
-  await page.goForward()
+  // `page.goBack` would already return when the page completes its address, and the next step could undo this one.
+  await page.evaluate(async () => {
+    for (let step = 0; step < 21; step++) {
+      const arrived = new Promise((resolve) => addEventListener('popstate', resolve, { once: true }))
+      history.go(step % 2 === 0 ? 1 : -1)
+      await arrived
+    }
+  })
   await expect.poll(() => symbolOf(page)).toMatchObject({ market: 'SH', type: 'index' })
   expect(await page.evaluate(() => history.length)).toBe(entryCount)
 })

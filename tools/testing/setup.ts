@@ -4,6 +4,16 @@ import { startFresh } from '#packages/core/lifetime/startFresh.ts'
 import './moveClock.ts'
 import './withoutProduct.ts'
 
+if ('document' in globalThis) {
+  // Files that follow one another in a browser share its storage. The language, theme or account that one has left there
+  // would reach the modules of the next as they load, and which file comes next depends on how fast each of them is.
+  localStorage.clear()
+  sessionStorage.clear()
+} else {
+  // Only Node has passwords to hash.
+  await import('./quickPasswords.ts')
+}
+
 beforeEach(startFresh)
 // Node tests share their process too, so what one file has replaced there must not reach the next.
 afterAll(() => {

@@ -21,6 +21,7 @@ import { openChartAgent } from '#agent/asking/entry/agentRequests.ts'
 import {
   contextTargetKey,
   currentAgentChartContext,
+  emptyChartContext,
   INTRADAY,
   isContextReady,
   warmUpChartIdentity,
@@ -299,10 +300,10 @@ export function selectedBarsLabel({ fromMs, toMs, instrumentId, interval, barCou
   return t('chartAgent.selectionLogic.label', { from: textOf(fromMs), to: textOf(toMs), count: barCount })
 }
 
-/** The active chart without a choice of bars, once its own bars are there. */
+/** The active chart without a choice of bars, once its own bars are there, or are known not to exist. */
 export function captureChartContext(): AgentChartContext | null {
   const context = currentAgentChartContext()
-  return context && isContextReady(context) ? context : null
+  return context && isContextReady(context) ? context : (emptyChartContext(useAppStore.getState()) ?? null)
 }
 
 function readShownChart(): unknown[] {

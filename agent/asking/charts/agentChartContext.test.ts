@@ -36,3 +36,13 @@ test('the intraday view is described by the minutes that it shows, and nobody wa
     visibleToMs: range.toMs,
   })
 })
+
+test('a share that has yet to trade is described, though its chart has no bars', () => {
+  useAppStore.setState({ currentSymbol: MOUTAI, timeframe: '1d', activeChartIndex: 0 })
+  const { beginChartSessionRequest, replaceChartSessionCandles, finishChartSessionRequest } = useAppStore.getState()
+  const requestId = beginChartSessionRequest('chart-0', MOUTAI, '1d')
+  expect(captureChartContext()).toBeNull()
+  replaceChartSessionCandles('chart-0', [], { requestId, emptyMessage: 'No bars' })
+  finishChartSessionRequest('chart-0', requestId)
+  expect(captureChartContext()).toMatchObject({ instrumentId: MOUTAI.instrumentId, interval: '1d' })
+})

@@ -65,6 +65,26 @@ export function currentAgentChartContext(workspace: AppState = useAppStore.getSt
   return capture.ok ? capture.context : undefined
 }
 
+/**
+ * Describes the active chart when its instrument turned out to have no bars, such as a share on the morning before its
+ * first trade. A question about it would otherwise seem to come without a chart.
+ */
+export function emptyChartContext(workspace: AppState): AgentChartContext | undefined {
+  const chartIndex = Math.max(0, workspace.activeChartIndex)
+  const session = workspace.chartSessions[chartIdOf(chartIndex)]
+  const series = chartSeriesOf(workspace, chartIndex)
+  if (!series || !session?.emptyMessage || session.loading || session.candles.length > 0) return undefined
+  const nowMs = Date.now()
+  const context = withoutUndefined({
+    chartId: session.chartId,
+    ...series,
+    visibleFromMs: nowMs - DAY_MS,
+    visibleToMs: nowMs,
+    replayCutoffMs: agentReplayCutoff(workspace) ?? undefined,
+  })
+  return isAgentChartContext(context) ? context : undefined
+}
+
 /** Says what keeps the chart's bars from having the context's adjustment, if anything does. */
 export function checkContextAdjustment(
   workspace: AppState,

@@ -15,7 +15,6 @@ import './DrillAiEvalPanel.css'
 export function DrillAiEvalButton({ sessionId }: { sessionId: string }) {
   const { t } = useI18n()
   const { phase, evaluation } = useDrillAiEvalView(sessionId)
-  useEffect(() => void checkDrillAiEvaluation(sessionId), [sessionId])
   const isOff = evaluation !== null || phase === 'error'
   return (
     <Tooltip content={t('drillSessionUi.aiEvalButtonHint')}>
@@ -30,11 +29,12 @@ export function DrillAiEvalButton({ sessionId }: { sessionId: string }) {
   )
 }
 
-/** The evaluation below the end of a question. */
+/** The evaluation below a question that has ended. It looks for one that was made before. */
 export function DrillAiEvalPanel({ sessionId }: { sessionId: string }) {
   const { t } = useI18n()
   const { phase, text, evaluation, error, notice, consent } = useDrillAiEvalView(sessionId)
   const isRunning = phase === 'running'
+  useEffect(() => void checkDrillAiEvaluation(sessionId), [sessionId])
   const askAgain = async () => {
     const title = t('drillSessionUi.aiEvalAgain')
     const message = t('drillSessionUi.aiEvalAgainConfirm')

@@ -28,7 +28,7 @@ export default {
   insertSlotHint: 'Becomes the instrument on the chart',
   textRequired: 'A name and a question are needed',
   textTooLong: 'A question has at most {max} characters',
-  full: 'There can be at most {max} skills',
+  full: 'There is room for {max} skills. Delete some first.',
   delete: 'Delete',
   cancel: 'Cancel',
   save: 'Save',

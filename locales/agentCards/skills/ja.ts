@@ -27,7 +27,7 @@ export default {
   insertSlotHint: '使うときにチャートの銘柄に置き換わります',
   textRequired: '名前と質問を入力してください',
   textTooLong: '質問は{max}文字までです',
-  full: 'スキルは{max}件までです',
+  full: 'スキルは{max}件までです。先に不要なものを削除してください。',
   delete: '削除',
   cancel: 'キャンセル',
   save: '保存',

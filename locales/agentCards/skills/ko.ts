@@ -27,7 +27,7 @@ export default {
   insertSlotHint: '쓸 때 차트의 종목으로 바뀝니다',
   textRequired: '이름과 질문을 입력하세요',
   textTooLong: '질문은 최대 {max}자입니다',
-  full: '스킬은 최대 {max}개입니다',
+  full: '스킬은 최대 {max}개입니다. 먼저 필요 없는 항목을 삭제하세요.',
   delete: '삭제',
   cancel: '취소',
   save: '저장',

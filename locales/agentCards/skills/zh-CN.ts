@@ -27,7 +27,7 @@ export default {
   insertSlotHint: '使用时换成图表上的标的',
   textRequired: '需要名称和提问',
   textTooLong: '提问最多 {max} 个字符',
-  full: '最多保存 {max} 个技能',
+  full: '最多保存 {max} 个技能。请先删除一些。',
   delete: '删除',
   cancel: '取消',
   save: '保存',

@@ -27,7 +27,7 @@ export default {
   insertSlotHint: '使用時換成圖表上的標的',
   textRequired: '需要名稱和提問',
   textTooLong: '提問最多 {max} 個字元',
-  full: '最多儲存 {max} 個技能',
+  full: '最多儲存 {max} 個技能。請先刪除一些。',
   delete: '刪除',
   cancel: '取消',
   save: '儲存',

@@ -41,7 +41,7 @@ export default {
   expandPeriodGroup: 'Expand {label}',
   collapsePeriodGroup: 'Collapse {label}',
   templateName: 'Template name',
-  templateLimit: 'A drawing tool can have {max} templates. Delete one first.',
+  templateLimit: 'A drawing tool has room for {max} templates. Delete some first.',
   deleteTemplate: 'Delete {name}',
   saveAsDefault: 'Save as default',
   savedAsDefault: 'New drawings of this tool will use this style',

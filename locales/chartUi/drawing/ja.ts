@@ -41,7 +41,7 @@ export default {
   expandPeriodGroup: '「{label}」を展開',
   collapsePeriodGroup: '「{label}」を折りたたむ',
   templateName: 'テンプレート名',
-  templateLimit: 'テンプレートは1つの描画ツールにつき{max}件までです。先に1件削除してください。',
+  templateLimit: 'テンプレートは1つの描画ツールにつき{max}件までです。先に不要なものを削除してください。',
   deleteTemplate: '「{name}」を削除',
   saveAsDefault: 'デフォルトに設定',
   savedAsDefault: 'このツールの新しい描画にこのスタイルを使います',

@@ -41,7 +41,7 @@ export default {
   expandPeriodGroup: '{label} 펼치기',
   collapsePeriodGroup: '{label} 접기',
   templateName: '템플릿 이름',
-  templateLimit: '템플릿은 드로잉 도구마다 {max}개까지 저장할 수 있습니다. 먼저 하나를 삭제하세요.',
+  templateLimit: '템플릿은 드로잉 도구마다 {max}개까지 저장할 수 있습니다. 먼저 필요 없는 항목을 삭제하세요.',
   deleteTemplate: '{name} 삭제',
   saveAsDefault: '기본값으로 저장',
   savedAsDefault: '이 도구의 새 드로잉에 이 스타일을 사용합니다',

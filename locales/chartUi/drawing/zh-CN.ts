@@ -41,7 +41,7 @@ export default {
   expandPeriodGroup: '展开「{label}」',
   collapsePeriodGroup: '收起「{label}」',
   templateName: '模板名称',
-  templateLimit: '每个绘图工具最多保存 {max} 个模板。请先删除一个。',
+  templateLimit: '每个绘图工具最多保存 {max} 个模板。请先删除一些。',
   deleteTemplate: '删除「{name}」',
   saveAsDefault: '设为默认',
   savedAsDefault: '此工具的新绘图将使用该样式',

@@ -41,7 +41,7 @@ export default {
   expandPeriodGroup: '展開「{label}」',
   collapsePeriodGroup: '收合「{label}」',
   templateName: '範本名稱',
-  templateLimit: '每個繪圖工具最多儲存 {max} 個範本。請先刪除一個。',
+  templateLimit: '每個繪圖工具最多儲存 {max} 個範本。請先刪除一些。',
   deleteTemplate: '刪除「{name}」',
   saveAsDefault: '設為預設',
   savedAsDefault: '此工具的新繪圖將使用該樣式',

@@ -13,7 +13,7 @@ export default {
   presetSave: 'Save as preset',
   presetName: 'Preset name',
   presetDeleteAria: 'Delete the preset {name}',
-  presetLimit: 'An indicator can have {max} presets. Delete one first.',
+  presetLimit: 'An indicator has room for {max} presets. Delete some first.',
   nameInvalid: 'Enter a name of 1 to {max} characters',
   nameTaken: 'That name is in use. Enter another.',
   decreaseAria: 'Decrease {label}',

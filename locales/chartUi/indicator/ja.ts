@@ -13,7 +13,7 @@ export default {
   presetSave: 'プリセットとして保存',
   presetName: 'プリセット名',
   presetDeleteAria: 'プリセット「{name}」を削除',
-  presetLimit: 'プリセットは1つのインジケーターにつき{max}件までです。先に1件削除してください。',
+  presetLimit: 'プリセットは1つのインジケーターにつき{max}件までです。先に不要なものを削除してください。',
   nameInvalid: '1〜{max}文字の名前を入力してください',
   nameTaken: 'この名前は使用されています。別の名前を入力してください。',
   decreaseAria: '{label}を減らす',

@@ -13,7 +13,7 @@ export default {
   presetSave: '프리셋으로 저장',
   presetName: '프리셋 이름',
   presetDeleteAria: "'{name}' 프리셋 삭제",
-  presetLimit: '프리셋은 지표마다 {max}개까지 저장할 수 있습니다. 먼저 하나를 삭제하세요.',
+  presetLimit: '프리셋은 지표마다 {max}개까지 저장할 수 있습니다. 먼저 필요 없는 항목을 삭제하세요.',
   nameInvalid: '1~{max}자의 이름을 입력하세요',
   nameTaken: '이미 사용 중인 이름입니다. 다른 이름을 입력하세요.',
   decreaseAria: '{label} 줄이기',

@@ -13,7 +13,7 @@ export default {
   presetSave: '存为预设方案',
   presetName: '方案名称',
   presetDeleteAria: '删除方案「{name}」',
-  presetLimit: '每个指标最多保存 {max} 个方案。请先删除一个。',
+  presetLimit: '每个指标最多保存 {max} 个方案。请先删除一些。',
   nameInvalid: '请输入 1 至 {max} 个字符的名称',
   nameTaken: '该名称已被使用。请换一个。',
   decreaseAria: '减小{label}',

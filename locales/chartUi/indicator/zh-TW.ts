@@ -13,7 +13,7 @@ export default {
   presetSave: '存為預設方案',
   presetName: '方案名稱',
   presetDeleteAria: '刪除方案「{name}」',
-  presetLimit: '每個指標最多儲存 {max} 個方案。請先刪除一個。',
+  presetLimit: '每個指標最多儲存 {max} 個方案。請先刪除一些。',
   nameInvalid: '請輸入 1 至 {max} 個字元的名稱',
   nameTaken: '此名稱已被使用。請換一個。',
   decreaseAria: '減小{label}',

@@ -20,7 +20,8 @@ export default {
   uninstall: 'Uninstall',
   uninstallAria: 'Uninstall {name}',
   uninstallTitle: 'Uninstall script',
-  uninstallMessage: '"{name}" leaves the chart and loses its inputs. You can install it again.',
+  uninstallMessage:
+    '"{name}" leaves the chart and loses its inputs. You can install it again as long as its author shares it.',
   installAndEnable: 'Install and add',
   installAndEnableAria: 'Install and add {name}',
   removeMessage: '"{name}" will be deleted on all your devices. This cannot be undone.',

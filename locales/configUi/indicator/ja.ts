@@ -20,7 +20,7 @@ export default {
   uninstall: '削除',
   uninstallAria: '{name}を削除',
   uninstallTitle: 'スクリプトを削除',
-  uninstallMessage: '「{name}」をチャートから外し、入力値を消去します。あとで再度追加できます。',
+  uninstallMessage: '「{name}」をチャートから外し、入力値を消去します。作者が公開しているかぎり、再度追加できます。',
   installAndEnable: 'チャートに追加',
   installAndEnableAria: '{name}をチャートに追加',
   removeMessage: '「{name}」をすべての端末から削除します。元に戻せません。',

@@ -20,7 +20,8 @@ export default {
   uninstall: '제거',
   uninstallAria: '{name} 제거',
   uninstallTitle: '스크립트 제거',
-  uninstallMessage: "'{name}' 스크립트를 차트에서 제거하고 입력값을 지웁니다. 다시 설치할 수 있습니다.",
+  uninstallMessage:
+    "'{name}' 스크립트를 차트에서 제거하고 입력값을 지웁니다. 작성자가 공유하는 동안은 다시 설치할 수 있습니다.",
   installAndEnable: '설치 후 추가',
   installAndEnableAria: '{name} 설치 후 추가',
   removeMessage: "'{name}' 스크립트를 모든 기기에서 삭제합니다. 되돌릴 수 없습니다.",

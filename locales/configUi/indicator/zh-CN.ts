@@ -20,7 +20,7 @@ export default {
   uninstall: '卸载',
   uninstallAria: '卸载 {name}',
   uninstallTitle: '卸载脚本',
-  uninstallMessage: '「{name}」将从图表移除，其参数也会清除。你可以随时重新安装。',
+  uninstallMessage: '「{name}」将从图表移除，其参数也会清除。只要作者仍在分享，就可以重新安装。',
   installAndEnable: '安装并添加',
   installAndEnableAria: '安装并添加 {name}',
   removeMessage: '「{name}」将从你的所有设备上删除，且无法恢复。',

@@ -20,7 +20,7 @@ export default {
   uninstall: '解除安裝',
   uninstallAria: '解除安裝 {name}',
   uninstallTitle: '解除安裝腳本',
-  uninstallMessage: '「{name}」會從圖表移除，其參數也會清除。你可以隨時重新安裝。',
+  uninstallMessage: '「{name}」會從圖表移除，其參數也會清除。只要作者仍在分享，就可以重新安裝。',
   installAndEnable: '安裝並加入',
   installAndEnableAria: '安裝並加入 {name}',
   removeMessage: '「{name}」會從你的所有裝置刪除，且無法復原。',

@@ -5,6 +5,7 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { ErrorState } from '#app/kit/status/states/ErrorState.tsx'
 import { LoadingState } from '#app/kit/status/states/LoadingState.tsx'
 import { useChartTheme } from '#app/kit/theme/useChartTheme.ts'
+import { DrillAiEvalPanel } from '#features/training/evaluation/DrillAiEvalPanel.tsx'
 import { buildReviewTimeline } from '#features/training/review/buildReviewTimeline.ts'
 import { buildReviewTradeMarks } from '#features/training/review/reviewModel.ts'
 import { loadDrillReview } from '#features/training/session/drillFetch.ts'
@@ -91,6 +92,7 @@ function Review({ review, onOpened }: { review: DrillReview; onOpened: () => voi
         <BaseChart notMerge option={option} height={CHART_PX} />
       </figure>
       <p className="hub-note">{t('drillReviewUi.quick.legend')}</p>
+      <DrillAiEvalPanel sessionId={id} />
     </div>
   )
 }
