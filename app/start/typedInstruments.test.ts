@@ -133,6 +133,15 @@ test.each([
   }).toEqual(expected)
 })
 
+test('a search for "S&P" finds the index, and not the futures of the product SP', async () => {
+  connectDataService(NOW_MS)
+  const find = async () => ({
+    picker: await findInPicker('S&P'),
+    mention: codeOf((await searchForComposer('S&P', [], new AbortController().signal))[0]),
+  })
+  expect(await within(10_000, find())).toEqual({ picker: 'SPX', mention: 'SPX' })
+})
+
 test('an import takes no company whose code only begins like the one that was written', async () => {
   connectDataService(NOW_MS)
   const importBoth = async (text: string) => [

@@ -3,7 +3,7 @@ import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
 import { catalogNamesOf } from '#market-data/instruments/instrumentNames.ts'
 import { loadStockList, searchUniverse } from '#market-data/instruments/searchUniverse.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
-import { lettersAndDigits } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
+import { isSignedName, lettersAndDigits } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
 import { plainAliases } from '#packages/core/instruments/spelling/plainAliases.ts'
 import { searchedCodeOf, wholeCodesOf } from '#packages/core/instruments/spelling/searchedCode.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -114,14 +114,17 @@ export async function searchForComposer(
   const known = new Map([...watchlist, ...found.items, ...stocks].map((stock) => [canonicalSymbolKey(stock), stock]))
   const ranked = searchInstruments([...known.values()], typed, { pinyin })
   const text = lettersAndDigits(typed)
-  const whole = found.items.filter((stock) => [...wholeCodesOf(stock), ...namesOf(stock)].includes(text))
+  const whole = found.items.filter((stock) => {
+    const names = namesOf(stock)
+    return isSignedName(names, typed) || [...wholeCodesOf(stock), ...names.map(lettersAndDigits)].includes(text)
+  })
   // The catalogue also knows names in other languages, so what it has found comes last, too.
   const inOrder = [...whole, ...ranked, ...found.items].map((stock) => [canonicalSymbolKey(stock), stock] as const)
   return [...new Map(inOrder).values()].slice(0, MAX_RESULTS)
 }
 
 function namesOf({ name, instrumentId }: StockInfo): string[] {
-  return [name, ...Object.values(catalogNamesOf(instrumentId)?.localizedNames ?? {})].map(lettersAndDigits)
+  return [name, ...Object.values(catalogNamesOf(instrumentId)?.localizedNames ?? {})]
 }
 
 /** What somebody means who has typed an instrument whole. With a market in the text, only that market's code counts. */

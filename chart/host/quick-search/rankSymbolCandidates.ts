@@ -59,7 +59,7 @@ export function rankSymbolCandidates(
     const candidate = text ? candidateOf(record) : null
     if (!candidate) continue
     const score = Math.max(
-      isSignedName(candidate.stock.name, query) ? SCORES.signedName : scoreSymbolMatch(candidate, text, scorePinyin),
+      isSignedName([candidate.stock.name], query) ? SCORES.signedName : scoreSymbolMatch(candidate, text, scorePinyin),
       index < found.length ? -index : -Infinity,
     )
     if (score > (best.get(candidate.key)?.score ?? -Infinity)) best.set(candidate.key, { candidate, score })

@@ -55,7 +55,8 @@ export function rankPickerSearchResults(
       if (rows.has(key)) continue
       const tier = pickerMatchTier(item, keyword, ranking)
       const rank = ranking.edition === 'cn' ? mainlandRank(item, keyword, tier, scopeOrder) : [tier]
-      rows.set(key, { item, rank: [isSignedName(item.name, keyword) ? 0 : 1, ...rank] })
+      const isSigned = isSignedName([item.name, ...Object.values(item.localizedNames ?? {})], keyword)
+      rows.set(key, { item, rank: [isSigned ? 0 : 1, ...rank] })
     }
   }
   return [...rows.values()].sort((a, b) => compareRanks(a.rank, b.rank)).map(({ item }) => item)

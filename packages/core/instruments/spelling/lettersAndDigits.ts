@@ -8,8 +8,11 @@ export function lettersAndDigits(text: string): string {
   return text.normalize('NFKC').toLowerCase().replaceAll(OTHERS, '')
 }
 
-/** Whether somebody has typed a name with its signs. These tell the gold Au99.99 from the futures AU9999. */
-export function isSignedName(name: string, typed: string): boolean {
+/**
+ * Whether somebody has typed one of the names, or its beginning, with its signs. These tell the gold Au99.99 from the futures
+ * AU9999, and the S&P 500 from the product SP.
+ */
+export function isSignedName(names: readonly string[], typed: string): boolean {
   const text = typed.trim().toLowerCase()
-  return text === name.toLowerCase() && text !== lettersAndDigits(text)
+  return text !== lettersAndDigits(text) && names.some((name) => name.toLowerCase().startsWith(text))
 }
