@@ -34,7 +34,6 @@ test('the bars live, and a reload brings back instrument, timeframe and settings
 test('the keyboard alone finds an instrument by its code or its pinyin, and nothing by nonsense', async () => {
   const page = await openChart(ONE_CHART)
   const { keyboard } = page
-  const options = page.locator('.quick-search').getByRole('option')
   const complete = page.locator('.quick-search[aria-busy="false"]')
 
   // Enter comes before the catalogue has answered.
@@ -42,20 +41,16 @@ test('the keyboard alone finds an instrument by its code or its pinyin, and noth
   await keyboard.press('Enter')
   await waitForSeries(page, { code: '00700' })
 
-  await keyboard.type('lcjy')
-  await options.first().filter({ hasText: 'Lanchuan Spirits' }).waitFor()
-  await keyboard.press('Enter')
+  await Promise.all([pressInList(page, 'Lanchuan Spirits', ['Enter']), keyboard.type('lcjy')])
   await waitForSeries(page, { code: '600519' })
 
-  // The list closes by itself after three seconds.
   await Promise.all([page.getByText('No instrument matches').waitFor(), keyboard.type('qqzzx')])
   await keyboard.press('Escape')
 
-  await keyboard.type('000001')
-  await complete.waitFor()
+  await Promise.all([complete.waitFor(), keyboard.type('000001')])
   await photographChart(page, 'quick-search')
-  await keyboard.press('ArrowDown')
-  await keyboard.press('Enter')
+  await keyboard.press('Escape')
+  await Promise.all([pressInList(page, '000001', ['ArrowDown', 'Enter']), keyboard.type('000001')])
   await expect
     .poll(() => page.evaluate(() => hostedChart.session.symbol))
     .toMatchObject({ market: 'SH', type: 'index' })
@@ -150,6 +145,25 @@ test("nothing of one user's chart remains for the next", async () => {
   await expect.poll(look).toEqual(untouched)
   await photographChart(page, 'next-user')
 })
+
+/**
+ * Presses the keys once the list is complete and begins with this row. It closes by itself after three seconds, and on a
+ * busy machine a key from outside the page may come later than that.
+ */
+async function pressInList(page: Page, firstRow: string, keys: string[]): Promise<void> {
+  await page.waitForFunction(
+    async ([text, pressed]) => {
+      const first = document.querySelector('.quick-search[aria-busy="false"] [role="option"]')
+      if (!first?.textContent.includes(text)) return false
+      for (const key of pressed) {
+        document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
+        await new Promise(requestAnimationFrame)
+      }
+      return true
+    },
+    [firstRow, keys] as const,
+  )
+}
 
 /** Returns the view as it is before any earlier page can have come. */
 function scrollToOldestBar(page: Page) {

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { photograph } from '#e2e/harness/openPage.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
+import { noteLoadedFiles } from '#e2e/phone/untilKept.ts'
 import type { ChartSettings } from '#packages/core/chart/ChartSettings.ts'
 import { chooseFromMenu, openWorkbench, pickInstrument } from './openWorkbench.ts'
 
@@ -108,17 +109,19 @@ test('the instrument of a user who signs out is not left to the guest', async ()
 test('the status bar says that the data service has stopped, and that it is back', async () => {
   const stage = await OwnStage.open()
   // The stop also ends the server of the page's files, while some screens may still be loading theirs.
-  const prepare = (opened: Page) =>
-    opened.route('**/assets/*', (route) =>
+  const prepare = async (opened: Page) => {
+    await noteLoadedFiles(opened)
+    await opened.route('**/assets/*', (route) =>
       route.fulfill({ path: `dist/page${new URL(route.request().url()).pathname}` }),
     )
+  }
   const page = await openWorkbench('/', { prepare, expectedErrors: /fetch|network/i }, (path, options) =>
     stage.openProduct(path, options),
   )
   const healthy = page.getByRole('img', { name: 'Market data: Connected' })
   await healthy.waitFor()
   // The dialog's code must come before the stop, since a user's page gets no files after it.
-  await page.waitForFunction(() => performance.getEntries().some(({ name }) => /DegradeSummaryDialog.*\.js/.test(name)))
+  await page.waitForFunction(() => [...loadedFiles!].some((path) => path.includes('/DegradeSummaryDialog-')))
   await stage.stop()
   await page.getByRole('button', { name: /^Market data: / }).click()
   const dialog = page.getByRole('dialog', { name: 'Market data status' })

@@ -80,6 +80,24 @@ test('what another tab has set of an alert is here before this tab stores anythi
   await until(() => store().alerts[0]?.message === 'Sell half now')
 })
 
+test('a rule that another tab has changed and sent keeps what the service does not know, before this tab hears of it', async () => {
+  const { add, page, service } = await open()
+  const id = add(1e6)
+  await synced()
+  const theirs = { desktopNotification: false, persistent: true }
+  const { state, version } = (await persistenceManager.load('alert-storage')) as { state: object; version: number }
+  const alerts = store().alerts.map((alert) => ({
+    ...alert,
+    notificationSettings: { ...alert.notificationSettings, ...theirs },
+  }))
+  const stored = { state: { ...state, alerts }, version, __updatedAt: Date.now() + 1 }
+  page.currentDevice().seed(service.account.id, { 'alert-storage': stored })
+  await service.sync([ruleOf(id, 'price_above', { price: 2e6 }, { ruleVersion: 1 })])
+  await cloudAlertSync.refreshAfterExternalCreate()
+  await until(() => store().alerts[0]?.value === 2e6)
+  expect(store().alerts).toMatchObject([{ notificationSettings: theirs }])
+})
+
 test('a restored version brings its own message back', async () => {
   const { add, service } = await open()
   const id = add(1e6, { message: 'First' })

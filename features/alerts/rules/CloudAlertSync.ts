@@ -12,12 +12,13 @@ import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
-import { contentHash } from '#packages/core/storage/storedForm.ts'
+import { contentHash, updateTimeOf } from '#packages/core/storage/storedForm.ts'
 import type { AlertSyncResponse, CloudAlertPayload, CloudAlertRule } from '#packages/core/wire/alerts.ts'
 import { currentUserId, isSignedIn } from '#services/auth/credentials.ts'
 import { ReturnRetry } from '#services/http/readThroughOutage.ts'
 import { noteFirstSync } from '#state/sync/firstSync.ts'
-import { onUserStoresReload } from '#state/persistence/userStores.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { onUserStoresReload, refreshUserStores } from '#state/persistence/userStores.ts'
 import { UnansweredUploads } from '#state/sync/UnansweredUploads.ts'
 import { alertsApi } from './alertsApi.ts'
 import { findAlert, forgetAlerts, ingestLedgerEvents, useAlertStore } from './AlertStore.ts'
@@ -138,6 +139,7 @@ class SyncRun extends Owner {
   async readRules({ removeMissing }: { removeMissing: boolean }): Promise<CloudAlertRule[] | undefined> {
     const { changeCount } = this
     const rules = await alertsApi.getAll()
+    await takeInOtherTabs()
     if (this.isDisposed) return undefined
     if (this.dirty || this.syncing) this.wantsPull = true
     else if (changeCount !== this.changeCount) this.pullSoon()
@@ -241,6 +243,7 @@ class SyncRun extends Owner {
     } catch (error) {
       return this.isDisposed ? undefined : this.fail(error, sentIds)
     }
+    await takeInOtherTabs()
     if (this.isDisposed) return undefined
     this.failureCount = 0
     if (!answer.synced) {
@@ -324,6 +327,19 @@ class SyncRun extends Owner {
     this.own(() => timer.clear())
     return timer
   }
+}
+
+/**
+ * A merge writes the whole record that the user's tabs share. Another tab may have stored a change of which this one has
+ * not heard yet, and the service can't bring back what it doesn't know, such as a rule's system notification.
+ */
+async function takeInOtherTabs(): Promise<void> {
+  const key = useAlertStore.persist.getOptions().name!
+  // What this tab could not store, in a storage that is full, must not give way to the older record there.
+  if (updateTimeOf(persistenceManager.loadShadow(key)) <= (persistenceManager.getLocalModifiedAt(key) ?? 0)) return
+  await refreshUserStores([key]).catch((error) =>
+    log.warn('The stored alerts could not be read again:', messageOf(error)),
+  )
 }
 
 /** Returns the ids of the sent rules that the service did not take because it holds an unanswered upload of this device. */
