@@ -41,7 +41,7 @@ test('the keyboard alone finds an instrument by its code or its pinyin, and noth
   await keyboard.press('Enter')
   await waitForSeries(page, { code: '00700' })
 
-  await Promise.all([pressInList(page, 'Lanchuan Spirits', ['Enter']), keyboard.type('lcjy')])
+  await chooseByTyping(page, 'lcjy', { firstRow: 'Lanchuan Spirits', keys: ['Enter'] })
   await waitForSeries(page, { code: '600519' })
 
   await Promise.all([page.getByText('No instrument matches').waitFor(), keyboard.type('qqzzx')])
@@ -50,7 +50,7 @@ test('the keyboard alone finds an instrument by its code or its pinyin, and noth
   await Promise.all([complete.waitFor(), keyboard.type('000001')])
   await photographChart(page, 'quick-search')
   await keyboard.press('Escape')
-  await Promise.all([pressInList(page, '000001', ['ArrowDown', 'Enter']), keyboard.type('000001')])
+  await chooseByTyping(page, '000001', { firstRow: '000001', keys: ['ArrowDown', 'Enter'] })
   await expect
     .poll(() => page.evaluate(() => hostedChart.session.symbol))
     .toMatchObject({ market: 'SH', type: 'index' })
@@ -147,22 +147,28 @@ test("nothing of one user's chart remains for the next", async () => {
 })
 
 /**
- * Presses the keys once the list is complete and begins with this row. It closes by itself after three seconds, and on a
- * busy machine a key from outside the page may come later than that.
+ * Types on the chart, and presses the keys once the list is complete and begins with this row. It closes by itself after
+ * three seconds, and on a busy machine a key from outside the page may come later than that.
  */
-async function pressInList(page: Page, firstRow: string, keys: string[]): Promise<void> {
-  await page.waitForFunction(
-    async ([text, pressed]) => {
-      const first = document.querySelector('.quick-search[aria-busy="false"] [role="option"]')
-      if (!first?.textContent.includes(text)) return false
-      for (const key of pressed) {
+async function chooseByTyping(
+  page: Page,
+  text: string,
+  list: { firstRow: string; keys: readonly string[] },
+): Promise<void> {
+  const chosen = page.evaluate(
+    async ({ typed, firstRow, keys }) => {
+      const nextFrame = () => new Promise(requestAnimationFrame)
+      const textOf = (part: string) => document.querySelector(`.quick-search[aria-busy="false"] ${part}`)?.textContent
+      const isComplete = () => textOf('.quick-search__query') === typed && textOf('[role="option"]')?.includes(firstRow)
+      while (!isComplete()) await nextFrame()
+      for (const key of keys) {
         document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
-        await new Promise(requestAnimationFrame)
+        await nextFrame()
       }
-      return true
     },
-    [firstRow, keys] as const,
+    { typed: text.toUpperCase(), ...list },
   )
+  await Promise.all([chosen, page.keyboard.type(text)])
 }
 
 /** Returns the view as it is before any earlier page can have come. */
