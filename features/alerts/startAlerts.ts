@@ -58,7 +58,6 @@ export function startAlerts(): Release {
     eventBus.on('auth:user-stores-ready', startWhenReady),
     useAlertStore.persist.onFinishHydration(startWhenReady),
     useAlertStore.subscribe(lookUpInstruments),
-    realtimeDataManager.addTradeEventListener(ingestAlertBusinessEvent),
     registerNotificationReceiver({
       handleNewNotification,
       reloadAfterReconnect() {
@@ -70,5 +69,6 @@ export function startAlerts(): Release {
     () => changeTo(null),
   )
   startWhenReady()
-  return release
+  // This brings the hits of the last moments at once, and the sync must run to look up a rule that is new to this device.
+  return releaseAll(release, realtimeDataManager.addTradeEventListener(ingestAlertBusinessEvent))
 }

@@ -177,9 +177,9 @@ export class RealtimeDataManager {
     return this.router.listeners.cvdSeries.add(listener)
   }
 
-  /** Gets the payloads of alert notices and of "trade" business events. */
+  /** Gets the payloads of alert notices and of "trade" business events, beginning with the alerts that nobody has heard yet. */
   addTradeEventListener(listener: ListenerOf<'tradeEvent'>): Release {
-    return this.router.listeners.tradeEvent.add(listener)
+    return this.router.addTradeEventListener(listener)
   }
 
   addStateListener(listener: ListenerOf<'state'>): Release {

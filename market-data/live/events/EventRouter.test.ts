@@ -240,6 +240,23 @@ describe('business events', () => {
     })
   })
 
+  test('alerts that nobody listens to wait for the first listener, unless the account changes', async () => {
+    const { router } = await openRouter()
+    router.listeners.tradeEvent.clear()
+    const alert = (alertId: string) =>
+      router.handleBusinessMessage({ type: 'notification', payload: { event: 'alert_triggered', alertId } })
+    const heard: unknown[] = []
+    const hear = (payload: unknown) => heard.push((payload as { alertId: string }).alertId)
+    alert('of the last account')
+    router.forgetAll()
+    alert('a')
+    alert('b')
+    router.addTradeEventListener(hear)
+    alert('c')
+    router.addTradeEventListener(() => expect.unreachable())
+    expect(heard).toEqual(['a', 'b', 'c'])
+  })
+
   test.each([
     {
       type: 'notification',

@@ -7,6 +7,7 @@ import {
 } from '#market-data/live/liveEvents.ts'
 import type { Subscriptions } from '#market-data/live/Subscriptions.ts'
 import { Listeners } from '#packages/core/lifetime/Listeners.ts'
+import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import type { Quote } from '#packages/core/quotes/Quote.ts'
 import { fieldsOf, isJsonObject, isOneOf } from '#packages/core/records/readFields.ts'
@@ -42,6 +43,8 @@ import {
 /** The close of a bar that ended longer ago is history, not the current price. */
 const BAR_QUOTE_MAX_AGE_MS = 5000
 const ALERT_EVENTS = ['alert_triggered', 'alert_delivery_stopped']
+/** A chart window never listens to alerts, and would keep all of them. */
+const MAX_WAITING_ALERTS = 100
 /** The business events of these families become window events. */
 const FAMILY_EVENTS = Object.entries({
   'sim:': 'ws:sim-message',
@@ -70,6 +73,8 @@ export class EventRouter {
   private readonly staleQuotes = new StaleQuotes()
   /** The last quote item of each instrument, for the previous close of the quotes derived from its bars. */
   private readonly quotePreCloseByInstrument = new Map<string, QuoteV3>()
+  /** Those that came before the code which tells of them had loaded. The stream sends an alert only once. */
+  private waitingAlerts: unknown[] = []
 
   constructor(
     private readonly subscriptions: Subscriptions,
@@ -101,10 +106,18 @@ export class EventRouter {
     const { type, payload } = event
     if (type === 'notification' && isJsonObject(payload)) {
       tellNotificationReceiver((receiver) => receiver.handleNewNotification(toPushedNotification(payload)))
-      if (isOneOf(payload['event'], ALERT_EVENTS)) this.listeners.tradeEvent.emit(payload)
+      if (isOneOf(payload['event'], ALERT_EVENTS)) this.emitAlert(payload)
     } else if (type === 'quote_stale' || type === 'quote.stale') this.staleQuotes.emitQuoteStaleFromBusiness(payload)
     else if (type === 'trade' && payload) this.listeners.tradeEvent.emit(payload)
     else for (const [family, name] of FAMILY_EVENTS) if (type.startsWith(family)) dispatchWindowEvent(name, event)
+  }
+
+  addTradeEventListener(listener: (payload: unknown) => void): Release {
+    const release = this.listeners.tradeEvent.add(listener)
+    const waiting = this.waitingAlerts
+    this.waitingAlerts = []
+    for (const payload of waiting) this.listeners.tradeEvent.emit(payload)
+    return release
   }
 
   handleResync(request: MarketResyncRequest): void {
@@ -129,6 +142,13 @@ export class EventRouter {
     this.orderflow.clear()
     this.staleQuotes.clear()
     this.quotePreCloseByInstrument.clear()
+    this.waitingAlerts = []
+  }
+
+  private emitAlert(payload: unknown): void {
+    if (this.listeners.tradeEvent.isEmpty) {
+      this.waitingAlerts = [...this.waitingAlerts, payload].slice(-MAX_WAITING_ALERTS)
+    } else this.listeners.tradeEvent.emit(payload)
   }
 
   private emitQuote({ data, serverTime }: ReceivedEnvelope): void {
