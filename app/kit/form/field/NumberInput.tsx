@@ -22,20 +22,29 @@ interface NumberFieldOptions {
   onSettle?: (number: number | null) => void
 }
 
+/** What the user has typed. It counts only while the value is the one that it left behind. */
+interface Typed {
+  text: string
+  value?: number | null
+}
+
 /**
  * Props for an input that holds a number. One of the type "number" would drop a sign that it doesn't know: an input method
  * writes "1。5" for 1.5, and 15 would be left.
  */
 export function useNumberField({ value, min, max, step = 1, onType, onSettle }: NumberFieldOptions) {
-  const [typed, setTyped] = useState<string>()
-  const text = typed ?? String(value ?? '')
+  const [typed, setTyped] = useState<Typed>()
+  // By the first render after typing, the owner has made of the text what it will. A later change comes from elsewhere.
+  if (typed && !('value' in typed)) setTyped({ ...typed, value })
+  else if (typed && !Object.is(typed.value, value)) setTyped(undefined)
+  const text = typed?.text ?? String(value ?? '')
 
   function type(next: string): void {
-    setTyped(next)
+    setTyped({ text: next })
     onType(parseTypedNumber(next))
   }
   function settle(): void {
-    if (typed !== undefined) onSettle?.(parseTypedNumber(typed))
+    if (typed) onSettle?.(parseTypedNumber(typed.text))
     setTyped(undefined)
   }
   function onKeyDown(event: KeyboardEvent): void {

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
+import { createStore, useStore } from 'zustand'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
 import '#app/kit/theme/theme.testing.ts'
@@ -120,4 +121,21 @@ test('a number is read as an input method writes it, and the arrows change it by
   await expect.element(field).toHaveValue('1.7')
   await userEvent.keyboard('{ArrowUp>5/}')
   await expect.element(page.getByRole('status')).toHaveTextContent('2')
+})
+
+test('a number that changes elsewhere while its field has the focus is not overwritten when the field is left', async () => {
+  const share = createStore<number | null>(() => 1)
+  const write = (number: number | null) => share.setState(number, true)
+  function Field() {
+    return <NumberInput aria-label="Share" value={useStore(share)} onType={write} onSettle={write} />
+  }
+  await render(<Field />)
+  const field = page.getByRole('spinbutton')
+  await field.fill('5')
+  expect(share.getState()).toBe(5)
+  write(7)
+  await expect.element(field).toHaveValue('7')
+  await userEvent.tab()
+  await expect.element(field).not.toHaveFocus()
+  expect(share.getState()).toBe(7)
 })
