@@ -442,7 +442,10 @@ test('earlier turns go along, and the oldest stay away when the model cannot tak
     .at(-1)!
     .body.messages.filter(({ role }) => role === 'user')
     .map(({ content }) => content)
-  expect({ last: asked.at(-1), hasFirst: asked.includes('One?') }).toEqual({ last: 'Six?', hasFirst: false })
+  expect({ last: asked.at(-1), hasFirst: asked.includes('One?') }).toEqual({
+    last: expect.stringMatching(/\n\nSix\?$/) as string,
+    hasFirst: false,
+  })
 })
 
 test('the key is in no file of the data folder', async () => {
@@ -483,7 +486,7 @@ test('a picture goes along, and counts as what others wrote', async () => {
   expect(turn.answer.unknowns).toEqual(['Not checked, as they may come from the picture: 987.65'])
   const [, { content }] = model.asked[0]!.body.messages as unknown as [object, { content: object[] }]
   expect(content).toEqual([
-    { type: 'text', text: 'What is this?' },
+    { type: 'text', text: expect.stringMatching(/\n\nWhat is this\?$/) as string },
     { type: 'image_url', image_url: { url: 'data:image/png;base64,iVBORw0KGgo=' } },
   ])
   expect(turn.attachments).toEqual(attachments)

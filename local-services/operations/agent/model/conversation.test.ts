@@ -36,6 +36,7 @@ const lineAt = (price: number): [string, object] => {
 test('a model knows what it has drawn and told before, and what was read then counts for the same day', async () => {
   const { services, agent, ask, told } = await openConversation()
   const read = await ask('How is it?', { calls: [['calculate_summary', {}]] }, { text: 'Fine.' })
+  const [rules] = told()
   const close = /\d+\.\d\d/.exec(JSON.stringify(read.researchResults![0]!.facts))![0]
   const first = await ask(
     'Draw a line at 240',
@@ -47,14 +48,16 @@ test('a model knows what it has drawn and told before, and what was read then co
   const again = await ask('In simpler words?', { text: `It ended at ${close}, below 240. Then comes 987.65.` })
   expect(again.answer.unknowns).toEqual(['No data was read for: 987.65'])
   const [shapeId] = /ai-[\w-]+/.exec(told().at(-1)!.content) ?? []
-  expect(told().at(-1)!.content).toMatch(/^\(.* chart_ops, and it was done: .*240.*\)\n\nIn simpler words\?$/)
+  expect(told().at(-1)!.content).toMatch(
+    /^\(.* chart_ops, and it was done: .*240.*\)\n\n\(It is .*\)\n\nIn simpler words\?$/,
+  )
 
   await ask('Make it red', { calls: [['edit_member_drawings', { op: 'remove', ids: [shapeId] }]] }, { text: 'No.' })
   expect(told().at(-1)!.content).toContain('belongs to an earlier answer')
 
   await ask('Erase it', { calls: [['erase_chart_drawings', { quote: 'Erase it', ids: [shapeId] }]] }, {})
   await ask('Thanks', { text: 'Fine.' })
-  expect(told().at(-1)!.content).toMatch(/^Erase it\n\n\(.*"erase".*\)\n\nThanks$/)
+  expect(told().at(-1)!.content).toMatch(/^Erase it\n\n\(.*"erase".*\)\n\n\(It is .*\)\n\nThanks$/)
 
   const [, high] = JSON.stringify(read.researchResults![0]!.facts)
     .match(/\d+\.\d\d(?!%)/g)!
@@ -70,4 +73,6 @@ test('a model knows what it has drawn and told before, and what was read then co
   await agent.signInAgain()
   const later = await ask('And now?', { text: `It is at ${close}.` })
   expect(later.answer.unknowns).toEqual([`No data was read for: ${close}`])
+  // Otherwise a local server would read the tools behind it again.
+  expect(told()[0]).toEqual(rules)
 })

@@ -30,10 +30,30 @@ const WANTED_SCRIPTS: { [Mode in TurnMode]?: string } = {
   pine_strategy: 'a strategy',
 }
 
-/** The rules, and the state of the chart at the moment of the question. */
-export function rulesForModel({ language, request, markets }: Reading): string {
+/**
+ * They stay the same from question to question, and the time and the chart stand with the question. A server takes up what it
+ * has read before as far as the next question begins in the same way. Many put the tools behind these rules, and a local one
+ * is slow to read all of them again.
+ */
+export function rulesForModel({ language, request }: Reading): string {
   const { context, mode } = request
   const wantedScript = WANTED_SCRIPTS[mode]
+  return [
+    RULES,
+    CHANGES,
+    `Answer in ${LANGUAGE_NAMES[language]}.`,
+    wantedScript &&
+      `The user wants a script: ${wantedScript} in the Pine language. Give it with write_pine_script, and say in a few sentences what it does. A card shows its code, so don't repeat that.`,
+    context?.replayCutoffMs !== undefined &&
+      'The chart replays the past. Nothing after the time that stands with the question is known, and nothing that you remember of later days may enter the answer.',
+  ]
+    .filter(Boolean)
+    .join('\n\n')
+}
+
+/** The time and the chart at the moment of the question. */
+function describeMoment({ request, markets }: Reading): string {
+  const { context } = request
   const instrument = context ? markets.catalogue.find(context.instrumentId) : undefined
   const barText = (startMs: number) =>
     instrument && context
@@ -51,20 +71,10 @@ export function rulesForModel({ language, request, markets }: Reading): string {
       selectedTo: barText(context.selectedRange.toMs),
     }),
   }
-  return [
-    RULES,
-    `Answer in ${LANGUAGE_NAMES[language]}.`,
-    wantedScript &&
-      `The user wants a script: ${wantedScript} in the Pine language. Give it with write_pine_script, and say in a few sentences what it does. A card shows its code, so don't repeat that.`,
-    `It is ${timeForModel(markets.endMs, instrument)} (${instrument?.schedule.profile.timezone ?? 'UTC'}).`,
-    context?.replayCutoffMs !== undefined &&
-      'The chart replays the past. Nothing after this moment is known, and nothing that you remember of later days may enter the answer.',
-    chart ? `The chart: ${JSON.stringify(chart)}` : 'The question is about no chart.',
-    CHANGES,
-    chart && request.chartDisplay && `The workspace: ${JSON.stringify(describeWorkspace(request))}`,
-  ]
-    .filter(Boolean)
-    .join('\n\n')
+  const time = `It is ${timeForModel(markets.endMs, instrument)}, ${instrument?.schedule.profile.timezone ?? 'UTC'}.`
+  if (!chart) return `(${time} The question is about no chart.)`
+  const workspace = request.chartDisplay && ` The workspace: ${JSON.stringify(describeWorkspace(request))}`
+  return `(${time} The chart: ${JSON.stringify(chart)}${workspace ?? ''})`
 }
 
 /** What can be changed. Scripts are left out, because other people may have named them. */
@@ -93,10 +103,11 @@ function describeWorkspace({
   })
 }
 
-/** The question, and the instruments that it names. */
-export function questionForModel({ request }: Reading): string {
-  const { question, mentions = [], presetTarget } = request
+/** The question, with its moment and the instruments that it names. */
+export function questionForModel(reading: Reading): string {
+  const { question, mentions = [], presetTarget } = reading.request
   return [
+    describeMoment(reading),
     question,
     mentions.length > 0 && `(The question names: ${JSON.stringify(mentions)})`,
     presetTarget && `(It is about the instrument ${JSON.stringify(presetTarget.instrumentId)}.)`,
