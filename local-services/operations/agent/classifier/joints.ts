@@ -33,22 +33,35 @@ export interface Joint {
 /** In Chinese, a "、" only stands between the things of a list. */
 const KANA = /\p{Script=Hiragana}/u
 
-/** Cuts a sentence at each joint that the callback chooses. It pauses after each, since a pasted text has thousands. */
-export function* cutAtJoints(sentence: string, isCut: (joint: Joint) => boolean): Generator<undefined, string[]> {
-  const parts: string[] = []
+/**
+ * Cuts a sentence at each joint that the callback chooses. A part that only adds to the one before stays with it. It pauses
+ * after each joint, since a pasted text has thousands.
+ */
+export function* cutAtJoints(
+  sentence: string,
+  isCut: (joint: Joint) => boolean,
+  isAddition: (part: string) => boolean = () => false,
+): Generator<undefined, string[]> {
+  const parts: { start: number; end: number }[] = []
   let start = 0
+  const endPart = (end: number) => {
+    const last = parts.at(-1)
+    if (last && isAddition(sentence.slice(start, end))) last.end = end
+    else parts.push({ start, end })
+  }
   const isJapanese = KANA.test(sentence)
   for (const { index, 0: sign } of sentence.matchAll(JOINT)) {
     if (sign.trim() === '、' && !isJapanese) continue
     const [left, right] = [sentence.slice(start, index), sentence.slice(index + sign.length)]
     if (![left, right].every((text) => /[\p{L}\d]/u.test(text))) continue
     if (isCut({ left, sign, right })) {
-      parts.push(left)
+      endPart(index)
       start = index + sign.length
     }
     yield
   }
-  return [...parts, sentence.slice(start)]
+  endPart(sentence.length)
+  return parts.map((part) => sentence.slice(part.start, part.end))
 }
 
 /** What the classifier calls a joint behind which something else begins. */

@@ -33,7 +33,13 @@ import {
 } from './alertConditions.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { withNamesOfAlerts } from './indicatorsInRequest.ts'
-import { instrumentsMeantIn, listedInstrumentsIn, namesNothing, namesUnlisted } from './instrumentsInRequest.ts'
+import {
+  instrumentsMeantIn,
+  listedInstrumentsIn,
+  namesMeantIn,
+  namesNothing,
+  namesUnlisted,
+} from './instrumentsInRequest.ts'
 import { ALERTS } from './manageAlerts.ts'
 import { withPricesInDigits } from './spokenPrices.ts'
 import { changesIn, SET, turnsOff } from './verbs.ts'
@@ -153,7 +159,8 @@ async function instrumentOf(
     isToldOf || PUT_ON_LIST.test(before) || ([ALERT, ALERTS].some((words) => holdsAny(before, words)) && isOneMore)
   const spokenOf = goesOn && !namesChart ? listedInstrumentsIn(answering, before) : []
   // "Add AAPL to my watchlist and alert me when it falls below 40" is not about the chart.
-  const isUnnamed = goesOn && !namesChart && listedInstrumentsIn(answering, text).length === 0
+  const known = [ALERT, ABOVE, BELOW, REACHES, SET, ...Object.values(AT_LEVEL)]
+  const isUnnamed = goesOn && !namesChart && namesMeantIn(answering, about, ...known).length === 0
   // After "How's BTC?", an alert at 2100 is for the share of the chart that trades there.
   const isOfChart = isFarFrom(answering, price, spokenOf[0]) && !isFarFrom(answering, price)
   if (isUnnamed && spokenOf.length === 1 && !isOfChart) return spokenOf
@@ -162,7 +169,7 @@ async function instrumentOf(
     answering.say(UNCLEAR)
     return []
   }
-  return instrumentsMeantIn(answering, about, ALERT, ABOVE, BELOW, REACHES, SET, ...Object.values(AT_LEVEL))
+  return instrumentsMeantIn(answering, about, ...known)
 }
 
 /** These are no names, whatever they say: "if it dips to 1900", "give me a nudge round 2200", "2200喊我一嗓子". */
@@ -177,7 +184,7 @@ function isNearChart(answering: Answering, price: number): boolean {
 }
 const NEAR = 0.5
 
-const THIS_ONE = /\bthis (?:one|stock|chart)\b|[这這][个個只支]|この銘柄|이 종목/i
+const THIS_ONE = /\bthis (?:one|stock|chart)\b|(?<!from )\bhere\b|[这這][个個只支]|この銘柄|이 종목/i
 
 async function alertAtPrices(answering: Answering, request: ClauseRequest, prices: number[]): Promise<void> {
   const { text, quote } = request

@@ -2,7 +2,7 @@
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { beginsAnother, classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import type { Guess } from '#local-services/operations/agent/classifier/Classifier.ts'
-import { cutAtJoints } from '#local-services/operations/agent/classifier/joints.ts'
+import { cutAtJoints, type Joint } from '#local-services/operations/agent/classifier/joints.ts'
 import { withNameSigns } from '#local-services/operations/agent/classifier/textFeatures.ts'
 import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
 import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
@@ -195,7 +195,8 @@ export function* clausesOf(
   const sentences = question.split(SENTENCE_END).filter((sentence) => /[\p{L}\d]/u.test(sentence))
   for (const sentence of sentences) {
     const plain = withoutPoliteness(sentence).replace(AMONG, '')
-    for (const text of yield* cutAtJoints(plain, (joint) => beginsAnother(joint, catalogue))) {
+    const isCut = (joint: Joint) => beginsAnother(joint, catalogue) && !saysNothing(joint.left)
+    for (const text of yield* cutAtJoints(plain, isCut, saysOnlyLooks)) {
       found.push(...perThing(read(text), request, catalogue))
       yield
     }
@@ -270,6 +271,16 @@ export function* clausesOf(
     clauses.push({ ...cleared, things: 'all drawings', isForAll: true, ...toChange('draw', 'remove'), meant: 'remove' })
   return clauses
 }
+/** "Now" and "ok" ask for nothing. Longer texts do, and reading each of them would take seconds in all. */
+function saysNothing(text: string): boolean {
+  return text.length < 20 && saysOnly(text)
+}
+
+/** "Make it thicker and blue" */
+function saysOnlyLooks(text: string): boolean {
+  return looksIn(text).length > 0 && saysOnly(withoutLooks(text))
+}
+
 /** Alone, "alerts gone" may only tell what has happened. */
 const GONE = /(?<!\b(?:is|are|was|were|have|has) )\bgone\W*$/i
 

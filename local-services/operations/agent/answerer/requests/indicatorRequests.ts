@@ -33,7 +33,7 @@ import { closeIndicators, lastIndicators, restyle, takeBack } from './lastChange
 
 /** Which takes the indicators away, and leaves the drawings. */
 export const CLEARS_CHART =
-  /清[空理]图表?|图表?[都全]?清[空理]|\b(?:clear|clean(?: up)?) (?:the|my) chart\b|チャートを(?:クリア|きれいに)|차트를? ?(?:정리|비[워우])/gi
+  /清(?:空|理|干净)图表?|图表?[都全上]?清(?:空|理|干净)|\b(?:clear|clean(?: up)?) (?:the|my) chart\b|チャートを(?:クリア|きれいに)|차트를? ?(?:정리|비[워우])/gi
 export const INDICATORS = RegExp(
   `${anyWord('指标|indicators|インジケーター|指標|지표|인디케이터').source}|${CLEARS_CHART.source}`,
   'gi',

@@ -11,6 +11,8 @@ afterAll(() => services.close())
 
 test.each<[string, string[]]>([
   // Several requests in one sentence
+  ['Make the averages dashed and thick', ['MA configure {"lineStyles":["dashed","dashed","dashed"],"lineWidth":3}']],
+  ['add tinggu and qiaomo to my watchlist', ['add 00700.HK', 'add AAPL']],
   ['去掉KDJ，画条趋势线', ['KDJ close', 'ray 2211.69 2099.44 Trend line']],
   ['打开峤墨软件，加自选', ['open AAPL', 'add AAPL']],
   ['Add AAPL to my watchlist and alert me when it falls below 50', ['add AAPL', 'alert AAPL price_below 50']],
@@ -822,6 +824,7 @@ test.each([
   { text: 'Hide the KDJ until tomorrow', tells: /^Not taken into account: until tomorrow\.$/ },
   { text: 'Use the light theme for today only', tells: /^Not taken into account: for today only\.$/ },
   { text: 'Star it', tells: /^$/ },
+  { text: 'Now add MACD', tells: /^$/ },
   { text: '右边换成比特币4小时，左边不动', tells: /^$/ },
   { text: 'Remove RSI from the right chart', tells: /^All charts share their indicators/ },
   { text: '从2月3号回放到2月20号', tells: /^没有考虑：到2月20号。$/ },
@@ -879,6 +882,14 @@ test('a name that is not listed is told, and the other one of the list is added'
     changes: ['add BTC/USDT'],
     text: 'It is not clear which instrument this is about.',
   })
+})
+
+test('an alert is for whatever it names, also by a part of its name, and else for what was spoken of', async () => {
+  const { conversationId } = await ask('How is bitcoin?')
+  const asked = ['Alert me at 120k', 'Alert me when Lanchuan drops 5%', 'Alert me when Foobar drops 5%']
+  const changes = []
+  for (const text of asked) changes.push(changesOf(await ask(text, { conversationId })))
+  expect(changes).toEqual([['alert BTC/USDT price_above 120000'], ['alert 600519.SH price_below 1939.62'], []])
 })
 
 test('a question after a change is about what the chart is to show, and keeps its sources', async () => {
