@@ -49,7 +49,7 @@ const PLACES = {
 const OF_TRADES =
   /[买買][入進进了]|卖[出掉了]|[持加平开開清][仓倉]|持股|成交|交易|\d+股|\b(?:bought|sold|trades?|holdings?|position|shares)\b|買った|売った|保有|約定|取引|매수|매도|보유|체결|거래|[산판] (?:주식|거)/i
 const OF_NOTES =
-  /[计計][划画]|复盘|複盤|覆盘|[笔筆][记記]|心得|日[记記]|[备備]注|总[结結]|理由|\b(?:notes?(?! that| down)|plans?|journal|diary|review|lesson|rule|reason|because)\b|メモ|計画|振り返り|메모|계획|복기|이유/i
+  /[计計][划画]|复盘|複盤|覆盘|[笔筆][记記]|心得|日[记記志誌]|[备備]注|总[结結]|理由|\b(?:notes?(?! that| down)|plans?|journal|diary|review|lesson|rule|reason|because)\b|メモ|計画|振り返り|메모|계획|일지|복기|이유/i
 
 /** Where the user can do what such a request asks for. */
 export function placeFor(kind: 'chart.compare' | 'review' | 'script' | 'share', text: string): Texts {

@@ -845,6 +845,7 @@ test.each([
   { text: '把图切到周线，再买100股岚川酒业', tells: /^这里不能下单/ },
   { text: 'Add RSI and tell me what it means', tells: /RSI: high and low/ },
   { text: '记一笔卖出，300股', tells: /「持仓」里记录/ },
+  { text: '取引日誌に「今日は様子見」', tells: /「复盘」面板里写/ },
   { text: '把提示音关了', tells: /「设置 › 预警通知」/ },
   { text: 'Open the order flow', code: '000300.SH', tells: /^An index has no order flow\.$/ },
 ])('"$text" is refused with the way that there is, or the reason', async ({ text, code = '600519.SH', tells }) => {
