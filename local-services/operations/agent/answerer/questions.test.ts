@@ -488,6 +488,7 @@ test.each<[string, RegExp]>([
   ['I sold half of my AAPL yesterday', /^No orders can be placed here[^\n]*$/],
   ['昨天1700买了100股', /^这里不能下单[^\n]*$/],
   ['is this real data', /^The markets are simulated/],
+  ['Would you tell me the latest price?', /^Lanchuan Spirits is at (?![^]*No language model)/],
   ['谢谢', /^不客气/],
   ["thanks, that's all", /^You're welcome\./],
   ['make me a watchlist group with btc eth and aapl', /^The new group needs a name/],

@@ -50,7 +50,7 @@ export const BEYOND_FIGURES = anyWordOf({
   'zh-CN':
     '超预期|还能拿|还拿得住|能不能拿|为什么|为何|原因|预测|会不会|会涨|会跌|明天|下周|应该|该不该|该买|该卖|该(?=\\s*吗)|入场|要不要|能不能买|能不能追|能买|可以买|合适|抄底|买入|卖出|建议',
   'zh-TW': '买进',
-  en: 'beat|why|because|will|predict|forecast|tomorrow|next week|should|would you|buy|sell|worth buying|good entry|advice',
+  en: 'beat|why|because|will|predict|forecast|tomorrow|next week|should|would you hold|would you take|would you get in|would you enter|would you wait|buy|sell|worth buying|good entry|advice',
   ja: 'なぜ|理由|予想|予測|明日|来週|べき|買い|売り',
   ko: '왜|이유|예측|전망|내일|다음 주|사도|사야|팔아야|매수|매도',
 })

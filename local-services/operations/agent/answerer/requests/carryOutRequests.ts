@@ -511,7 +511,8 @@ function guessesBesides(answering: Answering, { text, guesses }: Clause, before:
   const kind = detailOfLast(answering, text)
   if (kind) return certainly(kind)
   // Whatever the classifier takes it for, "remove" never adds one.
-  if (guesses[0]!.kind === 'indicator.add' && changesIn(text).join() === 'remove') return certainly('indicator.remove')
+  const [, added] = /^(indicator|alert)\.add$/.exec(guesses[0]!.kind) ?? []
+  if (added && changesIn(text).join() === 'remove') return certainly(`${added as 'indicator' | 'alert'}.remove`)
   // "Add BTC to Drinks" compares nothing when that is a group.
   const isOpen = guesses[0]!.kind === 'chart.compare' || guesses[0]!.probability < SURE
   const ofList = guesses.find(({ kind: own, probability }) => own.startsWith('watch') && probability > LIKELY)

@@ -613,6 +613,11 @@ test.each<[string, string[]]>([
   ['Replay from March 2025', ['replay from 2025-02-28']],
   ['Replay from 2025-06-10', ['replay from 2025-06-09']],
   ['麻烦帮我打开回放，从2025年2月18日起', ['replay from 2025-02-17']],
+  // What follows says more of the same request, and asks for nothing of its own.
+  ['delete two indicators, RSI and KDJ', ['RSI close', 'KDJ close']],
+  ['MACD,KDJ,RSI都是多少', []],
+  ['イオンのアラート、2500円で頼む', []],
+  ['以太坊跌破3000的通知取消', []],
   ["Replay yesterday's session on the 5 minute", ['5m', 'replay from 2026-03-04']],
   ['从MACD金叉那天开始回放', []],
   ['Replay Tesla from its split', []],
