@@ -122,7 +122,7 @@ export function withoutCounts(text: string): string {
 
 /** "Remove everything except RSI" names what is to stay. */
 export const EXCEPTS =
-  /\b(?:except|but|apart from|other than|besides(?!,)|excluding|exception|save for|bar|minus|keep|leave)\b|除了|(?<![清删移解去])除.{1,12}外|之外|除外|只留|保留|留[着下]|以外|除いて|残して|빼고(?=\s*\S)|제외|남기|남겨|외의/i
+  /\b(?:except|xcept|exept|excpet|but|apart from|other than|besides(?!,)|excluding|exception|save for|bar|minus|keep|leave)\b|除了|(?<![清删移解去])除.{1,12}外|之外|除外|只留|保留|留[着下]|以外|除いて|残して|빼고(?=\s*\S)|제외|남기|남겨|외의/i
 
 export type Words<Key> = readonly { key: Key; word: string }[]
 

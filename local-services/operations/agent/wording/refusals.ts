@@ -105,6 +105,13 @@ export const REFUSALS = {
     ja: '指数にはオーダーフローがありません。',
     ko: '지수에는 오더플로우가 없습니다.',
   },
+  panelsStay: {
+    'zh-CN': '面板不能从这里关闭。再点一次它在右边的图标，就会收起。',
+    'zh-TW': '面板不能從這裡關閉。再點一次它在右邊的圖示，就會收起。',
+    en: "Panels can't be closed from here. Press the panel's icon at the right once more to close it.",
+    ja: 'パネルはここからは閉じられません。右側にあるそのパネルのアイコンをもう一度押すと閉じます。',
+    ko: '패널은 여기서 닫을 수 없습니다. 오른쪽에 있는 그 패널의 아이콘을 한 번 더 누르면 닫힙니다.',
+  },
   noRedo: {
     'zh-CN': '撤销过的改动不能从这里重做。在图表上按 Ctrl+Y 重做绘图，其他改动再说一遍就行。',
     'zh-TW': '復原過的變更不能從這裡重做。在圖表上按 Ctrl+Y 重做繪圖，其他變更再說一次就行。',

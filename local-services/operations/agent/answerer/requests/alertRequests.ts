@@ -32,7 +32,7 @@ import {
   waitsForSeveral,
 } from './alertConditions.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
-import { withNamesOfAlerts } from './indicatorsInRequest.ts'
+import { withNamesOfAlerts } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
 import {
   instrumentsMeantIn,
   listedInstrumentsIn,
@@ -41,7 +41,7 @@ import {
   namesUnlisted,
 } from './instrumentsInRequest.ts'
 import { ALERTS } from './manageAlerts.ts'
-import { withPricesInDigits } from './spokenPrices.ts'
+import { withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 import { changesIn, SET, turnsOff } from './verbs.ts'
 
 /** "Its support" is a price as well, which the report knows. */
@@ -211,7 +211,8 @@ async function alertAtPrices(answering: Answering, request: ClauseRequest, price
   const directions = directionsIn(text)
   for (const instrumentId of instrumentIds) {
     for (const price of prices) {
-      const [repeat, direction] = [EVERY_TIME.test(text), directions.get(price)]
+      // "Draw a line at 1950, then alert me when it breaks above"
+      const [repeat, direction] = [EVERY_TIME.test(text), directions.has(price) ? directions.get(price) : wayIn(text)]
       await answering.use('create_price_alert', { quote, instrumentId, price, direction, repeat })
       const instrument = answering.instrument(instrumentId)
       if (instrument && answering.steps.at(-1)?.errorCode === 'already_reached') {
@@ -227,11 +228,16 @@ function directionsIn(text: string): Map<number, 'above' | 'below' | undefined> 
   const directions = new Map<number, 'above' | 'below' | undefined>()
   let direction: 'above' | 'below' | undefined
   for (const part of text.split(PARTS)) {
-    const [isAbove, isBelow] = [holdsAny(part, ABOVE), holdsAny(part, BELOW)]
-    if (isAbove !== isBelow) direction = isAbove ? 'above' : 'below'
-    for (const price of pricesIn(part)) directions.set(price, isAbove && isBelow ? undefined : direction)
+    const areBoth = [ABOVE, BELOW].every((words) => holdsAny(part, words))
+    direction = wayIn(part) ?? direction
+    for (const price of pricesIn(part)) directions.set(price, areBoth ? undefined : direction)
   }
   return directions
+}
+
+function wayIn(text: string): 'above' | 'below' | undefined {
+  const [isAbove, isBelow] = [holdsAny(text, ABOVE), holdsAny(text, BELOW)]
+  return isAbove === isBelow ? undefined : isAbove ? 'above' : 'below'
 }
 const PARTS = /[，、；;]|,(?!\d)|\b(?:or|and)\b|[或和]|または|また|그리고|(?<=거나|주고)/i
 

@@ -6,6 +6,7 @@ import { classifyClause, type ClauseKind } from '#local-services/operations/agen
 import { NO_ORDERS } from '#local-services/operations/agent/answerer/helpTopic.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
+import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { findTimeframe, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { spokenOfBefore } from '#local-services/operations/agent/answerer/followUps.ts'
 import { changeLast, requestGoingOn } from '#local-services/operations/agent/answerer/requestGoingOn.ts'
@@ -28,9 +29,11 @@ import {
   changesIn,
   hasChartVerb,
   HIDES,
+  LIST,
   OTHERS,
   PAUSE,
   REMOVE,
+  REPLACES,
   saysOnly,
   SET,
   turnsOff,
@@ -57,7 +60,7 @@ import {
 import { RequestDetails, type ClauseRequest, type RequestHandler } from './ClauseRequest.ts'
 import { changeView, openPanel, setChartType, showNamedDays, VOLUME_AVERAGE } from './displayRequests.ts'
 import { addDrawings, changeDrawing, changeDrawings } from './drawingRequests.ts'
-import { findDrawingType, namesStandingLine } from './drawingsInRequest.ts'
+import { findDrawingType, namesStandingLine, takeLabel } from './drawingsInRequest.ts'
 import {
   changeToForbid,
   keeping,
@@ -79,17 +82,19 @@ import {
   removeIndicators,
   REST,
 } from './indicatorRequests.ts'
-import { indicatorsNamedIn, namesWithPeriods, withIndicatorNames } from './indicatorsInRequest.ts'
+import { indicatorsNamedIn, namesWithPeriods } from './indicatorsInRequest.ts'
+import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
 import { LENGTH_OF_TIME, listedInstrumentsIn, namesNothing, namesUnlisted } from './instrumentsInRequest.ts'
 import { detailOfLast } from './lastChange.ts'
-import { colorIn, partsByColor, withoutLooks } from './looks.ts'
-import { ADDS_CHART, fillNewChart, setLayout } from './layoutRequests.ts'
+import { colorIn, looksIn, partsByColor, withoutLooks } from './looks.ts'
+import { ADDS_CHART, fillNewChart, partsByPlace, setLayout } from './layoutRequests.ts'
 import { withNameSigns } from './nameSigns.ts'
 import { ALERTS, manageAlerts } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
 import { offerOf, pressedOfferIn, REQUEST_KINDS } from './requestKinds.ts'
 import { controlReplay } from './replayRequests.ts'
 import { forbids, isOrder, requestIn, withoutQuotations } from './requestIn.ts'
+import { withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 import { scriptCommandOf } from '#local-services/operations/agent/answerer/scriptCommand.ts'
 import { NAME_EACH, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import { changeSettings } from './settingsRequests.ts'
@@ -142,7 +147,10 @@ function byTheirNames(handler: RequestHandler): RequestHandler {
     // The average over the volume bars is no indicator.
     if (holdsAny(request.text, VOLUME_AVERAGE)) return changeView(answering, request)
     const text = withIndicatorNames(request.text)
-    const parts = partsByColor(text)
+    // "Add MACD and a 60-day average in red" colors the average alone.
+    const byColor = partsByColor(text)
+    const isOfLast = handler === addIndicators && byColor.length < 2 && looksIn(text).length > 0
+    const parts = isOfLast && !holdsAny(text, OTHERS) && !BOTH.test(text) ? text.split(LIST) : byColor
     const areNamed = parts.every((part) => indicatorsNamedIn(part, answering.reading.request.indicators).length > 0)
     if (parts.length < 2 || !areNamed) return handler(answering, { ...request, text })
     request.details.takeLook()
@@ -519,17 +527,25 @@ function guessesBesides(answering: Answering, { text, guesses }: Clause, before:
   if (isOpen && ofList && groupNamedIn(text, answering.reading)) return certainly(ofList.kind)
   if (/^(?:indicator\.add|chart\.(?:compare|open|timeframe))$/.test(guesses[0]!.kind) && ADDS_CHART.test(text))
     return certainly('chart.layout')
-  if (NEW_LINE.test(text) && !turnsOff(text)) return certainly('draw.add')
+  // "AAPL on the left, BTC on the right"
+  if (/^chart\.(?:open|timeframe)$/.test(guesses[0]!.kind)) {
+    const [first = '', second = ''] = partsByPlace(answering, text)
+    if (nameOtherCharts(first, second)) return certainly('chart.layout')
+  }
+  if (NEW_LINE.test(takeLabel(withoutLooks(text)).rest) && !turnsOff(text)) return certainly('draw.add')
   // "Delete the AAPL alert and put one at 180"
   const isInPlace = holdsAny(before, ALERTS) && holdsAny(before, REMOVE) !== forbids(before)
-  if (isInPlace && /\d/.test(text) && namesNothing(text.replaceAll(PRICE, ' '), SET)) return certainly('alert.add')
+  // "…, make it bitcoin at 120,000 instead"
+  const besides = withoutWords(withPricesInDigits(text), PRICE, SET).replace(REPLACES, ' ')
+  const { rest } = namesInQuestion(besides, answering.reading.markets.catalogue)
+  if (isInPlace && /\d/.test(text) && !findTimeframe(text) && namesNothing(rest, SET)) return certainly('alert.add')
   // "一万四那条给我标红" draws no second line.
   const isOfLine = guesses[0]!.kind === 'draw.add' && colorIn(text) !== undefined && namesStandingLine(text)
   return isOfLine ? certainly('draw.change') : guesses
 }
 
 /** "Dotted line at 1900" */
-const NEW_LINE = /^\W*(?:an? )?(?:thick|thin|bold|solid|dotted|dashed) line at \d[\d.,]*(?: please)?\W*$/i
+const NEW_LINE = /^\W*(?:an? )?\s*line at \d[\d.,]*(?: please)?\W*$/i
 
 /** What "delete the rest" or "delete all" is about, when it names nothing of its own. */
 function kindOfRest(

@@ -23,14 +23,17 @@ const [LEFT, RIGHT] = [
   ['左', 'left', '왼쪽'],
   ['右', 'right', '오른쪽'],
 ].map(([asian, english, korean]) => {
-  const chinese = `${asian}[边侧側]?(?:的)?${CHART}|(?<!最)${asian}[边侧側](?!的?(?:工具|面板|价格|坐[标標]|[栏欄轴軸菜]))[的那]?`
+  // "左苹果右比特币", "AAPL left, bitcoin right"
+  const isShort = asian === '左' ? '左(?=[^边侧側，。]{2,12}右[^边])' : '(?<=左[^边侧側，。]{2,12})右(?=[^边])'
+  const isBehind = String.raw`(?<=(?:^|, ?)(?!(?:what\w*|nothing|time|all|scroll|go|move|shift|pan|turn)\b)[\w.]+ )${english}(?=\W*$|,)`
+  const chinese = `${isShort}|${isBehind}|${asian}[边侧側]?(?:的)?${CHART}|(?<!最)${asian}[边侧側](?!的?(?:工具|面板|价格|坐[标標]|[栏欄轴軸菜]))[的那]?`
   const inEnglish = String.raw`\b${english}${ENGLISH_CHART}|\b(?:on|at) the ${english}\b(?! (?:axis|scale|edge))|^\W*(?:the )?${english}(?=:| (?:to|daily|weekly|monthly|hourly|\d)\b| \d)`
   const others = `${asian}(?:侧|側)?[のにをは](?:チャート)?|${korean}(?: ?차트)?(?:에(?!서))?`
   return RegExp(`${chinese}|${inEnglish}|${others}`, 'i')
 }) as [RegExp, RegExp]
 
 /** What follows tells which of the charts are meant, by their places in the grid. */
-const PLACES: [RegExp, (place: Place, layout: AgentLayout) => boolean][] = [
+export const PLACES: [RegExp, (place: Place, layout: AgentLayout) => boolean][] = [
   [LEFT, ({ column }, { cols }) => cols > 1 && column === 0],
   [RIGHT, ({ column }, { cols }) => cols > 1 && column === cols - 1],
   [UPPER, ({ row }, { rows }) => rows > 1 && row === 0],

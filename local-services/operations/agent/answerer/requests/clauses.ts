@@ -9,6 +9,7 @@ import { takeTimeframe } from '#local-services/operations/agent/answerer/timefra
 import { WELL_KNOWN } from '#local-services/operations/agent/answerer/wellKnownNames.ts'
 import {
   ABOVE,
+  anyWord,
   BELOW,
   holdsAny,
   PRICE,
@@ -23,33 +24,32 @@ import {
   ALL_VERBS,
   changeAskedBy,
   changesIn,
+  GO,
   hasChartVerb,
   HIDES,
+  LIST,
   OTHERS,
   PAUSE,
   REMOVE,
   saysOnly,
   SHOWS,
   takesAway,
+  turnsOff,
   visibilityAskedIn,
   type Change,
 } from './verbs.ts'
 import { chartsInRequest } from './chartsInRequest.ts'
-import { findDrawingType } from './drawingsInRequest.ts'
-import { AMONG, CANDLES, cutException, KEEPS, LIST, wishIn } from './spared.ts'
+import { findDrawingType, takeLabel } from './drawingsInRequest.ts'
+import { AMONG, CANDLES, cutException, KEEPS, wishIn } from './spared.ts'
 import { CLEARS_CHART, INDICATORS, REST } from './indicatorRequests.ts'
-import {
-  indicatorsNamedIn,
-  linesCalledIn,
-  ONLY_PERIODS,
-  shownIndicatorsIn,
-  withIndicatorNames,
-} from './indicatorsInRequest.ts'
+import { indicatorsNamedIn, linesCalledIn, ONLY_PERIODS, shownIndicatorsIn } from './indicatorsInRequest.ts'
+import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
 import { namesNothing } from './instrumentsInRequest.ts'
 import { colorIn, looksIn, withoutLooks } from './looks.ts'
 import { ALERTS, NEW_PRICE, THIS_INSTRUMENT } from './manageAlerts.ts'
 import { UNTIL } from './ClauseRequest.ts'
-import { INTO_IT, NEW_GROUP } from './memberRequests.ts'
+import { namesPanelAlone } from './displayRequests.ts'
+import { INTO_IT, NEW_GROUP, WATCHLIST } from './memberRequests.ts'
 import { forbids, requestIn, withoutPoliteness } from './requestIn.ts'
 
 /** A point within a number or a short form such as "U.S." ends nothing. */
@@ -71,23 +71,23 @@ export const PLEASE_SHOW = /\b(?:please|pls|plz)\b|お願い|부탁/i
 export const QUESTION_END = /[?？吗呢]\s*$/u
 
 /** "The weekly chart with Bollinger bands", "打开AAPL带上MACD": what follows is to be on that chart. */
-export const ALONG = /\b(?:with|plus|including)\b|[+＋]|带上?|加上?|[并並](?:且)?(?:显示|叠加)/i
+export const ALONG = /\b(?:with|plus|including)\b|[+＋]|\bw\/|带上?|加上?|[并並](?:且)?(?:显示|叠加)/i
 export const OPENS = /^\W*(?:open(?! interest)|load|pull up)\b|^\s*打[开開]|開いて|열어/i
 
 /** Below it, the classifier doesn't know what a part asks for. */
 const SURE = 0.5
 const AVERAGES =
   /均[线線]|移[动動]平均[线線]?|이평선|이동평균선?|(?<!\d)\d+\s*[日天周週月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
-const TAKES_OUT = /빼고\s*$/
+const TAKES_OUT = /빼고\s*$|^\W*(?:drop|ditch|dump|lose|kill|remove|delete)\b/i
 /** The verbs that put something on a list. "Open BTC" asks for its chart. */
-const LISTS = /\b(?:add|put)\b|(?<!叠)加|新增|放(?!大)|追加|入れ|추가|넣어/i
+const LISTS = /\b(?:add|put)\b|(?<!叠)加|新增|放(?!大)|进来|追加|入れ|추가|넣어/i
 /** What stands between names and numbers. */
 const BETWEEN =
   /[的和与跟及或]|一起|\b(?:the|and|or|both|too|as well|please|pls|plz)\b|お願い(?:し(?:ます|たい))?|부탁(?:해요?|드려요?|합니다)?|[をはがとやも]|와|과|랑|을|를|도|은|는/gi
 
 /** "I want only RSI on the chart", "RSIだけにして" */
 const ALONE_WANTED =
-  /^\W*(?:I )?(?:(?:want|need|show|keep|leave) (?:only|just)|(?:only|just) (?:want|need|show|keep|leave))(?: to (?:see|have))? (?:the )?(.+?)(?: on (?:the|my) chart)?(?: please)?\W*$|^[\s，]*(?:图上)?我?[只仅](?:想|需)?(?:要|看|保?留)(?:留|有)?(.+?)(?:就[行好够可]以?了?)?(?:，(?:其[他它余]|[别別])的?都?不要)?[\s。！]*$|^(.+?)だけ(?:に(?:して|したい)|でいい)\S*$|^\W*keep (?:the )?(.+?) only\W*$|^(.+?)만 ?(?:있으면|필요|남겨)\S*(?: ?돼\S*)?\W*$|^\W*(?:(?:just|only|give me|show me|I want|I need) )*(?:the )?(.+?),? (?:and |but )?nothing else(?: on (?:the|my) chart)?(?: please)?\W*$|^(.+?)だけ(?:で|にして)?、?(?:他|ほか)(?:のもの)?は(?:全部)?(?:いらない|不要|なし)\S*$|^(.+?)만,? (?:다른 건|나머지는?) (?:다 )?(?:필요 ?없|빼)\S*$/iu
+  /^\W*(?:I )?(?:(?:want|need|show|keep|leave) (?:only|just)|(?:only|just) (?:want|need|show|keep|leave))(?: to (?:see|have))? (?:the )?(.+?)(?: on (?:the|my) chart)?(?: please)?\W*$|^[\s，]*(?:图上)?我?[只仅](?:想|需)?(?:要|看|保?留)(?:留|有)?(.+?)(?:就[行好够可]以?了?)?(?:，(?:其[他它余]|[别別])的?都?不要)?[\s。！]*$|^(.+?)だけ(?:に(?:して|したい)|でいい|表示)\S*$|^\W*keep (?:the )?(.+?) only\W*$|^(.+?)만 ?(?:있으면|필요|남겨|보여)\S*(?: ?돼\S*)?\W*$|^\W*(?:(?:just|only|give me|show me|I want|I need) )*(?:the )?(.+?),? (?:and |but )?nothing else(?: on (?:the|my) chart)?(?: please)?\W*$|^(.+?)だけ(?:で|にして)?、?(?:他|ほか)(?:のもの)?は(?:全部)?(?:いらない|不要|なし)\S*$|^(.+?)만,? (?:다른 건|나머지는?) (?:다 )?(?:필요 ?없|빼)\S*$/iu
 const ONLY_THIS = /^[\s，]*[只就]|^\W*(?:only|just)\b|だけ|만(?=\W*$)/i
 const OTHERS_UNWANTED =
   /^[\s，]*((?:其[他它余]的?|[别別]的|剩下的?)(?:指标|均线)?全?都?)(?:不要|不用|不需要|去掉|删[掉除]?|关[掉闭]?)了?[\s。！]*$/
@@ -107,8 +107,8 @@ const UNWANTED = RegExp(
 export const REASON = RegExp(
   [
     String.raw`^\W*(?:I(?:['’]?m| am| have|['’]ve)|it(?:['’]?s| is)|they(?:['’]re)?|that(?:['’]?s| is)|going to|gonna)\b[^?]*$`,
-    '^(?!.*(?:什么|怎|哪|[谁誰]|几|多少|吗)).*了[啊啦吧]?[\\s。，,!！]*$',
-    '^[^?？]*(?:太[^平阳陽]{1,3}|看不清.*|[开開]会中?呢?|上班|休息)[\\s。，,!！]*$',
+    '^(?![\\s，]*(?:再|也|顺便)?[把将]|.*(?:什么|怎|哪|[谁誰]|几|多少|吗)).*了[啊啦吧]?[\\s。，,!！]*$',
+    '^[^?？]*(?:太[^平阳陽\\p{Script=Hiragana}]{1,3}|看不清.*|[开開]会中?呢?|上班|休息)[\\s。，,!！]*$',
     '(?:から|ので|し|けど)[\\s、。]*$',
     '(?:니까?|는데|어서|아서)[\\s,.]*$',
   ].join('|'),
@@ -163,9 +163,16 @@ export function* clausesOf(
 ): Generator<undefined, Clause[]> {
   const guessesOf = (text: string): Clause['guesses'] => {
     // "알림 다 끄는데" begins a request like "알림 다 끄고".
-    const asked = classifyClause(text.replace(/는데\s*$/, '고'), catalogue)
+    const told = classifyClause(text.replace(/는데\s*$/, '고'), catalogue)
+    // "언어 영어로 바꿔"
+    const isShort = told[0]!.kind === 'question' && /(?:바꿔|[해켜꺼]|지워|열어|넣어|숨겨)\s*$/.test(text)
+    const asked = isShort && requestIn(text) !== undefined ? classifyClause(`${text.trimEnd()}줘`, catalogue) : told
     // "加ma60，红色", "open AAPL weekly with MACD"
-    const isUnsure = asked[0]!.probability < SURE || holdsAny(withoutLooks(text), ADD)
+    const isAdded = holdsAny(withoutLooks(text), ADD)
+    // "Make all averages red", "thicker 20 day line": without its look, it would ask for nothing.
+    if (asked[0]!.kind === 'indicator.change' && !isAdded && looksIn(text).length > 0)
+      return certainly('indicator.change')
+    const isUnsure = asked[0]!.probability < SURE || isAdded
     const plainer = withoutLooks(OPENS.test(text) ? text.split(ALONG)[0]! : text)
     const guesses = byThings(isUnsure ? classifyClause(plainer, catalogue) : asked, text, request)
     if (setsAlert(text, guesses[0]!)) return certainly('alert.add')
@@ -173,7 +180,7 @@ export function* clausesOf(
     const [look] = looksIn(text)
     const [, styled = text.slice(0, look?.index)] = /(?:\bfor\b|给)(.+)$/i.exec(text) ?? []
     const named = withIndicatorNames(styled.replace(/\s*(?:\bin\s*|用)?$/i, ''))
-    const isStyled = look && isNameAlone(named, catalogue) && namesIndicatorIn(named, request)
+    const isStyled = look && !isAdded && isNameAlone(named, catalogue) && namesIndicatorIn(named, request)
     if (isStyled && requestIn(text) !== undefined) return certainly('indicator.change')
     const plain = chartsInRequest(text, request)?.rest
     // "左边不动"
@@ -197,7 +204,12 @@ export function* clausesOf(
     const plain = withoutPoliteness(sentence).replace(AMONG, '')
     const isCut = (joint: Joint) => beginsAnother(joint, catalogue) && !saysNothing(joint.left)
     for (const text of yield* cutAtJoints(plain, isCut, saysOnlyLooks)) {
-      found.push(...perThing(read(text), request, catalogue))
+      const { text: before = '' } = found.at(-1) ?? {}
+      // A new group takes the instruments that are named with it.
+      const isFilled = NEW_GROUP.test(before) && LISTS.test(text) && !holdsAny(text, WATCHLIST)
+      const goesOn = isFilled && namesInstrument(text, catalogue)
+      if (goesOn) found.pop()
+      found.push(...perThing(read(goesOn ? `${before}, ${text}` : text), request, catalogue))
       yield
     }
   }
@@ -244,12 +256,17 @@ export function* clausesOf(
     const next = found[index + 1]
     // "15m, MACD, alert me above 2100": beside a request, a mere name asks for it to be shown.
     const isBesideRequest = found.some((one) => {
-      return one.text !== clause.text && (one.meant ?? (hasVerb(one.text) && !asks(one) && !forbids(one.text)))
+      if (one.text === clause.text || one.meant) return one.text !== clause.text
+      const isRequest = one.guesses[0]!.kind === 'chart.layout' || hasVerb(one.text)
+      return isRequest && !asks(one) && !forbids(one.text)
     })
     // "显示去年的走势，加上季线" adds the average of a quarter.
     const isAdded = changesIn(clause.text).includes('add') && namesIndicatorIn(withIndicatorNames(clause.text), request)
     if (isBesideRequest && isTimeframeAlone(clause.text) && !isAdded)
       return { ...clause, guesses: certainly('chart.timeframe') }
+    // "AAPL 15m, no indicators"
+    const isChart = isBesideRequest && takeTimeframe(clause.text).timeframe && namesInstrument(clause.text, catalogue)
+    if (isChart && isNameAlone(clause.text, catalogue)) return { ...clause, guesses: certainly('chart.open') }
     const isWanted = isBesideRequest || PLEASE_SHOW.test(clause.text)
     if (isWanted && isNameAlone(clause.text, catalogue) && namesMissingIndicator(clause.text, request))
       return { ...clause, guesses: certainly('indicator.add') }
@@ -276,9 +293,10 @@ function saysNothing(text: string): boolean {
   return text.length < 20 && saysOnly(text)
 }
 
-/** "Make it thicker and blue" */
+/** "Make it thicker | and blue", "line at 1950, | dashed, | call it stop" */
 function saysOnlyLooks(text: string): boolean {
-  return looksIn(text).length > 0 && saysOnly(withoutLooks(text))
+  const { rest } = takeLabel(withoutLooks(text))
+  return rest !== text && !holdsAny(text, ALERT) && saysOnly(rest)
 }
 
 /** Alone, "alerts gone" may only tell what has happened. */
@@ -291,6 +309,10 @@ function byThings(guesses: Clause['guesses'], text: string, request: TurnRequest
   if (/^(?:chart\.open|question)$/.test(kind) && INTO_NAMED.test(text) && LISTS.test(text))
     return certainly('watch.add')
   if (kind === 'watch.add' && NEW_GROUP.test(text)) return certainly('watch.arrange')
+  // "The rest can go", "호가창은 닫고"
+  const isRestGone = REST.test(text) && holdsAny(text, REMOVE) && saysOnly(text, OTHERS, REMOVE)
+  if (kind === 'question' && isRestGone) return certainly('indicator.remove')
+  if (kind === 'question' && turnsOff(text) && namesPanelAlone(text)) return certainly('panel')
   const areIndicators = findDrawingType(text) === undefined && sortOf(text, request) === 'indicator'
   if (kind === 'draw.hide' && areIndicators) return certainly('indicator.hide')
   // "AAPL alert on", but not "an alert on AAPL"
@@ -388,8 +410,10 @@ function perThing(clause: Clause, request: TurnRequest, catalogue: Catalogue): C
 function sortsOfAll({ things, spared, guesses }: Clause, { indicators, userDrawings }: TurnRequest): Sort[] {
   const isSeen = visibilityAskedIn(things)
   const isAboutAll = isSeen ? spared === '' : isSeen === false && CANDLES.test(spared)
-  const known = [OTHERS, ...ALL_VERBS, ...[HIDES, SHOWS].map((words) => RegExp(words, 'gi'))]
-  if (!isAboutAll || !holdsAny(things, OTHERS) || !saysOnly(things, ...known)) return []
+  const known = [OTHERS, THINGS, ...ALL_VERBS, ...[HIDES, SHOWS].map((words) => RegExp(words, 'gi'))]
+  // "K线以外的先藏起来" needs no word for the others.
+  const namesAll = spared !== '' || holdsAny(things, OTHERS)
+  if (!isAboutAll || !namesAll || !saysOnly(things, ...known)) return []
   const isMeant = ({ visible }: { visible?: boolean }) => isSeen === (visible === false)
   const sorts: Sort[] = [
     ...(indicators?.active.some(isMeant) ? (['indicator'] as const) : []),
@@ -398,6 +422,8 @@ function sortsOfAll({ things, spared, guesses }: Clause, { indicators, userDrawi
   // Where nothing is hidden, "put everything back" may still undo something.
   return sorts.length > 0 || guesses[0]!.kind === 'undo' ? sorts : ['indicator']
 }
+
+const THINGS = anyWord('东西|things|stuff|もの|物|것들?|거')
 
 /** "Don't remove RSI, only KDJ" wants the same to be done to something else. */
 function otherThan(forbidden: Clause, clause: Clause, request: TurnRequest): Clause | undefined {
@@ -430,7 +456,9 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   if (kind === 'draw.add' && holdsAny(text, ALERT) && namesNothing(text, ALERT)) return 'alert.add'
   // "Set an alert at 2100 and pause the AAPL one"
   const isThatAlert =
-    kind.startsWith('alert') && ONE_ALERT.test(text) && (/\d/.test(text) || namesInstrument(text, catalogue))
+    kind.startsWith('alert') &&
+    ONE_ALERT.test(text) &&
+    (/\d/.test(text) || OLD_ONE.test(text) || namesInstrument(text, catalogue))
   // "Move the AAPL alert to 160 and the 2100 one to 2150"
   if (isThatAlert && kind === 'alert.change' && NEW_PRICE.test(text)) return kind
   if (isThatAlert && takesAway(text)) return holdsAny(text, PAUSE) ? 'alert.pause' : 'alert.remove'
@@ -439,7 +467,7 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
     return namesNothing(text.replaceAll(PRICE, ' '), ALERT, ABOVE, BELOW, REACHES) ? kind : undefined
   }
   // "把AAPL从自选里去掉，加上BTC"
-  const plain = text.replace(INTO_IT, ' ').replaceAll(/^[\s，]*[再还也]|(?:줘요?|주세요)\W*$/g, ' ')
+  const plain = text.replace(INTO_IT, ' ').replaceAll(/^[\s，]*[再还也换]|进来|(?:줘요?|주세요)\W*$/g, ' ')
   const names = withoutWords(plain, ADD, REMOVE)
   // A new group takes the instruments that are named with it.
   const isNewGroup = kind === 'watch.arrange' && NEW_GROUP.test(before.text)
@@ -448,6 +476,7 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   return holdsAny(text, REMOVE) ? 'watch.remove' : LISTS.test(text) ? 'watch.add' : undefined
 }
 
+const OLD_ONE = /\b(?:old|other|previous) one\b|[旧舊前]的|前の|예전|이전/i
 const ONE_ALERT = /\bones?\b|那[个個条條]|的(?=[停关删去取])|の(?=[はをも])|[거꺼것]/i
 
 function namesInstrument(text: string, catalogue: Catalogue): boolean {
@@ -478,8 +507,9 @@ function keepsOnlyPeriods(text: string, { indicators }: TurnRequest): boolean {
 }
 const MOVES_ALERT =
   /^(?=.*(?:提醒|预警|警示|\balert\b|アラート|알림))(?=.*(?:不要|取消|删|去掉|\b(?:forget|cancel|delete|drop|not|don['’]?t)\b|いらない|消|필요 ?없|취소)).*\d.*[，,、]\s*(?:(?:就|那)?(?:[换換]成?|改[成到为]?|i want it at|make it|set it (?:at|to))\s*\d[\d.,]*\s*(?:元|块|吧)*|\d[\d.,]*\s*(?:円?に(?:して|変えて)|원?으?로 ?(?:해|바꿔) ?줘))[\s.。!！]*$/i
+const INSTEAD_OF_PRICE = /(\d[\d.,]*) ?(?:instead of|rather than|, ?not|而?不是) ?(?:at )?(\d[\d.,]*)/i
 const ONLY_CANDLES =
-  /[只就](?:[留剩][下着]?|要)(?:K线|蜡烛图?)[\s。！]*$|(?:^\s*|\b(?:leave|keep|want) )(?:only|just) (?:the )?(?:candles|bars|price)(?: please)?\W*$|^ローソク足だけ|^캔들만 남/i
+  /[只就](?:[留剩][下着]?|要)(?:K线|蜡烛图?)[\s。！]*$|(?:^\s*|, ?|\b(?:leave|keep|want) )(?:only|just) (?:the )?(?:candles|bars|price)(?: please)?\W*$|^\s*(?:ローソク足だけ|캔들만 남)/i
 
 /** "不要KDJ" wants it to go, while "不要删KDJ" and "I don't want to pause my alerts" don't want that to happen. */
 function unwantedThingIn(text: string): string {
@@ -497,6 +527,10 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   // "2100的提醒取消，改成2200"
   const prices = MOVES_ALERT.test(text) ? pricesIn(text) : []
   if (prices.length === 2) return asks('alert.change', 'change', { things: `alert at ${prices.join(' to ')}` })
+  // "Alert me at 2150 instead of 2100"
+  const [, next, last] = INSTEAD_OF_PRICE.exec(text) ?? []
+  if (next && last && holdsAny(text, ALERT))
+    return asks('alert.change', 'change', { things: `alert at ${last} to ${next}` })
   // "Not RSI, MACD"
   const [, old = '', wanted = ''] = /^\W*not (?:the )?([^,]+), ?([^,]+)$/i.exec(text) ?? []
   if ([old, wanted].every((name) => namesIndicatorIn(name, request) && isNameAlone(name, catalogue)))
@@ -506,10 +540,10 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
     return asks('indicator.remove', 'remove', { things: other, spared: preferred })
   if (keepsOnlyPeriods(text, request)) return asks('indicator.change', 'change')
   const change = HIDES.test(text) ? 'hide' : 'remove'
-  if (ONLY_CANDLES.test(text)) return asks(`indicator.${change}`, change, { isForAll: true })
+  if (ONLY_CANDLES.test(text)) return asks(`indicator.${change}`, change, { things: 'all indicators', isForAll: true })
   const { things: besides, spared } = cutException(text)
   // "Make the averages red, except the 20": alone, it takes nothing away.
-  if (besides === '' && /^\W*(?:except|apart|除)/i.test(text) && changesIn(text).length === 0)
+  if (besides === '' && /^\W*(?:except|xcept|exept|excpet|apart|除)/i.test(text) && changesIn(text).length === 0)
     return clauseOf(text, certainly('keep'))
   const others = besides === '' ? '' : OTHERS_UNWANTED.exec(besides)?.[1]
   // "只留RSI和MACD", "只留RSI，别的都不要". "只留1500的" is about alerts.
@@ -556,6 +590,7 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   // "自选里的AAPL不要了", "原油别放自选了"
   const watched = NOT_WATCHED.exec(text)?.[1] ?? (/自选/.test(things) ? things : '')
   if (namesInstrument(watched, catalogue)) return asks('watch.remove', 'remove', { things: watched })
+  if (namesPanelAlone(things)) return asks('panel', 'hide', { things })
   // "600那条线不要了"
   if (!namesDrawingsAlone(things, request)) return undefined
   // A screenshot is to be without them for now.
@@ -571,7 +606,7 @@ function hasVerb(text: string): boolean {
 
 export function isTimeframeAlone(text: string): boolean {
   const { timeframe, rest } = takeTimeframe(text)
-  return timeframe !== undefined && namesNothing(rest)
+  return timeframe !== undefined && namesNothing(rest, GO)
 }
 
 /** "I need RSI and KDJ, not the averages" */

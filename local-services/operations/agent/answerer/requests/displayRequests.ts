@@ -17,7 +17,8 @@ import { isOnChart, type ClauseRequest, type RequestHandler } from './ClauseRequ
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { LENGTH_OF_TIME, listedInstrumentsIn, namesUnlisted } from './instrumentsInRequest.ts'
 import { changeSettings, NEW_CHARTS } from './settingsRequests.ts'
-import { choicesIn, hasChartVerb } from './verbs.ts'
+import { ALERTS } from './manageAlerts.ts'
+import { ALL_VERBS, choicesIn, hasChartVerb, saysOnly } from './verbs.ts'
 
 type DisplaySwitch = (typeof DISPLAY_SWITCHES)[number]
 
@@ -85,7 +86,7 @@ const BEYOND_VIEWS =
 const UPRIGHT = /翻转?回|正[过過]?[回来]|\bun-?invert|\bright way up\b|元に戻|원래대로/i
 const PANELS: readonly Row[] = Object.entries({
   orderflow:
-    '订单流|盘口|盤口|五档|买卖盘|逐笔|逐筆|成交明细|成交明細|order flow|order book|market depth|depth panel|time and sales|time & sales|オーダーフロー|板(?=[をの出])|歩み値|오더플로우|호가|체결창',
+    '订单流|盘口|盤口|五档|买卖盘|逐笔|逐筆|成交明细|成交明細|order flow|order book|market depth|depth panel|time and sales|time & sales|オーダーフロー|板(?=[をのは出])|歩み値|오더플로우|호가|체결창',
   dragon: '龙虎榜|龍虎榜|dragon-tiger list|dragon tiger list|용호방',
   auction: '涨幅榜|跌幅榜|排行榜|涨幅排行|涨跌幅排行|成交额排行|成交額排行|top gainers list|rankings|ランキング|순위',
   alerts: '预警|警示|提醒列表|提醒面板|警报|alerts|アラート|알림',
@@ -129,7 +130,8 @@ export const setChartType: RequestHandler = async (answering, request) => {
   // "Turn the MACD's columns into a line" is about no price.
   const isAsked = indicatorsNamedIn(text, answering.reading.request.indicators).length === 0
   const chartType = chartTypeIn(text, { isAsked })
-  if (!chartType) return false
+  // "로그 차트로 바꿔 줘"
+  if (!chartType) return rowIn(text, VIEWS)?.change.what === 'scale' ? changeView(answering, request) : false
   // "Show ETH in hollow candles" beside charts of others.
   const [instrumentId] = listedInstrumentsIn(answering, text)
   if (!instrumentId && namesUnlisted(answering, text)) return answering.say(UNCLEAR)
@@ -194,10 +196,17 @@ export async function showNamedDays(answering: Answering, { text, quote, details
 
 export const openPanel: RequestHandler = async (answering, { text, quote, change }) => {
   const row = rowIn(text, PANELS)
-  // Panels are closed by hand.
-  if (!row || GOES.has(change)) return false
+  // "Alerts off" is about the alerts themselves.
+  if (!row || (GOES.has(change) && holdsAny(text, ALERTS))) return false
+  if (GOES.has(change)) return answering.say(REFUSALS.panelsStay)
   await answering.use('set_workspace', { quote, change: row.change })
   if (answering.steps.at(-1)?.errorCode === 'no_order_flow') answering.say(REFUSALS.noOrderFlow)
+}
+
+/** Whether a text names a panel and says nothing besides. */
+export function namesPanelAlone(text: string): boolean {
+  const words = rowIn(text, PANELS)?.words
+  return words !== undefined && saysOnly(text, words, ...ALL_VERBS)
 }
 
 function rowIn(text: string, rows: readonly Row[]): Row | undefined {

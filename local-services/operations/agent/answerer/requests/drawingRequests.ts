@@ -15,7 +15,7 @@ import { CAN_DRAW, NONE_SHOWN, OTHER_MARKS, WHICH_DRAWING } from '#local-service
 import { MAX_SHAPES } from '#packages/core/agent/actions/ChartOp.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
-import { ALL_VERBS, ANY_ONE, HIDES, MARK, OTHERS, saysOnly, SHOWS, TOGGLES } from './verbs.ts'
+import { ALL_VERBS, ANY_ONE, HIDES, LIST, MARK, OTHERS, saysOnly, SHOWS, TOGGLES } from './verbs.ts'
 import { namesIndicator } from './alertConditions.ts'
 import { AT_LEVEL } from './alertRequests.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
@@ -38,8 +38,7 @@ import { REST } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { lastLine, restyle, takeBack } from './lastChange.ts'
 import { withoutQuotations } from './requestIn.ts'
-import { LIST } from './spared.ts'
-import { moveIn, shiftIn, withPricesInDigits } from './spokenPrices.ts'
+import { moveIn, shiftIn, withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 
 const LEVELS = anyWord(
   '关键价位|关键位|支撑|阻力|压力位|压力|高低点|高点|低点|level|levels|key level|key levels|support|resistance|highs and lows|high and low|節目|支持線|抵抗線|サポート|レジスタンス|주요 가격대|가격대|지지선|저항선|지지|저항',
@@ -167,10 +166,10 @@ const AROUND = [
   ...[HIDES, SHOWS, TOGGLES].map((words) => RegExp(words, 'gi')),
   anyWordOf({
     'zh-CN':
-      '只|截图前|截图|等下|等会|复盘时|开会前|乱七八糟|打的|散了|干掉|拿掉|抹掉|抹了|抹|重来|用完|回撤|扔|隐藏|藏|掉|关掉|关|停|清除|清理|清空|清|删|擦|撤|画|写|图层|层|可见|可见性|小眼睛|眼睛|刚才|刚刚|刚|重新|东西|手|着|放|亮|叫|调|秀|点|回档',
-    en: 'only|just for|for a|screenshots?|first|declutter|no more|bin|del|get shot|off|unhide|what|whatever|everything|anything|stuff|into view|view|eye|erase|hidden|wipe|rid|clean|drop|rm|layer|visibility|switch|turn|make|made|drew|drawn|just',
-    ja: 'いらない|処分|オフ|クリア|引いた|描いた|消す|消し|さっき|切り替え|非|隠し|隠す|再',
-    ko: '치워|초기화|정리|싹|꺼|그은|그린|그려둔|방금|아까|놔|봐|기|숨겨|숨기|빼',
+      '只|截图前|截图|等下|等会|复盘时|开会前|乱七八糟的?|打的|散了|干掉|拿掉|抹掉|抹了|抹|重来|用完|回撤|扔|隐藏|藏|掉|关掉|关|停|清除|清理|清空|清|删|擦|撤|画|写|图层|层|可见|可见性|小眼睛|眼睛|刚才|刚刚|刚|重新|东西|手|着|放|亮|叫|调|秀|点|回档',
+    en: 'messy|cluttered|only|just for|for a|for the|screenshots?|first|declutter|no more|bin|del|get shot|off|unhide|what|whatever|everything|anything|stuff|into view|view|eye|erase|hidden|wipe|rid|clean|drop|rm|layer|visibility|switch|turn|make|made|drew|drawn|just',
+    ja: 'ごちゃごちゃした|邪魔な|余計な|いらない|処分|オフ|クリア|引いた|描いた|消す|消し|さっき|切り替え|非|隠し|隠す|再',
+    ko: '지저분한|치워|초기화|정리|싹|꺼|그은|그린|그려둔|방금|아까|놔|봐|기|숨겨|숨기|빼',
   }),
 ]
 /** "This line", "the trend line". */
@@ -237,7 +236,7 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
   if (!areAgents && (type !== '' || holdsAny(text, OWN) || !isRemoval)) return editUsers()
   const proposedBefore = answering.proposals.length
   const areAll = !areAgents && (holdsAny(text, OTHERS) || sparedTypes.length > 0)
-  if (areAll) await editUsers()
+  if (areAll && userDrawings) await editUsers()
   // One operation erases only so many.
   let left = change === 'show' || areAgentsMarks ? 0 : 1
   while (left > 0) left = (await answering.use('erase_chart_drawings', { quote }))?.left ?? 0

@@ -10,7 +10,7 @@ import {
   toWords,
   withoutCounts,
 } from '#local-services/operations/agent/answerer/words.ts'
-import { withPricesInDigits } from './spokenPrices.ts'
+import { withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 
 /** What the user can have drawn. Without a type, all drawings are meant. */
 const DRAWINGS: Record<string, string> = {

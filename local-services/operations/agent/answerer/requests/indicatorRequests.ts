@@ -24,8 +24,8 @@ import {
   styleIn,
   styleOfLines,
   withoutParameterNames,
-  withIndicatorNames,
 } from './indicatorsInRequest.ts'
+import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
 import { showTimeframe } from './chartRequests.ts'
 import { looksIn, withoutLooks } from './looks.ts'
 import { OTHERS, REPLACES } from './verbs.ts'

@@ -6,7 +6,6 @@ import {
   takeTimeframe,
   timeframesIn,
 } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
-import { reword, type Rewording } from '#local-services/operations/canvases/sentences/spokenWords.ts'
 import { holdsWord } from '#local-services/operations/agent/answerer/words.ts'
 import type { IndicatorStyleChange } from '#packages/core/agent/actions/ChartOp.ts'
 import { styledLineCount } from '#packages/core/agent/actions/indicatorSettings.ts'
@@ -26,12 +25,12 @@ import { withoutLooks, type Look } from './looks.ts'
 const BECOMES =
   /\b(?:in)?to\b|\bshould be\b|[-=]>|→|[统統]一[成为為]|[改换換](?:[成为為到]|(?=\s*\d))|[设設][成为為]|[设設]置[为為]|[调調][成到为為]|[换換]成/i
 /** In Japanese and Korean, all that there is to be stands before the verb: "20日線を30日に", "이평선 5 20 60으로 바꿔". */
-const BECOMES_BEHIND = /\d[^\d]{0,4}(?:に(?:して|変|[\s。]*$)|으?로(?:[\s.]*$| ?(?:바꿔|변경|설정|해|맞춰)))/
+const BECOMES_BEHIND = /\d[^\d]{0,6}(?:に(?:して|変|[\s。]*$)|으?로(?:[\s.]*$| ?(?:바꿔|변경|설정|해|맞춰)))/
 /** "20日線を30日に", "RSI 14에서 9로" */
 const OLD_BEFORE = /(?<=\d\D{0,3})(?:から|에서)|を|[을를](?=\s)/
 /** "Keep only the 20 and 60 day averages" sets exactly these, and leaves other indicators alone. */
 export const ONLY_PERIODS =
-  /[只就]要|只(?:留|保留|剩|显示|看)|留(?=[^，。]*就[行好够可])|\b(?:keep|leave|want|need|show) (?:only|just)\b|\b(?:only|just) (?:keep|leave|want|show)\b|^\W*(?:only|just) (?:the )?(?=\d)|だけ(?:残|に|表示)|\dだけ|만 (?:남기|남겨|보여)|\d만$/i
+  /[只就]要|只(?:留|保留|剩|显示|看)|留(?=[^，。]*就[行好够可])|\b(?:keep|leave|want|need|show) (?:only|just)\b|\b(?:only|just) (?:keep|leave|want|show)\b|^\W*(?:only|just) (?:the )?(?=\d)|だけ(?:残|に|表示)|\dだけ|\d only\b|만 (?:남기|남겨|보여)|\d만$/i
 /** "RSI overbought at 70" is no period. */
 const OTHER_PARAMETER =
   /超[买買]|超卖|overbought|oversold|買われ|売られ|과매|[上下中]限|[上下中]轨|\d+那[条根][线線]|\b(?:upper|lower|mid(?:dle)?) (?:level|line|band)\b|\b\d+ (?:level|line)\b(?! average)|\blevel\b|hl2|hlc3|ohlc4|#[\da-f]{6}/i
@@ -154,15 +153,17 @@ export function namesWithPeriods(text: string, indicators: AgentIndicators | und
   })
 }
 
-/** How the lines that a text picks are to look. Undefined for an average that the chart doesn't have. */
+/** How the lines that a text picks are to look, but for the averages `kept`. Undefined for one that the chart doesn't have. */
 export function styleIn(
   text: string,
   { color, lineStyle, lineWidth }: Look,
   id: string,
   indicators: AgentIndicators | undefined,
+  kept: readonly number[] = [],
 ): IndicatorStyleChange | undefined {
   const all = linesOf(id, indicators)
-  const lines = linesNamedIn(text, id, indicators) ?? all
+  const periods = periodsShown(id, indicators)
+  const lines = (linesNamedIn(text, id, indicators) ?? all).filter((line) => !kept.includes(periods?.[line] ?? 0))
   if (lines.length === 0) return undefined
   return withoutUndefined<IndicatorStyleChange>({
     colors: color && styleOfLines(lines, color),
@@ -273,49 +274,6 @@ export function indicatorsNamedIn(text: string, indicators: AgentIndicators | un
     .replaceAll(/(\d\s*[日天周週])([线線])/g, '$1均$2')
     .replaceAll(/(\d\s*[일주])선/g, '$1 이평선')
   return found.length > 0 ? found : findIndicators(spelt, indicators)
-}
-
-/** In a question, such words may mean anything. */
-const NAMES: readonly Rewording[] = [
-  [/一目(?:均衡[表图]?)?|[云雲][图带]|\b(?:ichimoku )?clouds?\b|雲(?=[がをはの])|구름대?/gi, ' ICHIMOKU '],
-  [/(?:抛物线|抛物線)(?:指[标標])?|\bparabolic(?: sar| dots)?\b|パラボリック(?:の点)?|파라볼릭/gi, ' SAR '],
-  [/威廉(?:指[标標])?|\bwilliams(?: ?%?R\b)?/gi, ' WILLR '],
-  [/ストキャス(?:ティクス)?|스토캐(?:스틱)?/g, ' KDJ '],
-  [/(?:神奇)?九转(?:的?数字)?/g, ' NINE_TURN '],
-  [/唐奇安(?:通道)?/g, ' DONCHIAN '],
-  [/肯特[纳納](?:通道)?/g, ' KELTNER '],
-  [/(?:可见范围的?)?成交量分布|\b(?:visible range )?volume profile\b/gi, ' VPVR '],
-  [/\bbol{1,2}inge?rs?(?: bands?)?\b|布灵带/gi, ' BOLL '],
-  [/\bmcad\b/gi, ' MACD '],
-  // SMA has one period, and MA several of the same average: "add SMA 20, 50 and 200".
-  [/\bsmas?(?=\W*\d+\D+\d)|(?<=\d\D{1,6}\d+\W*(?:days? )?)smas?\b/gi, ' MA '],
-]
-/** How traders call averages, which are no bars where it is about indicators. */
-const AVERAGES: readonly Rewording[] = [
-  [/半年[线線]/g, '120日均线'],
-  [/(?<![\d半今去每])年[线線](?!图)/g, '250日均线'],
-  [/季[线線](?!图)/g, '60日均线'],
-  [/(?<!\d)月线(?!图)/g, '20日均线'],
-]
-const COUNTED_AVERAGES: readonly Rewording[] = [
-  // "Show me the 200 day", "加一条250日的"
-  [
-    /\b(\d{1,3})[- ]?day(?: lines?)?(?=$|[.,!]| (?:on|off|but|should|too|only|as|to|in|line|please|red|green|blue|yellow|orange|purple|pink|gr[ae]y|white)\b)/gi,
-    '$1-day average',
-  ],
-  [/(\d)[日天]的(?=[\s，。]*$)/g, '$1日均线'],
-]
-
-/** What an alert calls an indicator: "站上季線", "KD死亡交叉". */
-export function withNamesOfAlerts(text: string): string {
-  return reword(text, [...AVERAGES, [/(?<![a-z])KD(?![a-z])/gi, 'KDJ']])
-}
-
-/** Puts the names of the catalogue in the place of others, for requests about indicators alone. */
-export function withIndicatorNames(text: string): string {
-  const named = reword(text, NAMES)
-  // "The 14-day RSI" has no average.
-  return indicatorsIn(named).length > 0 ? named : reword(named, [...AVERAGES, ...COUNTED_AVERAGES])
 }
 
 /** Many names end in these, and alone they mean the plain one. */

@@ -10,7 +10,7 @@ import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType, linePricesIn, lineAt, namesStandingLine } from './drawingsInRequest.ts'
 import { indicatorsNamedIn, linesNamedIn, shownIndicatorsIn, shownNames, styleIn } from './indicatorsInRequest.ts'
 import { looksIn, withoutLooks } from './looks.ts'
-import { withPricesInDigits } from './spokenPrices.ts'
+import { withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 
 const SEVERAL = /\b(?:them|those|these)\b|们|都/i
 
@@ -137,7 +137,7 @@ const NAMES_DRAWINGS =
   /\b(?:drawings?|lines|marks|my|all)\b|[画绘]|我的|所有|全部|都|[标標][记記注]|描画|すべて|드로잉|모든|전부|모두/i
 
 /** Gives an indicator, some of its lines or drawings another color, width or stroke. Returns false when the text names none. */
-export const restyle: RequestHandler = async (answering, { text, quote, before, details }) => {
+export const restyle: RequestHandler = async (answering, { text, quote, before, details, spared }) => {
   const { request } = answering.reading
   const look = details.takeLook()
   if (Object.keys(look).length === 0) return false
@@ -162,7 +162,8 @@ export const restyle: RequestHandler = async (answering, { text, quote, before, 
   for (const indicatorId of indicatorIds) {
     // "Add a 200-day average, and make it purple" leaves the other averages as they are.
     const areSame = !isNamed && !/\d/.test(withoutLooks(text)) && linesNamedIn(before, indicatorId, indicators)?.length
-    const style = styleIn(areSame ? before : text, look, indicatorId, indicators)
+    const kept = spared.averages.find((average) => average.indicatorId === indicatorId)?.params.periods
+    const style = styleIn(areSame ? before : text, look, indicatorId, indicators, kept)
     if (!style) return answering.say(ABOUT_LAST.which)
     await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, style })
   }

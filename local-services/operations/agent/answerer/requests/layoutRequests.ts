@@ -6,7 +6,7 @@ import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { showTimeframe } from './chartRequests.ts'
-import { chartsInRequest } from './chartsInRequest.ts'
+import { chartsInRequest, PLACES } from './chartsInRequest.ts'
 import { ADD } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
@@ -80,7 +80,8 @@ export const setLayout: RequestHandler = async (answering, request) => {
   // "Daily and weekly side by side": the instrument in each of them. Charts of others keep what they show.
   const isSpread = timeframes.length > 1 && instrumentIds.length === 0
   const { context, layout } = reading.request
-  if (isSpread && layout?.panes.some(({ instrumentId }) => instrumentId !== context?.instrumentId)) return false
+  const isOther = isSpread && !contentsByPlace(answering, text)
+  if (isOther && layout?.panes.some(({ instrumentId }) => instrumentId !== context?.instrumentId)) return false
   const grid = gridIn(text, reading.request, isSpread ? timeframes.length : instrumentIds.length)
   const hasContents = instrumentIds.length + timeframes.length > 0
   if (grid && (grid !== shown || !hasContents)) {
@@ -88,8 +89,10 @@ export const setLayout: RequestHandler = async (answering, request) => {
   }
   if (!hasContents) return grid !== undefined
   const named = chartsInRequest(text, reading.request)?.chartIds ?? []
-  if (!grid && named.length === 0 && !isSpread && !BESIDE.test(text)) return false
-  const contents = contentsOf(reading.request, { text, named, instrumentIds, timeframes }).map((content) => {
+  const placed = contentsByPlace(answering, text)
+  if (!grid && named.length === 0 && !isSpread && !BESIDE.test(text) && !placed) return false
+  const found = placed ?? contentsOf(reading.request, { text, named, instrumentIds, timeframes })
+  const contents = found.map((content) => {
     const { instrumentId, timeframe = timeframeFor(answering, text, instrumentId) } = content
     return { ...content, timeframe }
   })
@@ -119,6 +122,28 @@ async function showContents(answering: Answering, request: ClauseRequest, conten
     if (timeframe) await showTimeframe(answering, quote, timeframe)
   }
   answering.turnTo()
+}
+
+/** "左はAAPL右はビットコイン": the part about each place. Instruments stand before all places, or behind them. */
+export function partsByPlace(answering: Answering, text: string): string[] {
+  const places = PLACES.map(([words]) => words.exec(text))
+    .filter((found) => found !== null)
+    .toSorted((one, other) => one.index - other.index)
+  const isNameFirst = listedInstrumentsIn(answering, text.slice(0, places[0]?.index)).length > 0
+  const ends = places.map(({ index, 0: { length } }) => index + length)
+  const cuts = isNameFirst ? ends.slice(0, -1) : places.slice(1).map(({ index }) => index)
+  return [0, ...cuts].map((start, part) => text.slice(start, cuts[part]))
+}
+
+/** Undefined unless each place is one of the charts. */
+function contentsByPlace(answering: Answering, text: string): Content[] | undefined {
+  const parts = partsByPlace(answering, text)
+  const contents = parts.flatMap((part) => {
+    const [chartId, ...others] = chartsInRequest(part, answering.reading.request)?.chartIds ?? []
+    const [[instrumentId], { timeframe }] = [listedInstrumentsIn(answering, part), takeTimeframe(part)]
+    return chartId && others.length === 0 && (instrumentId ?? timeframe) ? { chartId, instrumentId, timeframe } : []
+  })
+  return parts.length > 1 && contents.length === parts.length ? contents : undefined
 }
 
 /** What the charts are to show. */

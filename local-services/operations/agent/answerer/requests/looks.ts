@@ -28,9 +28,12 @@ const LOOKS: readonly { look: Look; words: RegExp }[] = [
   // "太细了" complains, and wants the opposite.
   {
     look: { lineWidth: 3 },
-    words: /加粗|(?<!太)粗(?!细)|太细|(?<!too )\b(?:thick|bold)(?:er)?\b|\btoo thin\b|太く|굵게/gi,
+    words: /加粗|(?<!太)粗(?!细)|太细|(?<!too )\b(?:thick|bold)(?:er)?\b|\btoo thin\b|太[くめ]|굵게/gi,
   },
-  { look: { lineWidth: 1 }, words: /(?<![太粗详仔])细|太粗|(?<!too )\bthin(?:ner)?\b|\btoo thick\b|얇게/gi },
+  {
+    look: { lineWidth: 1 },
+    words: /(?<![太粗详仔])细|太粗|(?<!too )\bthin(?:ner)?\b|\btoo thick\b|細[くめ]|얇게|가늘게/gi,
+  },
 ]
 /** As a page of colors writes one. */
 const COLOR_CODE = /#[\da-f]{6}\b/gi
@@ -69,5 +72,5 @@ export function partsByColor(text: string): string[] {
 
 export function withoutLooks(text: string): string {
   // "파랑으로 바꿔줘": with its ending, or a number before it would seem to change.
-  return looksIn(text).reduce((rest, { word }) => rest.replace(RegExp(`${word}(?:색?으?로(?= ))?`), ' '), text)
+  return looksIn(text).reduce((rest, { word }) => rest.replace(RegExp(`${word}(?:색?으?로(?= )|く)?`), ' '), text)
 }

@@ -1,5 +1,6 @@
 // "Pause my alerts", "delete the alerts on AAPL": requests about alerts that the user has.
 import { tellNoAlerts } from '#local-services/operations/agent/answerer/alertsTopic.ts'
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { mentionedIn } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import {
@@ -13,14 +14,14 @@ import {
   pricesIn,
 } from '#local-services/operations/agent/answerer/words.ts'
 import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
-import { WHICH_ALERT } from '#local-services/operations/agent/wording/refusals.ts'
+import { REFUSALS, WHICH_ALERT } from '#local-services/operations/agent/wording/refusals.ts'
 import { FIRED } from '#local-services/operations/alerts/storedAlerts.ts'
 import { ALERT } from './alertConditions.ts'
-import { ALL_VERBS, ANY_ONE, OTHERS, PAUSED_ONES, saysOnly } from './verbs.ts'
+import { ALL_VERBS, ANY_ONE, LIST, OTHERS, PAUSED_ONES, saysOnly } from './verbs.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { takeBack, wasAlertLast } from './lastChange.ts'
-import { shiftIn, withPricesInDigits } from './spokenPrices.ts'
+import { shiftIn, withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 
 export const ALERTS = anyWord(
   '价格预警|预警|提醒|闹钟|到价警示|警示|alert|alerts|price alert|price alerts|alarm|alarms|アラート|알림|알람',
@@ -52,7 +53,7 @@ export const THIS_INSTRUMENT =
   /\b(?:on|of|for) (?:this|the) (?:stock|share|instrument|chart|coin|fund)\b|这[只档](?:股票)?|这[个個](?:股票|标的|標的)|[它牠]的?|\bits\b|本股|这[张張]?图(?:上|表)?的?|この銘柄|이 종목/gi
 /** A new price stands behind one of these, or before one in Japanese and Korean. */
 export const NEW_PRICE =
-  /(?:\bto|[成到为為])\s*(?:below|above|under|over|[涨跌]到|[跌突升]破|[低高]于)?\s*[$¥]?\s*\d[^a-z]*$|\d[\d.,]*\s*[円원]?\s*(?:に|으로|로)/i
+  /(?:\bto|[成到为為]|[改换](?=\s*\d))\s*(?:below|above|under|over|[涨跌]到|[跌突升]破|[低高]于)?\s*[$¥]?\s*\d[^a-z]*$|\d[\d.,]*\s*[円원]?\s*(?:に|으로|로)/i
 
 const HIGHER = /\b(?:above|over)\b|以上|[高大]于|이상|위/i
 const LOWER = /\b(?:below|under)\b|以下|[低小]于|이하|아래/i
@@ -88,6 +89,18 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   // "Too many lines, clear them" is about no alerts.
   const isNamed = request.isForAll || [ALERTS, ALERT].some((words) => holdsAny(`${before}\n${asked}`, words))
   if (op === 'delete' && !isNamed && priceIn(asked) === undefined && !wasAlertLast(answering)) return false
+  // "Cancel the 2100 alert and the AAPL one"
+  const parts = isMove ? [] : asked.replaceAll(/(?<=\d),(?=\d{3})/g, '').split(LIST)
+  const ways = parts.map((part) =>
+    [listedInstrumentsIn(answering, part), pricesIn(part)].map(({ length }) => length > 0),
+  )
+  if (new Set(ways.map(String)).size === 2 && ways.every(([isNamed, isPriced]) => isNamed !== isPriced)) {
+    for (const part of parts) {
+      answering.startLine()
+      await manageAlerts(answering, { ...request, text: part, before: asked })
+    }
+    return
+  }
   // An alert at a stop isn't one that is to stop.
   const spoken = asked
     .replace(/['’]s\b/, '')
@@ -105,9 +118,11 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
     return
   }
   const { names } = namesInQuestion(text.replaceAll(ALERTS, ' ').replaceAll(/\b(?:on|off)\b/g, ' '), markets.catalogue)
-  const named = names.length > 0 ? await answering.use('find_instruments', { names }) : []
-  if (names.length > 0 && !named?.length) return answering.say(UNCLEAR)
-  const instrumentIds = (named ?? []).map(({ instrumentId }) => instrumentId)
+  const found = names.length > 0 ? await answering.use('find_instruments', { names }) : []
+  if (names.length > 0 && !found?.length) return answering.say(UNCLEAR)
+  const instrumentIds = (found ?? []).map(({ instrumentId }) => instrumentId)
+  // "把AAPL的提醒换成比特币12万": an alert stays with its instrument.
+  if (isMove && instrumentIds.length > 1) return tellImpossible(answering, quote)
   const spokenBefore = ITS.test(text) ? listedInstrumentsIn(answering, before) : []
   if (spokenBefore.length > 0) instrumentIds.push(...spokenBefore)
   else if (workspace.context && (namesChart || holdsAny(text, THIS_INSTRUMENT)))
@@ -116,7 +131,7 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   // "The last alert" and "those above 2000" mean some of them, and so does a name that isn't listed.
   const isClear = saysOnly(unnamed, ...AROUND, ...(isMove ? [MOVES] : []), ...(spared.isAny ? [OTHERS] : []))
   // Nothing here sets an end: "Mute the alerts for an hour".
-  if (!isClear && op === 'pause' && FOR_A_TIME.test(unnamed)) return false
+  if (!isClear && op === 'pause' && FOR_A_TIME.test(unnamed)) return tellImpossible(answering, quote)
   if (!isClear || (isMove && !shift && !NEW_PRICE.test(unnamed))) return answering.say(WHICH_ALERT)
   const prices = pricesIn(unnamed)
   const toPrice = isMove && !shift ? prices.pop() : undefined
@@ -167,6 +182,10 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
     const price = instrument ? quotedPrice(instrument, moved) : moved
     await answering.use('manage_alert', { quote, op, price, alertIds: [id] })
   }
+}
+
+function tellImpossible(answering: Answering, quote: string): void {
+  answering.say(REFUSALS.nothingChanged, { request: answering.asWritten(quote) })
 }
 
 function priceOf(condition: Readonly<Record<string, unknown>>): number {

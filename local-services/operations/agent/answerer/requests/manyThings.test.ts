@@ -58,14 +58,19 @@ test('more marks are drawn and erased than one operation holds, and an answer th
     }),
   })
   const erased = await ask('Erase all your marks', { conversationId: drawn.conversationId })
+  // The page tells of no drawings when the user has none.
+  const mess = { conversationId: drawn.conversationId, userDrawings: undefined }
+  const cleared = await ask('把那些乱七八糟的线都去掉,就留K线', mess)
   const full = await draw(150)
   expect({
     drawn: shapesIn(drawn).length,
     erased: new Set(shapesIn(erased).map(({ id }) => id)).size,
+    cleared: { erased: shapesIn(cleared).length, told: cleared.answer.interpretation },
     full: { drawn: shapesIn(full).length, told: full.answer.interpretation },
   }).toEqual({
     drawn: 40,
     erased: 40,
+    cleared: { erased: 40, told: '' },
     full: { drawn: 128, told: expect.stringContaining('some are still to be made') },
   })
 })

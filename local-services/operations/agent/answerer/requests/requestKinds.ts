@@ -102,7 +102,7 @@ export const REQUEST_KINDS: Partial<Record<ClauseKind, RequestKind>> = {
     button: '打开面板|開啟面板|Open a panel|パネルを開く|패널 열기',
     // "Order book" and "油价新闻" are answered, and "open the order book" opens it.
     isAnswered:
-      /^(?!.*(?:打[开開]|[开開]启|[看去进進回]|显示|[调調叫拉弹]出|面板|窗口|[视視]窗|页|列表|清单|\b(?:open|show|go|take|pull|bring|panel|tab|page|list|window|see|screen|view)\b|开|開|見せ|出して|表示|流して|一覧|ページ|栏|欄|画面|열|보여|띄|패널|창|목록|화면|페이지))/is,
+      /^(?!.*(?:打[开開]|[开開]启|[看去进進回]|显示|[调調叫拉弹]出|面板|窗口|[视視]窗|页|列表|清单|[关收][掉闭上起]|\b(?:open|show|go|take|pull|bring|panel|tab|page|list|window|see|screen|view|hide|close (?:the|my))\b|开|開|閉じ|いらない|닫|필요 ?없|見せ|出して|表示|流して|一覧|ページ|栏|欄|画面|열|보여|띄|패널|창|목록|화면|페이지))/is,
   },
   undo: { button: '撤销改动|復原變更|Undo the change|変更を元に戻す|변경 취소' },
   'chart.compare': {

@@ -33,7 +33,10 @@ const NO_THEME =
 const TOO_MUCH = /\btoo (?:bright|dark|light)\b|太[亮暗黑白]/gi
 /** "New charts shall have hollow candles" leaves those that are open. */
 export const NEW_CHARTS = /新[开開]?的?图|\bnew charts?\b|新しいチャート|새 차트/i
-const DEFAULTS = /默[认認]|预设|\bdefault\b|デフォルト|기본/i
+const DEFAULTS = /默[认認]|预设|\bdefaults?\b|デフォルト|기본/i
+/** "Candles back to the default colors" */
+const RESETS_COLORS =
+  /(?=.*(?:K[线線棒]|蜡烛|涨跌|\b(?:candles?|prices?)\b|ローソク足|캔들))(?=.*(?:\bcolou?rs?\b|色|색)).*(?:默[认認]|预设|恢复|还原|原来|\b(?:defaults?|original|reset)\b|デフォルト|元[にの]|기본|원래)/i
 
 const TAB_NAMES: Texts<typeof en> = { 'zh-CN': zhCN, 'zh-TW': zhTW, en, ja, ko }
 /** Where the user finds other settings. */
@@ -59,7 +62,8 @@ const TABS: readonly { tab: keyof typeof en; words: RegExp }[] = [
 /** The theme, the colors of rising and falling prices, and how new charts are drawn. Of others, it tells the place. */
 export const changeSettings: RequestHandler = async (answering, { text, quote, details }) => {
   const priceColors = priceColorsIn(answering, text)
-  const chartType = DEFAULTS.test(text) || NEW_CHARTS.test(text) ? chartTypeIn(text, { isAsked: false }) : undefined
+  const isOfNew = DEFAULTS.test(text) || NEW_CHARTS.test(text)
+  const chartType = isOfNew && !RESETS_COLORS.test(text) ? chartTypeIn(text, { isAsked: false }) : undefined
   const [isDark, isLight] = [DARK, LIGHT].map((words) => holdsAny(text.replace(TOO_MUCH, ' '), words))
   const brightness = isDark === isLight || NO_THEME.test(text) ? undefined : isDark ? 'dark' : 'light'
   details.takeLook(({ color }) => priceColors !== undefined || color === '#ffffff')
@@ -86,7 +90,7 @@ function priceColorsIn({ reading }: Answering, text: string) {
   })
   const wanted: { up?: string; down?: string } = SWAPPED.test(text)
     ? { up: down, down: up }
-    : Object.assign({}, ...colors)
+    : Object.assign(RESETS_COLORS.test(text) ? { up: EDITION_UP_COLOR, down: EDITION_DOWN_COLOR } : {}, ...colors)
   if (!wanted.up && !wanted.down) return undefined
   const preset = (['red_up', 'green_up'] as const).find((name) => {
     const its = PRICE_COLOR_PRESETS[name]

@@ -12,7 +12,7 @@ import { listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 import { ALERTS, THIS_INSTRUMENT } from './manageAlerts.ts'
 import { REQUEST_KINDS } from './requestKinds.ts'
 import { forbids, NOT_THE_OTHER, THAT_IS_NOT, withoutForbidding } from './requestIn.ts'
-import { ADD, ANY_CHANGE, changesIn, OTHERS, PAUSE, REMOVE, SET, type Change, type Verb } from './verbs.ts'
+import { ADD, ANY_CHANGE, changesIn, LIST, OTHERS, PAUSE, REMOVE, SET, type Change, type Verb } from './verbs.ts'
 
 /** What the request is about stands behind the exception. */
 const REST = String.raw`(?=其[他它余]|所有|[别別]的|[全都剩]|指[标標]|提醒|预警|警示|[把将]|[清删移去关隐]|画[线線]|绘图)`
@@ -22,6 +22,7 @@ const OUTSIDE = '(?:以外|之外)[的のをは]?'
 const EXCEPTION = new RegExp(
   [
     String.raw`(?:留[着著下]|保留|只留)\s*(.{1,60}?)(?:[\s,，]+${REST}|(?=其[他它余]))`,
+    String.raw`^\s*([^，]{1,30}?)(?:留[着著下]|保留|不[动動])[\s，]*(?=其[他它余]|剩下|[别別]的)`,
     String.raw`(?<![清删移解去])除了?\s*(.{1,60}?)(?:${OUTSIDE}|外的?)[\s,，]*`,
     String.raw`除了\s*(.{1,60}?)的?[\s,，]*${REST}`,
     String.raw`[\s,，]*除了\s*(.+)$`,
@@ -32,8 +33,8 @@ const EXCEPTION = new RegExp(
     String.raw`(?<=\b(?:remove|delete|hide|clear|close)\b.{1,40}) (?:instead of|rather than) (.+)$`,
     String.raw`(?<=[删去关][掉除]?.{1,20})而?不是(.+)$`,
     String.raw`[\s,，]*([^\s,，]{1,30}?)的?(?:除外|不算|(?:[은는만] ?)?빼고)$`,
-    String.raw`^\W*(?:except(?: for)?|apart from|other than|besides|excluding)\s+(.+),`,
-    String.raw`[\s,]*\b(?:except(?: for)?|apart from|other than|besides|excluding|with the exception of|save for|(?<=\b(?:all|every\w*)\b[^,]{0,40}\s)(?:but|bar|minus|without)(?! (?:keep|leave|do|not)\b))\s+(.+)$`,
+    String.raw`^\W*(?:(?:except|xcept|exept|excpet)(?: for)?|apart from|other than|besides|excluding)\s+(.+),`,
+    String.raw`[\s,]*\b(?:(?:except|xcept|exept|excpet)(?: for)?|apart from|other than|besides|excluding|with the exception of|save for|(?<=\b(?:all|every\w*)\b[^,]{0,40}\s)(?:but|bar|minus|without)(?! (?:keep|leave|do|not)\b))\s+(.+)$`,
     String.raw`(?:^(?!取消|暂停)|(?<=[、，,]|[把将]|[清删移]除|[删关去停]掉|取消|暂停))\s*([^、，,清删除掉]+?)(?:${OUTSIDE}|の?(?:じゃ|では)ない(?=アラート|指[标標]|インジケーター|[线線])|を除いて|だけ残して|は残して(?=[、\s]*[^\s、。]))[、\s]*`,
     // "RSIじゃなくてKDJを消して"
     String.raw`^((?:(?!${ANY_CHANGE}).)+?) ?(?:(?:じゃ|では)なくて?|말고|[이가] 아니라)[、,\s]*(?=.*(?:消|削除|非表示|[外隠]し|開いて|열어|(?:관심 ?종목|ウォッチリスト).*(?:추가|넣|追加|入れ)|止め|停止|지[워우]|삭제|제거|없애|숨[겨기]|[꺼끄]|중지|멈춰))`,
@@ -44,9 +45,7 @@ const EXCEPTION = new RegExp(
 )
 /** A sentence of its own: "but keep the RSI", "RSI留着", "RSI는 남겨 줘". "Keep it simple" names nothing. */
 export const KEEPS =
-  /\bstill (?:need|use|want)\b|\bexcluded\b|[还還](?:有用|要[用看]|需要)|まだ(?:使|必要|[要い]る)|아직 (?:필요|써|쓸)|\b(?:keep|leave|touch|protect|preserve|spare|stays?)\b(?! (?:it|me|things|an eye)\b)|不[变變][\s。]*$|^[^，。不想只]{1,12}(?<![重需主也])要[\s。]*$|保留|留[下着著]|留(?=\s*(?:\d|[a-z]{2,}|均[线線]|布林|提醒|预警|警示|[画畫]?[线線]))|[别別][动動删]|不[动動删]|残(?:して|す)|そのまま|触ら|남겨|남기|놔[둬두]|유지|건드리|(?<![行以])不(?:行|可以)[\s。！]*$|(?:ダメ|だめ)(?:です)?[\s。]*$|안 ?(?:돼|됩)|괜찮|두고(?=\s|$)|[은는] ?빼고[\s.]*$|^[\s，]*不是(?=[a-z])/i
-/** Stands between the things that a text names. */
-export const LIST = /[,，、\n&]|\b(?:and|or)\b|[和与跟及]|と|(?<=\S)(?:와|과|랑|하고)\s/i
+  /\bstill (?:need|use|want)\b|\bexcluded\b|[还還](?:有用|要[用看]|需要)|まだ(?:使|必要|[要い]る)|아직 (?:필요|써|쓸)|\b(?:keep|leave|touch|protect|preserve|spare|stays?)\b(?! (?:it|me|things|an eye)\b)|不[变變][\s。]*$|^[^，。不想只]{1,12}(?<![重需主也])要[\s。]*$|保留|留[下着著]|留(?=\s*(?:\d|[a-z]{2,}|均[线線]|布林|提醒|预警|警示|[画畫]?[线線]))|[别別][动動删]|不[动動删]|残(?:し(?:と(?:いて|く)|ておいて|て)?|す)|そのまま|触ら|남겨|남기|[놔냅][둬두]|유지|건드리|(?<![行以])不(?:行|可以)[\s。！]*$|(?:ダメ|だめ)(?:です)?[\s。]*$|안 ?(?:돼|됩)|괜찮|두고(?=\s|$)|[은는] ?빼고[\s.]*$|^[\s，]*不是(?=[a-z])/i
 /** Nothing of these is touched by a request about drawings or indicators. */
 const ELSEWHERE =
   /\b(?:alerts?|watch ?list|chart|volume|grid)\b|提醒|预警|警示|自[选選]|成交量|网格|アラート|ウォッチ|チャート|出来高|알림|관심|차트|거래량/i
@@ -132,7 +131,10 @@ export function sparedBy(answering: Answering, wishes: readonly Wish[], kind: Cl
   return {
     indicators: parts.flatMap((part) => {
       const areAll = holdsAny(part, INDICATORS) && namesNothing(part, INDICATORS, OWN)
-      return areAll ? shownNames(indicators) : indicatorsNamedIn(part, indicators)
+      if (areAll) return shownNames(indicators)
+      // Of averages that share an indicator, one may stay as it is while the others get another look.
+      const isWhole = (id: string) => kind !== 'indicator.change' || !periodsNamedIn(part, id, indicators)
+      return indicatorsNamedIn(part, indicators).filter(isWhole)
     }),
     averages: (indicators?.active ?? []).flatMap(({ id: indicatorId = '' }) => {
       const texts = wishes.flatMap(({ text }) => {
@@ -221,7 +223,7 @@ function isOwnAlone(part: string): boolean {
 
 function isOfOtherKind(part: string, kind: ClauseKind): boolean {
   // "Clear your drawings but keep mine"
-  if (kind.startsWith('draw') && isOwnAlone(part)) return true
+  if (kind.startsWith('draw') && (isOwnAlone(part) || areAgentsDrawings(part))) return true
   if (holdsAny(part, OTHERS)) return true
   if (!kind.startsWith('alert') && [CANDLES, ELSEWHERE].some((words) => words.test(part))) return true
   return kind.startsWith('draw') ? holdsAny(part, INDICATORS) : findDrawingType(part) !== undefined

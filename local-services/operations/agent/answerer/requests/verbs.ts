@@ -23,7 +23,7 @@ const VERBS = {
   remove: {
     'zh-CN': '全撤|去掉|删除|删掉|删了|删|移除|清除|清空|清掉|清了|清一[清下]|清理|擦掉|拿掉|干掉|取消|撤掉|撤了|作废',
     // "Take the RSI away"
-    en: 'take(?= [^,.]{1,30} away)|take(?= [^,.]{1,30} off)|get rid of|remove|delete|erase|clear|kill|take away|(?<=mind )removing|(?<=mind )deleting|(?<=mind )hiding|(?<=mind )clearing|drop the|lose the|lose that|drop my|drop all|drop that|no longer needed|can go|cancel|scrap|wipe',
+    en: 'take(?= [^,.]{1,30} away)|take(?= [^,.]{1,30} off)|get rid of|remove|delete|erase|clear|kill|take away|(?<=mind )removing|(?<=mind )deleting|(?<=mind )hiding|(?<=mind )clearing|(?<![a-z])(?<!we )(?<!it )lose the|lose my|lose that|drop the|drop my|drop all|drop that|no longer needed|can go|cancel|scrap|wipe',
     ja: '削除|消しといて|消[しさす]|外[しさす]|消去|取り消|クリア',
     ko: '삭제|제거|지워|지우|없애|취소|빼(?!고)',
   },
@@ -32,7 +32,7 @@ const VERBS = {
     // Not "at yesterday's close".
     en: '(?<![a-z])(?<!.s )(?<!the )(?<!at )close\\b|turn off|switch off|turn it off|turn them off|switch it off|switch them off',
     ja: '閉じ|オフ(?!セット)|やめて',
-    ko: '꺼|끄|닫아|닫지',
+    ko: '꺼|끄|닫[아지고]',
   },
   hide: { 'zh-CN': '隐藏', en: 'hide', ja: '非表示|隠[しさす]', ko: '숨기기|숨겨|숨기' },
   pause: {
@@ -48,7 +48,7 @@ const VERBS = {
     ko: '재개|(?<!비)활성화|해제',
   },
   go: {
-    'zh-CN': '切换到|切换成|切到|切成|切换|切回|切(?=\\s*[\\da-z日周月季年])|换成|换到|调到|调成|换(?!手)(?!成本)',
+    'zh-CN': '切换到|切换成|切到|切成|切换|切回|切(?=\\s*[\\da-z日周月季年])|换成|换到|调到|调成|换(?![手成])',
     en: 'go to|switch to|switch over to|switch it to|switch this chart to|switch the chart to|change to|change it to|change this chart to|change the chart to|change the timeframe to|set to|set the chart to|set the timeframe to|put it on|put the chart on|move to|go back to|take me to',
     ja: '切り替え|にして',
     ko: '전환|로 가',
@@ -167,7 +167,9 @@ export function changeAskedBy(kind: ClauseKind, text: string): Change | undefine
     const changes = changesIn(text)
     // "アラートを追加して" deletes none, whatever the classifier takes it for.
     if (!isStopped && changes.every((verb) => verb === 'add' || verb === 'mark')) return undefined
-    return isStopped || kind === 'alert.pause' ? 'pause' : 'remove'
+    // "알림은 지우고" deletes them, whatever the classifier takes it for.
+    const isPaused = isStopped || (kind === 'alert.pause' && changes.join() !== 'remove')
+    return isPaused ? 'pause' : 'remove'
   }
   if (kind.endsWith('.remove') && !HIDES.test(text)) return 'remove'
   if (/^(?:indicator|draw)/.test(kind) && TOGGLES.test(text)) return 'toggle'
@@ -179,6 +181,9 @@ export function changeAskedBy(kind: ClauseKind, text: string): Change | undefine
 /** Beside what is to stay, these mean all that there is besides. */
 export const OTHERS =
   /都|全部?|所有|其[他它余]的?|[别別]的|剩下的?|\b(?:all|every\w*|(?:the )?rest|(?:the )?others?|else)\b|すべて|(?:残り|ほか|他)[はをも]?|모두|모든|전부|나머지|다(?=\s)/gi
+
+/** Stands between the things that a text names. */
+export const LIST = /[,，、\n&]|\b(?:and|or)\b|[和与跟及]|と|(?<=\S)(?:와|과|랑|하고)\s/i
 
 /** "Delete one of the alerts", "删一条线": nobody says which. */
 export const ANY_ONE = /\bone of (?:the|my)\b|(?<=删[掉除]?|去掉)一[条根个個](?!不)/i

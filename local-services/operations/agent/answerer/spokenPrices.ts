@@ -23,8 +23,13 @@ const SPOKEN: readonly Rewording[] = [
   [RegExp(`十万(${DIGIT})${NO_COUNT}`, 'g'), (_, next = '') => String(100_000 + Number(toDigits(next)) * 1000)],
   [RegExp(`(${DIGIT})毛(?!利)`, 'g'), (_, digit = '') => String(Number(toDigits(digit)) / 10)],
   [
-    /(\d+)만 ?(\d)천/g,
+    /(\d+)[万만] ?(\d)[千천]/g,
     (_, tenThousands, thousands) => String(Number(tenThousands) * 10_000 + Number(thousands) * 1000),
+  ],
+  // "3千", "3千5"
+  [
+    RegExp(`(?<!\\d)(\\d)[千천](\\d)?${NO_COUNT}`, 'g'),
+    (_, digit, next = '0') => String(Number(digit) * 1000 + Number(next) * 100),
   ],
   NUMERALS,
   [/(\d+)块半/g, '$1.5'],
