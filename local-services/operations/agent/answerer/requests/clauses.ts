@@ -271,7 +271,9 @@ export function* clausesOf(
     if (isWanted && isNameAlone(clause.text, catalogue) && namesMissingIndicator(clause.text, request))
       return { ...clause, guesses: certainly('indicator.add') }
     // "周线，不要均线", "换成MACD不要RSI"
-    const beside = [next?.meant ? next : undefined, before].filter((one) => one !== undefined)
+    // "50日線を太い青、200日線を赤で追加"
+    const sharesVerb = next && colorIn(next.text) && colorIn(clause.text)
+    const beside = [next?.meant || sharesVerb ? next : undefined, before].filter((one) => one !== undefined)
     const [kind] = beside.flatMap((one) => kindAfter(one, clause, request, catalogue) ?? [])
     return kind ? { ...clause, guesses: certainly(kind) } : clause
   }
