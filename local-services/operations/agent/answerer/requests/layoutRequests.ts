@@ -91,11 +91,13 @@ export const setLayout: RequestHandler = async (answering, request) => {
   const named = chartsInRequest(text, reading.request)?.chartIds ?? []
   const placed = contentsByPlace(answering, text)
   if (!grid && named.length === 0 && !isSpread && !BESIDE.test(text) && !placed) return false
-  const found = placed ?? contentsOf(reading.request, { text, named, instrumentIds, timeframes })
-  const contents = found.map((content) => {
-    const { instrumentId, timeframe = timeframeFor(answering, text, instrumentId) } = content
-    return { ...content, timeframe }
-  })
+  const asked = { text, named, instrumentIds, timeframes }
+  const contents =
+    placed ??
+    contentsOf(reading.request, asked).map((content) => {
+      const { instrumentId, timeframe = timeframeFor(answering, text, instrumentId) } = content
+      return { ...content, timeframe }
+    })
   await showContents(answering, request, contents)
 }
 
