@@ -73,6 +73,7 @@ test("the card counts what a click would remove, which is the user's own and com
   )
   await userDrawingEditKit.execute(turn, { signal, confirmed: true })
   expect(idsOnChart()).toEqual([mark.id])
+  expect(inspectUserDrawingEdit(turn).payload?.bulk?.count).toBe(3)
   undoAppHistory()
   expect(new Set(idsOnChart())).toEqual(new Set([...ownIds, mark.id]))
 })

@@ -54,13 +54,15 @@ export const userDrawingEditKit = createJournaledActionKit<UserDrawingEdit, unde
   judge: async ({ payload: edit, intent }) => ({ results: judge(edit, intent, demandDrawings(edit)) }),
 })
 
-/** The question told the service of some drawings only. Whoever confirms must know how many would change. */
+/** The question told the service of some drawings only. The card must tell how many would change, and then how many have. */
 export function inspectUserDrawingEdit(turn: ActionTurn): KitView<UserDrawingEdit> {
   const view = userDrawingEditKit.inspect(turn)
-  const { payload: edit, needsConfirmation } = view
-  const manager = needsConfirmation && edit && drawingsOfAction(edit)
-  if (!manager || !edit.bulk) return view
-  return { ...view, payload: { ...edit, bulk: { ...edit.bulk, count: targetsOf(manager, edit.bulk).length } } }
+  const { payload: edit, needsConfirmation, itemResults: [result] = [] } = view
+  if (!edit?.bulk) return view
+  const manager = needsConfirmation ? drawingsOfAction(edit) : undefined
+  const changed = result?.status === 'applied' ? result.count : undefined
+  const count = manager ? targetsOf(manager, edit.bulk).length : (changed ?? edit.bulk.count)
+  return { ...view, payload: { ...edit, bulk: { ...edit.bulk, count } } }
 }
 
 function isWellFormed({ op, scope, drawingType, patch }: UserDrawingBulk): boolean {

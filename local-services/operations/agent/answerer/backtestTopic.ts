@@ -22,6 +22,7 @@ import { tellRisk } from './riskFigures.ts'
 import { withHistory } from './suits.ts'
 import type { Topic } from './Topic.ts'
 import { joinSentences } from './tellSummary.ts'
+import { mentionedIn } from './typedQuestion.ts'
 
 const MAX_OFFERED = 3
 const READY_NAMES = ['MACD', 'RSI', 'KDJ']
@@ -126,6 +127,18 @@ function describesRules({ question: asked, reading }: Answering): boolean {
   return /\d/.test(rest.replaceAll(TIME_SPAN, ' '))
 }
 
+/** Tells which of the scripts that a part of the question mentions are gone, such as those that another device has deleted. */
+export async function tellMissingScripts(answering: Answering, text: string): Promise<boolean> {
+  const mentioned = mentionedIn(text, answering.reading.request, 'script')
+  const scripts = mentioned.length > 0 ? await readScripts(answering.reading) : []
+  const missing = mentioned.filter((script) => !scripts.some(({ id }) => id === script.id))
+  for (const { name } of missing) {
+    answering.startLine()
+    answering.say(MISSING, { title: answering.asWritten(plainText(name)) })
+  }
+  return missing.length > 0
+}
+
 /** "RSI length 14, oversold 30" */
 function tellSettings(code: string, language: Language): string {
   const inputs = [...code.matchAll(/\binput\.\w+\((-?[\d.]+), "([^"]+)"/g)]
@@ -164,9 +177,6 @@ export const backtestTopic: Topic = {
     const { language, request } = reading
     const mentioned = request.mentions?.find(({ kind }) => kind === 'script')
     const scripts = await readScripts(reading)
-    if (mentioned && !scripts.some(({ id }) => id === mentioned.id)) {
-      return answering.say(MISSING, { title: plainText(mentioned.name) })
-    }
     const own = mentioned?.id ?? question
     const isNamed = findStrategy(strategiesOf(scripts), own) !== undefined
     const ready = readyScriptFor(question, language)

@@ -61,16 +61,42 @@ test('an alert and a script that are mentioned are the ones that are meant', asy
     id: stored.data.find(({ name }) => name === 'Morning watch')!.id,
     name: 'Morning watch',
   }
-  expect(changesOf(await ask('Pause the alert @Morning watch', { mentions: [alert] }))).toEqual(['pause Morning watch'])
+  const changeAlert = async (text: string) => changesOf(await ask(text, { mentions: [alert] }))
+  expect({
+    pause: await changeAlert('Pause the alert @Morning watch'),
+    delete: await changeAlert('删除@Morning watch'),
+    move: await changeAlert('Move @Morning watch to 3100'),
+  }).toEqual({
+    pause: ['pause Morning watch'],
+    delete: ['delete Morning watch'],
+    move: ['set_threshold Morning watch 3100'],
+  })
   const script: Mention = { kind: 'script', id: created[0]!, name: 'RSI dip' }
   const { action } = await ask('Add @RSI dip', { mentions: [script] })
   expect(action?.scriptRun?.title).toBe('RSI dip')
   expect(changesOf(await ask('Remove @RSI dip', { mentions: [script] }))).toEqual([])
 
   // Another device has deleted these since they were chosen. One has a name that could be an instrument's.
-  for (const name of ['Old cross', 'Turtle']) {
-    const { answer } = await ask(`Backtest @${name}`, { mentions: [{ kind: 'script', id: 'gone', name }] })
-    expect(answer.interpretation).toBe(`"${name}" no longer exists.`)
+  for (const [verb, name] of [
+    ['Backtest', 'Old cross'],
+    ['Backtest', 'Turtle'],
+    ['Add', 'Turtle'],
+    ['Explain', 'Turtle'],
+  ]) {
+    const turn = await ask(`${verb} @${name}`, { mentions: [{ kind: 'script', id: 'gone', name: name! }] })
+    expect({ told: turn.answer.interpretation, changes: changesOf(turn) }).toEqual({
+      told: `"${name}" no longer exists.`,
+      changes: [],
+    })
+  }
+  for (const verb of ['Pause', 'Delete']) {
+    const turn = await ask(`${verb} @Buy, or replay`, {
+      mentions: [{ kind: 'alert', id: 'gone', name: 'Buy, or replay' }],
+    })
+    expect({ told: turn.answer.interpretation, changes: changesOf(turn) }).toEqual({
+      told: `That alert no longer exists: "${verb} @Buy, or replay".`,
+      changes: [],
+    })
   }
 
   // One that draws on the chart is on the page's list of indicators.

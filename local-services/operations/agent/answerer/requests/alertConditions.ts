@@ -12,7 +12,7 @@ import { hasChartVerb } from './verbs.ts'
 export const ALERT = anyWordOf({
   'zh-CN':
     '提醒我|通知我|告诉我|叫醒我|叫我|喊我|叫一声|喊一声|响一下|响铃|说一声|吱一声|跟我说|跟我讲|告诉一声|报警|提醒|通知|预警|警示',
-  en: 'give me a heads up|heads up|let us know|lmk|inform me|email me|page me|sound a bell|notfy me|alrt me|alrt|allert|price alarm|kindly alert me|shout|holler|beep|vibrate|alert me|notify me|tell me when|tell me if|tell me as soon as|let me know when|let me know if|remind me|ping me|warn me|text me|message me|buzz me|give me a shout|gimme an alert|give me an alert|wake me up|set an alarm|set alarm|alarm|set an alert|set alerts|add alerts|set alert|add an alert|create an alert|alert',
+  en: 'give me a heads up|heads up|let us know|lmk|inform me|email me|page me|sound a bell|notfy me|alrt me|alrt|allert|price alarm|kindly alert me|shout|holler|beep|vibrate|alert me|notify me|tell me when|tell me if|tell me as soon as|let me know when|let me know if|remind me|ping me|warn me|text me|message me|buzz me|give me a shout|gimme an alert|give me an alert|wake me up|set an alarm|set alarm|alarm|set an alert|set alerts|add alerts|set alert|add an alert|create an alert|alert|wake me',
   ja: 'お知らせください|知らせてください|起こして|呼んで|知らせてくれる|知らせて|教えて|鳴らして|通知して|アラート',
   ko: '문자|불러줘|깨워줘|말해줘|연락 주세요|알려 주고|알려주고|알려 줘|알려줘|알려주세요|알려 주세요|알림|알려줄래|알려 줄래',
 })
@@ -31,6 +31,10 @@ export const EVERY_TIME = /每次|每回|\b(?:every|each) time\b|毎回|매번|�
 /** "3月20日前有效", "valid until March 20" */
 export const ENDS_ON =
   /[，,、]?\s*(?:\b(?:valid|good) (?:until|till|to)\b[^,.]*|\b(?:until|till) (?:tomorrow|\w+day|next \w+)\b|\b(?:it )?expires?\b[^,.]*|[^，。,]{0,12}(?:前|内)?(?:有效|[过過到]期|失效)|[^、。]{0,12}(?:まで有効|日まで)|\S{0,6} ?\S{0,6}까지 유효)/i
+
+/** "Wake me when the market opens", "明日9時に通知して": whoever is told the hours may think that a reminder is set. */
+export const REMINDS =
+  /\b(?:wake|remind|ping|notify|nudge) me\b.*\b(?:tomorrow|tonight|(?:market|session) (?:opens?|closes?))\b|(?:\d時|明日|寄り付き).*(?:リマインド|通知|起こ)して|(?:\d ?시에|장 ?(?:열|시작|마감)).*(?:알려|알림|깨워).*(?:줘|주세요)/i
 
 /** "RSI低于30，并且跌破1700时提醒我": an alert waits for one thing, and would drop the other. */
 export function waitsForSeveral(text: string): boolean {

@@ -8,6 +8,8 @@ import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { findTimeframe, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { tellMissingScripts } from '#local-services/operations/agent/answerer/backtestTopic.ts'
+import { withAlertsAlike } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import { spokenOfBefore } from '#local-services/operations/agent/answerer/followUps.ts'
 import { changeLast, requestGoingOn } from '#local-services/operations/agent/answerer/requestGoingOn.ts'
 import { groupNamedIn } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
@@ -17,7 +19,7 @@ import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { placeFor } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
-import { ALERT } from './alertConditions.ts'
+import { ALERT, REMINDS } from './alertConditions.ts'
 import { addAlert } from './alertRequests.ts'
 import { isAnalysisAlone, withoutAnalyses } from './analysesInRequest.ts'
 import { openChart, setTimeframe, showAnalysis } from './chartRequests.ts'
@@ -237,17 +239,24 @@ export async function carryOutRequests(
   if (isName && !PLEASE_SHOW.test(question)) return answer(question)
   // "No, I meant the weekly one" is about the question before.
   if (CORRECTS.test(question) && !hasChartVerb(question)) return answer(question)
-  const signed = withNameSigns(isName ? question : question.replace(POLITE_BEHIND, ''), reading)
+  const mentioned = withAlertsAlike(isName ? question : question.replace(POLITE_BEHIND, ''), reading.request)
+  const signed = withNameSigns(mentioned.text, reading)
+  const asWritten = (part: string) => mentioned.withNames(signed.withNames(part))
   const cut = await reading.turns.run(clausesOf(signed.text, reading.request, catalogue))
   const found = cut.slice(0, MAX_CLAUSES).map((clause) => ({
     ...clause,
-    text: signed.withNames(clause.text),
-    things: signed.withNames(clause.things),
-    spared: signed.withNames(clause.spared),
+    text: asWritten(clause.text),
+    things: asWritten(clause.things),
+    spared: asWritten(clause.spared),
+    guesses: REMINDS.test(clause.text) ? certainly('alert.add') : clause.guesses,
   }))
   const all = withThingsForbidden(withoutCorrected(found, catalogue), reading.request, catalogue)
-  const clauses = all.filter(({ text }) => !isOrder(withoutQuotations(text)))
-  if (all.some(({ text }) => isOrder(withoutQuotations(text).split(OR_ALERT)[0]!))) {
+  const possible: Clause[] = []
+  for (const clause of all) if (!(await tellMissingScripts(answering, clause.text))) possible.push(clause)
+  if (possible.length === 0 && answering.text !== '') return undefined
+  answering.startParagraph()
+  const clauses = possible.filter(({ text }) => !isOrder(withoutQuotations(text)))
+  if (possible.some(({ text }) => isOrder(withoutQuotations(text).split(OR_ALERT)[0]!))) {
     answering.say(NO_ORDERS)
     if (!clauses.some(({ text }) => /[\p{L}\d]/u.test(text))) return undefined
     answering.startParagraph()
@@ -328,7 +337,7 @@ export async function carryOutRequests(
     if (!isDone) asked.push(clause.text)
   }
   await tell()
-  if (cut.length > MAX_CLAUSES) tellOf(answering, REFUSALS.notAll, signed.withNames(cut[MAX_CLAUSES]!.text))
+  if (cut.length > MAX_CLAUSES) tellOf(answering, REFUSALS.notAll, asWritten(cut[MAX_CLAUSES]!.text))
   if (answering.text === '' && answering.proposals.length === 0) answering.say(REFUSALS.nothingAsked)
 }
 
@@ -694,6 +703,6 @@ function asSaid({ quoteFor }: Answering, request: string): string {
 function tellPlace(kind: Parameters<typeof placeFor>[0]): RequestHandler {
   // "Bought 100 AAPL, log it"
   return async (answering, { text, before }) => {
-    answering.say(placeFor(kind, REFERS_BACK.test(text) ? `${before} ${text}` : text))
+    answering.say(placeFor(kind, kind === 'review' || REFERS_BACK.test(text) ? `${before} ${text}` : text))
   }
 }

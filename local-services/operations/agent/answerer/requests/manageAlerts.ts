@@ -87,7 +87,10 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   const shift = isMove && !NEW_PRICE.test(asked) ? shiftIn(asked) : undefined
   if (op === 'delete' && JUST_SET.test(asked) && wasAlertLast(answering)) return takeBack(answering, request)
   // "Too many lines, clear them" is about no alerts.
-  const isNamed = request.isForAll || [ALERTS, ALERT].some((words) => holdsAny(`${before}\n${asked}`, words))
+  const isNamed =
+    request.isForAll ||
+    mentionedIn(asked, answering.reading.request, 'alert').length > 0 ||
+    [ALERTS, ALERT].some((words) => holdsAny(`${before}\n${asked}`, words))
   if (op === 'delete' && !isNamed && priceIn(asked) === undefined && !wasAlertLast(answering)) return false
   // "Cancel the 2100 alert and the AAPL one"
   const parts = isMove ? [] : asked.replaceAll(/(?<=\d),(?=\d{3})/g, '').split(LIST)
