@@ -34,7 +34,7 @@ export const ENDS_ON =
 
 /** "Wake me when the market opens", "明日9時に通知して": whoever is told the hours may think that a reminder is set. */
 export const REMINDS =
-  /\b(?:wake|remind|ping|notify|nudge) me\b.*\b(?:tomorrow|tonight|(?:market|session) (?:opens?|closes?))\b|(?:\d時|明日|寄り付き).*(?:リマインド|通知|起こ)して|(?:\d ?시에|장 ?(?:열|시작|마감)).*(?:알려|알림|깨워).*(?:줘|주세요)/i
+  /\b(?:wake|remind|ping|notify|nudge) me\b.*\b(?:tomorrow|tonight|(?:market|session) (?:opens?|closes?))\b|(?:\d時|明日|寄り付き).*(?:リマインド|通知|起こ)して|(?:\d ?시에|장 ?(?:열|시작|마감)).*(?:알려|깨워).*(?:줘|주세요)/i
 
 /** "RSI低于30，并且跌破1700时提醒我": an alert waits for one thing, and would drop the other. */
 export function waitsForSeveral(text: string): boolean {

@@ -74,7 +74,7 @@ export const REQUEST_KINDS: Partial<Record<ClauseKind, RequestKind>> = {
     button: '设置预警|設定警示|Set an alert|アラートを設定|알림 설정',
     ...OF_INSTRUMENT,
     // An hour, and no price.
-    isAnswered: /\bwake me up at \d{1,2}(?: ?[ap]m)?\W*$/i,
+    isAnswered: /\bwake me(?: up)? at \d{1,2}(?: ?[ap]m)?\W*$/i,
   },
   'alert.change': { button: '修改预警|修改警示|Change an alert|アラートを変更|알림 변경', ...OF_INSTRUMENT },
   'alert.remove': {
