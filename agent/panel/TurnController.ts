@@ -47,14 +47,17 @@ import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { Mention, TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { raceWithTimeout } from '#packages/core/lifetime/raceWithTimeout.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
+import { SERVICE_READ_KEYS } from '#packages/core/storage/storeKeys.ts'
 import { captureAccountScope, isAccountScopeCurrent, type AccountScope } from '#services/auth/accountScope.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { ReturnRetry } from '#services/http/readThroughOutage.ts'
 import { countFeatureUse } from '#services/reporting/featureUsage.ts'
 import { trackAiAnalysisEvent } from '#services/reporting/trackEvent.ts'
 import { pageVisibility } from '#services/live/pageSignals.ts'
+import { cloudSync } from '#state/sync/CloudSync.ts'
 import { ComposerStates } from './ComposerStates.ts'
 import { ConversationModel, newConversation, whenConversationIsOpen } from './ConversationModel.ts'
 import { EarlyQuestion } from './EarlyQuestion.ts'
@@ -67,6 +70,8 @@ import { UnresolvedTurn } from './UnresolvedTurn.ts'
 const MAX_LIVE_EVENTS = 64
 /** Coming back to the page reads the conversation again at most this often. */
 const REFRESH_SPACING_MS = MINUTE_MS
+/** Longer, a question doesn't wait for what the page has to store at the service. */
+const MAX_UPLOAD_WAIT_MS = 1000
 
 /**
  * Carries a question to its answer, whatever happens on the way: a broken line, a reload, a stop, another account. The
@@ -411,6 +416,9 @@ export class TurnController extends Owner {
     const goesOn = () => !run.stream.signal.aborted && isAccountScopeCurrent(account)
     let resend: TurnRequest | undefined
     try {
+      // A group that was made a moment ago is to be known to the answer.
+      const uploads = cloudSync.pushBeforeRead(SERVICE_READ_KEYS)
+      if (uploads) await raceWithTimeout(uploads, MAX_UPLOAD_WAIT_MS)
       const answerBlocks = hasFeature(useAgentPolicy.getState().policy, 'answerBlocks')
       const onEvent = (event: AgentStreamEvent) => {
         if (goesOn()) this.showEvent(event, run)

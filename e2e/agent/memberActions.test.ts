@@ -33,6 +33,19 @@ test('several things in one sentence are one card, one click and one undo', asyn
   await expect.poll(look).toEqual(before)
 })
 
+test('a group that an answer has just made can be filled at once', async () => {
+  const { page, panel } = await openAgent()
+  await page.waitForFunction(() => workspaceState().isWatchlistLoaded)
+  await (await ask(panel, 'Create a group called Coal and steel')).getByRole('button', { name: 'Undo' }).waitFor()
+  await (await ask(panel, 'Add AAPL to Coal and steel')).getByRole('button', { name: 'Undo' }).waitFor()
+  const filed = () =>
+    page.evaluate(() => {
+      const { watchlistGroups, watchlistGroupAssign } = workspaceState()
+      return watchlistGroups.filter(({ id }) => watchlistGroupAssign['AAPL']?.includes(id)).map(({ name }) => name)
+    })
+  expect(await filed()).toEqual(['Coal and steel'])
+})
+
 test('what somebody has bought is corrected on the card, and stands among the holdings', async () => {
   const model = await openModelServer()
   const settings = { KESTRUNE_MODEL_URL: model.url.href, KESTRUNE_MODEL_NAME: 'Oracle' }

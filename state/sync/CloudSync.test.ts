@@ -45,6 +45,21 @@ test.each([
   expect({ stores: await stores(), pushes: tabs.flatMap((tab) => tab.pushes) }).toEqual({ stores: before, pushes: [] })
 })
 
+test('what the service is about to read is sent at once, from any tab, and nobody waits for it while the service is out', async () => {
+  const { a: writer, stores } = await openTwoDevices()
+  const other = writer.openSibling()
+  const groups = async () => (await stores())['watchlistGroups']?.data
+  expect(other.sync.pushBeforeRead(['watchlistGroups'])).toBeUndefined()
+  await other.set('watchlistGroups', [{ id: 'oil' }])
+  await other.sync.pushBeforeRead(['watchlistGroups'])
+  expect(await groups()).toMatchObject({ __data: [{ id: 'oil' }] })
+
+  other.network = offline
+  await other.set('watchlistGroups', [{ id: 'gas' }])
+  await other.sync.pushBeforeRead(['watchlistGroups'])
+  expect(other.sync.pushBeforeRead(['watchlistGroups'])).toBeUndefined()
+})
+
 test('an empty value is sent only when the user emptied it', async () => {
   const { a, b, stores } = await openTwoDevices()
   await a.toggle('x')

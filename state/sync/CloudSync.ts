@@ -212,12 +212,23 @@ export class CloudSync {
   }
 
   /** It never rejects. A call during a push waits for it, and then sends what is left. */
-  pushToCloud(): Promise<void> {
+  pushToCloud({ isUrgent = false } = {}): Promise<void> {
     const { generation } = this
     return generation.pushes.run(async () => {
-      const operation = generation === this.generation ? this.beginWriting() : undefined
+      const operation = generation === this.generation ? this.beginWriting({ isUrgent }) : undefined
       if (operation) await this.push(operation, generation)
     })
+  }
+
+  /**
+   * For what the service is about to read: sends these keys now, from any tab, if one of them has changed. Undefined when
+   * there is nothing to wait for. After a failure they wait for their next try as ever.
+   */
+  pushBeforeRead(keys: readonly string[]): Promise<void> | undefined {
+    const operation = this.beginOperation()
+    operation?.flushPendingWrites()
+    const hasChanged = keys.some((key) => operation?.journal.isDirty(key))
+    return hasChanged && this.generation.backoffMs === 0 ? this.pushToCloud({ isUrgent: true }) : undefined
   }
 
   /** Looks at every key, and sends those that differ from what was last exchanged. */
@@ -316,13 +327,16 @@ export class CloudSync {
     this.debounceTimer.start(this.generation.backoffMs || DEBOUNCE_MS, () => void this.pushToCloud())
   }
 
-  /** Returns nothing when there is nothing to send, or when that is another tab's job. */
-  private beginWriting(): SyncOperation | undefined {
+  /**
+   * Returns nothing when there is nothing to send, or when that is another tab's job. What is urgent can't wait for that tab,
+   * and the service's revisions make it safe that both send.
+   */
+  private beginWriting({ isUrgent = false } = {}): SyncOperation | undefined {
     const operation = this.beginOperation()
     if (!operation) return undefined
     operation.flushPendingWrites()
     const { dirtyKeys } = operation.journal
-    if (this.tabCoordinator.canWrite()) return dirtyKeys.length > 0 ? operation : undefined
+    if (isUrgent || this.tabCoordinator.canWrite()) return dirtyKeys.length > 0 ? operation : undefined
     this.tabCoordinator.notifyDirty(dirtyKeys)
     return undefined
   }

@@ -6,7 +6,7 @@ import type { Operations } from '#local-services/operations/Operations.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { joinStoredValues, MADE_LIST_KEYS } from '#packages/core/storage/madeLists.ts'
 import { fromStoredForm } from '#packages/core/storage/storedForm.ts'
-import { isSyncedKey, VIEW_STORE_KEYS, type SYNCABLE_STORE_KEYS } from '#packages/core/storage/storeKeys.ts'
+import { isSyncedKey, VIEW_STORE_KEYS, type SERVICE_READ_KEYS } from '#packages/core/storage/storeKeys.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import {
   MAX_KEYS_PER_UPLOAD,
@@ -30,7 +30,7 @@ const MAX_READ_BYTES = 256 * 2 ** 10
 const MAX_JOINED_BYTES = 2 ** 20
 
 /** What the pages have stored under a synced key. A value that is far too large for a page's own counts as none. */
-export function readSyncedValue(docs: Documents, key: (typeof SYNCABLE_STORE_KEYS)[number]): unknown {
+export function readSyncedValue(docs: Documents, key: (typeof SERVICE_READ_KEYS)[number]): unknown {
   const json = docs.getText(STORE, key)?.json
   return json && json.length <= MAX_READ_BYTES ? fromStoredForm(JSON.parse(json.toString())) : undefined
 }

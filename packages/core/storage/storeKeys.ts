@@ -114,6 +114,19 @@ export const SYNCABLE_STORE_KEYS = [
   ...L1_UI_STATE,
 ] as const
 
+/** The service reads these for itself, as for the agent's answers. A page sends them before it asks for one. */
+export const SERVICE_READ_KEYS = [
+  ...L2_WATCHLIST,
+  'strategyLibrary',
+  'backtestConfig',
+  'explicitBacktestConfigFields',
+  'tradeDirection',
+  ...BACKTEST_PERIODS,
+  'chanLunParams',
+  'customShortcuts',
+  'alert-channel-config-storage',
+] as const satisfies readonly (typeof SYNCABLE_STORE_KEYS)[number][]
+
 /** What a device shows at the moment. The others take it over when their user comes back to them, not while they look. */
 export const VIEW_STORE_KEYS: ReadonlySet<string> = new Set([
   ...SHOWN_CHARTS,
