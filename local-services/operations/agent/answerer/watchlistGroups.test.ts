@@ -58,9 +58,29 @@ test.each([
   ['Drinksグループをチップに改名して', { op: 'rename', groupId: 'grp-1', name: 'チップ' }],
   ['Change the name of the Drinks group to Spirits', { op: 'rename', groupId: 'grp-1', name: 'Spirits' }],
   ['Rename my Drinks group to "Big Tech" and add AAPL to it', { op: 'rename', groupId: 'grp-1', name: 'Big Tech' }],
+  ['把 Drinks 群組改名為酒類，麻煩了', { op: 'rename', groupId: 'grp-1', name: '酒類' }],
+  ['New group: «Tin, steel & coal»', { op: 'create', name: 'Tin, steel & coal' }],
+  ['철강과 석탄이라는 그룹을 만들어 주세요', { op: 'create', name: '철강과 석탄' }],
+  ['Make a group called Weekly. Add AAPL to it.', { op: 'create', name: 'Weekly', items: [{ displaySymbol: 'AAPL' }] }],
+  ['Delete Drinks', { op: 'delete', groupId: 'grp-1' }],
+  ['Clear my Drinks group', { op: 'clear', groupId: 'grp-1' }],
 ])('%s', async (text, change) => {
   const [action] = turnActions(await ask(text))
   expect(action?.watchlistGroupChange).toMatchObject(change)
+})
+
+test.each([
+  ['Put AAPL in Drinks and Daily', ['in grp-1', 'in grp-3']],
+  // It is not in the first one.
+  ['Move AAPL from Drinks to Oil and gas', ['in grp-2']],
+  ['Delete the groups Drinks and Daily', ['delete grp-1', 'delete grp-3']],
+  ['DrinksとDailyのグループを削除して', ['delete grp-1', 'delete grp-3']],
+  ['Create a group called Banks and another one called Chips', ['create Banks', 'create Chips']],
+])('"%s" is about both groups', async (text, changes) => {
+  const made = turnActions(await ask(text)).map(({ watchlistGroupChange: change }) => {
+    return change && `${change.direction ?? change.op} ${change.groupId ?? change.name}`
+  })
+  expect(made).toEqual(changes)
 })
 
 test.each([

@@ -12,12 +12,13 @@ import { tellMissingScripts } from '#local-services/operations/agent/answerer/ba
 import { withAlertsAlike } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import { spokenOfBefore } from '#local-services/operations/agent/answerer/followUps.ts'
 import { changeLast, requestGoingOn } from '#local-services/operations/agent/answerer/requestGoingOn.ts'
-import { groupNamedIn } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
+import { groupNamedIn, groupsBeside } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import { MAX_QUOTE_LENGTH } from '#local-services/operations/agent/tools/actions/chartTools.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import { RENAMES } from '#local-services/operations/agent/answerer/newNameIn.ts'
 import { placeFor } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
 import { ALERT, REMINDS } from './alertConditions.ts'
 import { addAlert } from './alertRequests.ts'
@@ -530,6 +531,11 @@ function guessesBesides(answering: Answering, { text, guesses }: Clause, before:
   // Whatever the classifier takes it for, "remove" never adds one.
   const [, added] = /^(indicator|alert)\.add$/.exec(guesses[0]!.kind) ?? []
   if (added && changesIn(text).join() === 'remove') return certainly(`${added as 'indicator' | 'alert'}.remove`)
+  // "Delete Drinks", "rename MACD to Signals"
+  const isNoThing = RENAMES.test(text) || !sortOf(text, answering.reading.request)
+  const named = isNoThing && /^(?:draw|indicator)/.test(guesses[0]!.kind) && groupNamedIn(text, answering.reading)
+  const groups = named ? groupsBeside(named, text, answering.reading) : []
+  if (named && (RENAMES.test(text) || namesNothing(groups.at(-1)!.rest, REMOVE))) return certainly('watch.arrange')
   // "Add BTC to Drinks" compares nothing when that is a group.
   const isOpen = guesses[0]!.kind === 'chart.compare' || guesses[0]!.probability < SURE
   const ofList = guesses.find(({ kind: own, probability }) => own.startsWith('watch') && probability > LIKELY)

@@ -50,7 +50,7 @@ import { ALERTS, NEW_PRICE, THIS_INSTRUMENT } from './manageAlerts.ts'
 import { UNTIL } from './ClauseRequest.ts'
 import { namesPanelAlone } from './displayRequests.ts'
 import { INTO_IT, NEW_GROUP, WATCHLIST } from './memberRequests.ts'
-import { forbids, requestIn, withoutPoliteness } from './requestIn.ts'
+import { forbids, requestIn, withoutPoliteness, withoutQuotations } from './requestIn.ts'
 
 /** A point within a number or a short form such as "U.S." ends nothing. */
 const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul}|[^\s]\s+\d+[a-z]?)\.(?=\s))/u
@@ -80,7 +80,8 @@ const AVERAGES =
   /均[线線]|移[动動]平均[线線]?|이평선|이동평균선?|(?<!\d)\d+\s*[日天周週月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
 const TAKES_OUT = /빼고\s*$|^\W*(?:drop|ditch|dump|lose|kill|remove|delete)\b/i
 /** The verbs that put something on a list. "Open BTC" asks for its chart. */
-const LISTS = /\b(?:add|put)\b|(?<!叠)加|新增|放(?!大)|进来|追加|入れ|추가|넣어/i
+const LISTS = /\b(?:add|put|move)\b|(?<!叠)加|新增|放(?!大)|进来|追加|入れ|추가|넣어/i
+const INTO_OTHER = /\b(?:to|in|into) (?!it\b|there\b|that\b)/i
 /** What stands between names and numbers. */
 const BETWEEN =
   /[的和与跟及或]|一起|\b(?:the|and|or|both|too|as well|please|pls|plz)\b|お願い(?:し(?:ます|たい))?|부탁(?:해요?|드려요?|합니다)?|[をはがとやも]|와|과|랑|을|를|도|은|는/gi
@@ -206,8 +207,8 @@ export function* clausesOf(
     for (const text of yield* cutAtJoints(plain, isCut, saysOnlyLooks)) {
       const { text: before = '' } = found.at(-1) ?? {}
       // A new group takes the instruments that are named with it.
-      const isFilled = NEW_GROUP.test(before) && LISTS.test(text) && !holdsAny(text, WATCHLIST)
-      const goesOn = isFilled && namesInstrument(text, catalogue)
+      const isFilled = NEW_GROUP.test(withoutQuotations(before)) && LISTS.test(text) && !holdsAny(text, WATCHLIST)
+      const goesOn = isFilled && !INTO_OTHER.test(text) && namesInstrument(text, catalogue)
       if (goesOn) found.pop()
       found.push(...perThing(read(goesOn ? `${before}, ${text}` : text), request, catalogue))
       yield

@@ -1,14 +1,14 @@
 // Requests about the watchlist.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
+import { newNameIn, RENAMES } from '#local-services/operations/agent/answerer/newNameIn.ts'
 import { WELL_KNOWN } from '#local-services/operations/agent/answerer/wellKnownNames.ts'
 import { anyWord, anyWordOf, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
-import { groupNamedIn } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
+import { groupNamedIn, groupsBeside } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import { watchedInstruments } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
 import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
-import { newNameIn, RENAMES } from './nameSigns.ts'
 import { withoutQuotations } from './requestIn.ts'
 import { ADD, REMOVE, saysOnly } from './verbs.ts'
 
@@ -17,6 +17,7 @@ export const WATCHLIST = anyWord(
 )
 /** Elsewhere, "drop" is what prices do. */
 const TAKES_OFF = /移出|拿掉|\b(?:drop|take)\b|빼/gi
+const EMPTIES = /\b(?:clear|empty|wipe)\b|清空|空に|비[우워]/gi
 /** Before a name. "Star it" names no index. */
 const WATCH_FIRST =
   /\b(?:watch|follow|track|keep an eye on|bookmark|favou?rite|save|star(?! ?(?:50|market|board)))\b|关注|追踪|[标標]星号?|收藏|盯[着著一]?下?/gi
@@ -62,10 +63,7 @@ export const watch: RequestHandler = async (answering, request) => {
   const { text } = request
   if (UNWATCHES.test(text)) return unwatch(answering, request)
   request.details.passOver(WATCH_FIRST)
-  const named = groupMeantIn(answering, request)
-  // Only the request that makes a group can fill it.
-  if (!named && NEW_GROUP.test(request.before)) request.details.leave(INTO_IT.exec(text)?.[0] ?? '')
-  return changeList(answering, { ...request, named, op: 'add' })
+  return changeList(answering, { ...request, named: groupMeantIn(answering, request), op: 'add' })
 }
 
 export const unwatch: RequestHandler = async (answering, request) => {
@@ -85,14 +83,20 @@ async function changeList(
 ): Promise<void> {
   const { text, quote } = request
   if (!named && namesGroup(answering, text)) return answering.say(REFUSALS.noGroup)
-  const group = named && { groupId: named.group.id }
-  const rest = named?.rest.replace(GROUP, ' ') ?? text
-  if (group && op === 'remove' && !OUT_OF_GROUP.test(rest) && namesNothing(rest, WATCHLIST, REMOVE, TAKES_OFF)) {
-    await answering.use('manage_watchlist_group', { quote, op: 'delete', ...group })
+  const groups = named ? groupsBeside(named, text, answering.reading) : []
+  for (const { written } of groups) request.details.passOver(written)
+  const rest = groups.at(-1)?.rest.replaceAll(RegExp(GROUP, 'giu'), ' ') ?? text
+  const isOfGroup = op === 'remove' && !OUT_OF_GROUP.test(rest)
+  if (named && isOfGroup && namesNothing(rest, WATCHLIST, REMOVE, TAKES_OFF, EMPTIES)) {
+    const way = holdsAny(rest, EMPTIES) ? 'clear' : 'delete'
+    for (const { group } of groups) await answering.use('manage_watchlist_group', { quote, op: way, groupId: group.id })
     return
   }
   const instrumentIds = await watchedInstrumentsIn(answering, { ...request, text: rest })
-  if (instrumentIds.length > 0) await answering.use('change_watchlist', { quote, op, instrumentIds, ...group })
+  if (instrumentIds.length === 0) return
+  if (!named) await answering.use('change_watchlist', { quote, op, instrumentIds })
+  for (const { group, way = op } of groups)
+    await answering.use('change_watchlist', { quote, op: way, instrumentIds, groupId: group.id })
 }
 
 /**
@@ -160,14 +164,15 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
     request.details.passOver(name)
     const created = { name: answering.asWritten(name), ...(instrumentIds.length > 0 && { instrumentIds }) }
     await answering.use('manage_watchlist_group', { quote, op: 'create', ...created })
-    return undefined
+    const [, next] = ONE_MORE.exec(behind) ?? []
+    return next ? arrangeWatchlist(answering, { ...request, text: `create a group ${next}` }) : undefined
   }
   const named = groupNamedIn(text, answering.reading)
   if (!named && NEW_GROUP.test(text)) return answering.say(REFUSALS.nameGroup)
   // "Daily group" asks for nothing.
   if (named && !/\p{L}/u.test(named.rest.replace(GROUP, ' '))) return false
   if (named) {
-    const isRemoval = [REMOVE, TAKES_OFF].some((words) => holdsAny(named.rest, words))
+    const isRemoval = [REMOVE, TAKES_OFF, EMPTIES].some((words) => holdsAny(named.rest, words))
     return changeList(answering, { ...request, named, op: isRemoval ? 'remove' : 'add' })
   }
   const position = TO_TOP.test(text) ? 'first' : TO_END.test(text) ? 'last' : undefined
@@ -177,6 +182,9 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
   if (instrumentIds.length > 0) await answering.use('reorder_watchlist', { quote, instrumentIds, position })
   return undefined
 }
+
+/** "… and another one called Chips" */
+const ONE_MORE = /^\W*(?:and |then )*(?:an?(?:other)?|one more)(?: group| one)? ((?:called|named) .+)/i
 
 /** "Add Azure Dragon Group to my watchlist" names only a company. */
 function namesGroup({ reading }: Answering, text: string): boolean {

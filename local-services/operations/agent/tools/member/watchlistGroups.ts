@@ -1,7 +1,9 @@
 import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
+import { findTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { readSyncedValue } from '#local-services/operations/workspace/syncRoutes.ts'
+import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { fieldsOf, listOf, scalarText } from '#packages/core/records/readFields.ts'
 
@@ -11,6 +13,15 @@ export interface WatchlistGroupName {
 }
 
 const GROUP_WORD = /^\s*["”』」]?\s*(?:\bgroup\b|分组|组|組|群组|グループ|그룹)/iu
+
+/** A group may be called "Daily" or "均线", which mean something else without such a word beside them. */
+export const BESIDE = String.raw`(?=["”」』]?\s*(?:の|这?[两几]个)?\s*(?:group|list|folder|[分群]?组|分类|グループ|그룹))`
+const BEHIND_WORD = String.raw`(?<=\b(?:groups|in|into|to|from|of)\s(?:(?:my|the|groups?)\s)*["“「『]?|[到进入从]\s*)`
+const AND = String.raw`(?:[,，、&和与跟及と와과]\s*|and\b)`
+const BETWEEN = RegExp(
+  String.raw`^["”」』\s]*(?:(?:group|list|分?组|グループ|그룹)\s*)?(?:${AND}|((?:in)?to\b|[移挪转换放]?到|から|에서))+\s*(?:(?:the|my|in|to) )*["“「『\s]*$`,
+  'i',
+)
 
 export function readWatchlistGroups(docs: Documents): WatchlistGroupName[] {
   return listOf(readSyncedValue(docs, 'watchlistGroups')).flatMap((group) => {
@@ -46,4 +57,37 @@ function placeOf(name: string, text: string): number {
   const isWithin = /^[a-z\d]/i.test(name) && /[a-z\d]$/i.test(text.slice(0, Math.max(0, place)))
   const goesOn = /[a-z\d]$/i.test(name) && /^[a-z\d]/i.test(text.slice(place + name.length))
   return place < 0 || isWithin || goesOn ? -1 : place
+}
+
+type NamedGroup = NonNullable<ReturnType<typeof groupNamedIn>> & { way?: 'add' | 'remove' }
+
+/** "Put it in Drinks and Dividends" is about both, and "move it from Tech to Drinks" takes it out of the first one. */
+export function groupsBeside(
+  named: NamedGroup,
+  text: string,
+  reading: Pick<Reading, 'docs' | 'markets'>,
+): NamedGroup[] {
+  const other = groupNamedIn(named.rest, reading)
+  if (!other) return [named]
+  const placeIn = ({ written }: NamedGroup) => text.indexOf(written)
+  const [first, second] = placeIn(named) < placeIn(other) ? [named, other] : [other, named]
+  const joint = BETWEEN.exec(text.slice(placeIn(first) + first.written.length, placeIn(second)))
+  if (!joint) return [named]
+  const [left, entered]: Partial<NamedGroup>[] = joint[1] ? [{ way: 'remove' }, { way: 'add' }] : []
+  return [{ ...first, ...left }, ...groupsBeside({ ...second, rest: other.rest, ...entered }, text, reading)]
+}
+
+/** The parts of a text that list several of these groups, such as "Drinks and Dividends". */
+export function groupListsIn(text: string, groups: readonly string[]): string[] {
+  const listOf = (names: readonly string[]) => {
+    const one = `(?<![a-z\\d])(?:${names.map(asPattern).join('|')})(?![a-z\\d])`
+    return names.length < 2 ? '(?!)' : `${one}(?:["”」』]?\\s*${AND}+\\s*["“「『]?${one})+`
+  }
+  const plain = groups.filter((name) => !INDICATOR_META_MAP.has(name.toUpperCase()) && !findTimeframe(name))
+  const list = listOf(groups)
+  return text.match(RegExp(`${BEHIND_WORD}${list}|${list}${BESIDE}|${listOf(plain)}`, 'gi')) ?? []
+}
+
+export function asPattern(name: string): string {
+  return name.replaceAll(/[$()*+.?[\\\]^{|}]/g, String.raw`\$&`)
 }
