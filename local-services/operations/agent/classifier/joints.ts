@@ -40,13 +40,13 @@ const KANA = /\p{Script=Hiragana}/u
 export function* cutAtJoints(
   sentence: string,
   isCut: (joint: Joint) => boolean,
-  isAddition: (part: string) => boolean = () => false,
+  isAddition: (part: string, before: string) => boolean = () => false,
 ): Generator<undefined, string[]> {
   const parts: { start: number; end: number }[] = []
   let start = 0
   const endPart = (end: number) => {
     const last = parts.at(-1)
-    if (last && isAddition(sentence.slice(start, end))) last.end = end
+    if (last && isAddition(sentence.slice(start, end), sentence.slice(last.start, last.end))) last.end = end
     else parts.push({ start, end })
   }
   const isJapanese = KANA.test(sentence)

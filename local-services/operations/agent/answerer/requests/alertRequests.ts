@@ -253,16 +253,19 @@ function excludeEachOther(text: string): boolean {
 async function alertAtPercents(answering: Answering, request: ClauseRequest, percents: number[]): Promise<void> {
   const { text, quote } = request
   const about = withoutWords(text, RegExp(PERCENT, 'gi'), RISES, FALLS, ABOVE, BELOW)
-  const [instrumentId] = await instrumentOf(answering, request, about)
-  if (!instrumentId) return
-  const instrument = answering.instrument(instrumentId)!
-  // A replay may lie before a payout, and an alert waits for prices as they are traded today.
-  const { last } = answering.reading.markets.quoteIn(instrument, 'qfq')
-  for (const percent of percents) {
-    const price = quotedPrice(instrument, last * (1 + percent / 100))
-    answering.startLine()
-    answering.say(ABOUT_ALERT.isAtPercent, { change: changeText(percent), price: priceText(instrument, price) })
-    await answering.use('create_price_alert', { quote, instrumentId, price })
+  const instrumentIds = await instrumentOf(answering, request, about)
+  // Which of several changes belongs to which of several instruments, nobody can tell.
+  if (instrumentIds.length > 1 && percents.length > 1) return answering.say(ABOUT_ALERT.canWaitFor)
+  for (const instrumentId of instrumentIds) {
+    const instrument = answering.instrument(instrumentId)!
+    // A replay may lie before a payout, and an alert waits for prices as they are traded today.
+    const { last } = answering.reading.markets.quoteIn(instrument, 'qfq')
+    for (const percent of percents) {
+      const price = quotedPrice(instrument, last * (1 + percent / 100))
+      answering.startLine()
+      answering.say(ABOUT_ALERT.isAtPercent, { change: changeText(percent), price: priceText(instrument, price) })
+      await answering.use('create_price_alert', { quote, instrumentId, price })
+    }
   }
 }
 

@@ -204,7 +204,12 @@ export function* clausesOf(
   for (const sentence of sentences) {
     const plain = withoutPoliteness(sentence).replace(AMONG, '')
     const isCut = (joint: Joint) => beginsAnother(joint, catalogue) && !saysNothing(joint.left)
-    for (const text of yield* cutAtJoints(plain, isCut, saysOnlyLooks)) {
+    const isAddition = (part: string, before: string) => {
+      // "Set an alert on BTC, 5% down"
+      const isCondition = NEW_ALERT.test(before) && CONDITION.test(part) && !namesInstrument(part, catalogue)
+      return isCondition || saysOnlyLooks(part)
+    }
+    for (const text of yield* cutAtJoints(plain, isCut, isAddition)) {
       const { text: before = '' } = found.at(-1) ?? {}
       // A new group takes the instruments that are named with it.
       const isFilled = NEW_GROUP.test(withoutQuotations(before)) && LISTS.test(text) && !holdsAny(text, WATCHLIST)
@@ -291,15 +296,21 @@ export function* clausesOf(
     clauses.push({ ...cleared, things: 'all drawings', isForAll: true, ...toChange('draw', 'remove'), meant: 'remove' })
   return clauses
 }
+/** It doesn't say yet what the alert is to wait for. */
+const NEW_ALERT =
+  /^(?!.*\d)(?:.*[设加建][^，。]{0,4}(?:提醒|预警|警示)|.*\b(?:set|add|create|put)\b.*\balerts?\b|.*アラートを?(?:設定|追加|作)|.*알림을? ?(?:설정|추가|만들))/i
+const CONDITION =
+  /^(?=.*\d)(?:.*[涨跌升降破到高低]|.*\b(?:up|down|above|below|over|under|at|rises?|falls?|drops?|hits?|reach\w*)\b|.*[上下]|.*(?:이상|이하|오르|내리|떨어|넘))/i
+
 /** "Now" and "ok" ask for nothing. Longer texts do, and reading each of them would take seconds in all. */
 function saysNothing(text: string): boolean {
   return text.length < 20 && saysOnly(text)
 }
 
-/** "Make it thicker | and blue", "line at 1950, | dashed, | call it stop" */
+/** "Make it thicker | and blue", "太粗了，| 调细点", "line at 1950, | dashed, | call it stop" */
 function saysOnlyLooks(text: string): boolean {
   const { rest } = takeLabel(withoutLooks(text))
-  return rest !== text && !holdsAny(text, ALERT) && saysOnly(rest)
+  return rest !== text && !holdsAny(text, ALERT) && saysOnly(rest, /调|一?点/g)
 }
 
 /** Alone, "alerts gone" may only tell what has happened. */
@@ -318,6 +329,9 @@ function byThings(guesses: Clause['guesses'], text: string, request: TurnRequest
   if (kind === 'question' && turnsOff(text) && namesPanelAlone(text)) return certainly('panel')
   const areIndicators = findDrawingType(text) === undefined && sortOf(text, request) === 'indicator'
   if (kind === 'draw.hide' && areIndicators) return certainly('indicator.hide')
+  // "清掉我昨天画的东西" asks for nothing to be told.
+  const areDrawings = kind === 'question' && changesIn(text).includes('remove') && findDrawingType(text) !== undefined
+  if (areDrawings && requestIn(text) !== undefined) return certainly('draw.remove')
   // "AAPL alert on", but not "an alert on AAPL"
   if (kind.startsWith('alert') && SWITCHES_ALERTS.test(text)) return certainly('alert.pause')
   // "일목균형표 제거해주세요" adds nothing, whatever the classifier takes it for.

@@ -13,6 +13,11 @@ test.each<[string, string[]]>([
   // Several requests in one sentence
   ['Make the averages dashed and thick', ['MA configure {"lineStyles":["dashed","dashed","dashed"],"lineWidth":3}']],
   ['add tinggu and qiaomo to my watchlist', ['add 00700.HK', 'add AAPL']],
+  ['提醒全关了，就留AAPL那个', ['pause own']],
+  [
+    '比特币和以太坊各设一个提醒，涨5%就叫我',
+    ['alert BTC/USDT price_above 119175.91', 'alert ETH/USDT price_above 5163.51'],
+  ],
   ['去掉KDJ，画条趋势线', ['KDJ close', 'ray 2211.69 2099.44 Trend line']],
   ['打开峤墨软件，加自选', ['open AAPL', 'add AAPL']],
   ['Add AAPL to my watchlist and alert me when it falls below 50', ['add AAPL', 'alert AAPL price_below 50']],
