@@ -20,9 +20,10 @@ const MAX_COMPOSITIONS = 100
 registerRequestExtra('member_data.userDrawings', ({ policy, request, off }) => {
   const { context, mode } = request
   if (!hasFeature(policy, 'memberData') || mode !== 'auto' || !context || off.has('drawings')) return {}
-  const drawings = drawingsOfChart(Number(context.chartId.slice('chart-'.length)))?.getDrawingRecords() ?? []
-  const userDrawings = userDrawingsSnapshot(context, drawings)
-  if (!userDrawings || userDrawings.total === 0) return {}
+  // A chart without any says so. Of one that isn't open, nobody knows.
+  const drawings = drawingsOfChart(Number(context.chartId.slice('chart-'.length)))?.getDrawingRecords()
+  const userDrawings = drawings && userDrawingsSnapshot(context, drawings)
+  if (!userDrawings) return {}
   const maxBytes = policy?.inputLimits?.maxRequestBytes ?? Infinity
   return jsonBytes({ ...request, userDrawings }) <= maxBytes ? { userDrawings } : {}
 })
