@@ -31,11 +31,11 @@ const PLACES = {
     ko: '스크립트 이름 변경과 삭제는 스크립트 스튜디오의 목록에서 합니다.',
   },
   export: {
-    'zh-CN': '交易记录随「设置」里的「账号数据」一起导出。',
-    'zh-TW': '交易紀錄隨「設定」裡的「帳號資料」一起匯出。',
-    en: 'Trades are exported with everything else under "Your data" in the settings.',
-    ja: '取引の記録は、設定の「アカウントのデータ」からまとめて書き出せます。',
-    ko: "거래 기록은 설정의 '내 데이터'에서 함께 내보낼 수 있습니다.",
+    'zh-CN': '交易记录、提醒和自选股随「设置」里的「账号数据」一起导出。',
+    'zh-TW': '交易紀錄、警示和自選股隨「設定」裡的「帳號資料」一起匯出。',
+    en: 'Trades, alerts and the watchlist are exported with everything else under "Your data" in the settings.',
+    ja: '取引の記録、アラート、ウォッチリストは、設定の「アカウントのデータ」からまとめて書き出せます。',
+    ko: "거래 기록, 알림, 관심종목은 설정의 '내 데이터'에서 함께 내보낼 수 있습니다.",
   },
   share: {
     'zh-CN': '图表不能从这里保存或发送，可以用系统自带的截图。',
@@ -48,13 +48,15 @@ const PLACES = {
 /** What was traded is no note: "记一笔卖出，300股", "add AAPL to my holdings". */
 const OF_TRADES =
   /[买買][入進进了]|卖[出掉了]|[持加平开開清][仓倉]|持股|成交|交易|\d+股|\b(?:bought|sold|trades?|holdings?|position|shares)\b|買った|売った|保有|約定|取引|매수|매도|보유|체결|거래|[산판] (?:주식|거)/i
+/** "Download my alerts" */
+const OF_ACCOUNT = /提醒|预警|警示|自选|\b(?:alerts|watch ?list)\b|アラート|ウォッチ|알림|관심/i
 const OF_NOTES =
   /[计計][划画]|复盘|複盤|覆盘|[笔筆][记記]|心得|日[记記志誌]|[备備]注|总[结結]|理由|\b(?:notes?(?! that| down)|plans?|journal|diary|review|lesson|rule|reason|because)\b|メモ|計画|振り返り|메모|계획|일지|복기|이유/i
 
 /** Where the user can do what such a request asks for. */
 export function placeFor(kind: 'chart.compare' | 'review' | 'script' | 'share', text: string): Texts {
   const isOfTrades = OF_TRADES.test(text)
-  if (kind === 'share') return isOfTrades ? PLACES.export : PLACES.share
+  if (kind === 'share') return isOfTrades || OF_ACCOUNT.test(text) ? PLACES.export : PLACES.share
   if (kind === 'review') return isOfTrades && !OF_NOTES.test(text) ? PLACES.holdings : PLACES.review
   return kind === 'script' ? PLACES.scripts : PLACES.compare
 }

@@ -64,6 +64,18 @@ export function* cutAtJoints(
   return parts.map((part) => sentence.slice(part.start, part.end))
 }
 
+/** "Don't you dare | remove it", "delete my lines | unless they are red", "알림을 삭제하고 | 싶지 않아" */
+const GOES_ON =
+  /\b(?:don['’]?t|do not|never) (?:you )?(?:ever|dare|even|think (?:of|about))(?: to)?\s*\||\|\W*unless\b(?!.*\b(?:already|there|so)\b)|\|除非(?!.*已)|(?<=[가-힣])\|(?:싶지|안 \S{1,3}도|\S{1,3}도 ?(?:돼|되|괜찮)|\S{1,4}지 ?(?:마|말))/i
+/** "アラートを消さずに | 週足にして", "ボリンジャーバンドを追加して | 説明して" */
+const BEGINS_ANOTHER = /(?:(?<!忘れ)ずに|지 ?말고)\s*\||\|(?:説明|解説)して\S*$|\|설명해\S*(?: 줘\S*)?$/
+
+/** Whether something else begins at a joint that leaves no doubt, whatever was learnt. Undefined for any other. */
+export function beginsSurely({ left, sign, right }: Joint): boolean | undefined {
+  const around = `${left.slice(-REACH)}${sign.trim()}|${right.slice(0, REACH)}`
+  return GOES_ON.test(around) ? false : BEGINS_ANOTHER.test(around) || undefined
+}
+
 /** What the classifier calls a joint behind which something else begins. */
 export const CUT = 'cut'
 /** Characters. What stands farther away says nothing about a joint, and none takes longer in a long text. */

@@ -30,7 +30,7 @@ export const EVERY_TIME = /每次|每回|\b(?:every|each) time\b|毎回|매번|�
 
 /** "3月20日前有效", "valid until March 20" */
 export const ENDS_ON =
-  /[，,、]?\s*(?:\b(?:valid|good) (?:until|till|to)\b[^,.]*|\b(?:until|till) (?:tomorrow|\w+day|next \w+)\b|\b(?:it )?expires?\b[^,.]*|[^，。,]{0,12}(?:前|内)?(?:有效|[过過到]期|失效)|[^、。]{0,12}(?:まで有効|日まで)|\S{0,6} ?\S{0,6}까지 유효)/i
+  /[，,、]?\s*(?:\b(?:valid|good) (?:until|till|to)\b[^,.]*|\b(?:until|till) (?:tomorrow|\w+day|next \w+|[a-z]+ \d{1,2}(?:st|nd|rd|th)?)\b|\b(?:it )?expires?\b[^,.]*|[^，。,]{0,12}(?:前|内)?(?:有效|[过過到]期|失效)|[^、。]{0,12}(?:まで有効|日まで)|\S{0,6} ?\S{0,6}(?:까지 유효|일까지(?=\W*$)))/i
 
 /** "Wake me when the market opens", "明日9時に通知して": whoever is told the hours may think that a reminder is set. */
 export const REMINDS =

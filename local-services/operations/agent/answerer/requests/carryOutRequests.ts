@@ -394,7 +394,7 @@ const LESSONS: Partial<Record<string, string>> = {
   fibRetracement: 'a Fibonacci retracement',
 }
 const ASKS_MEANING =
-  /\b(?:what (?:is|does) (?:it|that)(?: do| mean| say)?|what (?:it|they|that)(?: is| are|['’]s)?(?: for| mean\w*| do(?:es)?| says?)?|explain(?: it| them| that)?)\W*$|(?:它|这个?|那个?)?(?:是?干[嘛什]|什么意思|是什么|怎么[看用])[\s\S]{0,4}$|^[\s，]*(?:解释|说明)(?:一下|下)?它?[\s。]*$|(?:意味|説明)[^、。]{0,8}$|(?:뭔지|의미|설명)[^,.]{0,8}$/i
+  /\b(?:what (?:is|does) (?:it|that)(?: do| mean| say)?|what (?:it|they|that)(?: is| are|['’]s)?(?: for| mean\w*| do(?:es)?| says?)?|explain(?: it| them| that)?|how (?:to|do I|you) (?:read|use) (?:it|them|that))\W*$|(?:它|这个?|那个?)?(?:是?干[嘛什]|什么意思|是什么|怎么[看用])[\s\S]{0,4}$|^[\s，]*(?:解释|说明)(?:一下|下)?它?[\s。]*$|(?:意味|説明)[^、。]{0,8}$|(?:뭔지|의미|설명|뜻)[^,.]{0,8}$/i
 
 /** "I don't want to delete my alerts, just pause them" asks for something else to be done to the same things. */
 function withThingsForbidden(clauses: readonly Clause[], request: TurnRequest, catalogue: Catalogue): Clause[] {

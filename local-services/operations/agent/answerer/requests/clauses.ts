@@ -18,7 +18,7 @@ import {
 } from '#local-services/operations/agent/answerer/words.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
-import { ALERT, EVERY_TIME, REACHES } from './alertConditions.ts'
+import { ALERT, ENDS_ON, EVERY_TIME, REACHES } from './alertConditions.ts'
 import {
   ADD,
   ALL_VERBS,
@@ -207,7 +207,9 @@ export function* clausesOf(
     const isAddition = (part: string, before: string) => {
       // "Set an alert on BTC, 5% down"
       const isCondition = NEW_ALERT.test(before) && CONDITION.test(part) && !namesInstrument(part, catalogue)
-      return isCondition || saysOnlyLooks(part)
+      // "Alert me under 1300, valid until March 20"
+      const isEnd = ENDS_ON.test(part) && saysNothing(part.replace(ENDS_ON, ''))
+      return isCondition || isEnd || saysOnlyLooks(part)
     }
     for (const text of yield* cutAtJoints(plain, isCut, isAddition)) {
       const { text: before = '' } = found.at(-1) ?? {}
@@ -519,8 +521,8 @@ function namesDrawingsAlone(text: string, request: TurnRequest): boolean {
 function keepsOnlyPeriods(text: string, { indicators }: TurnRequest): boolean {
   if (!/\d/.test(text) || !ONLY_PERIODS.test(text) || holdsAny(text, INDICATORS)) return false
   const [id, ...others] = indicatorsNamedIn(withIndicatorNames(text), indicators)
-  const shown = indicators?.active.find((entry) => entry.id === id)?.params['periods']
-  return others.length === 0 && Array.isArray(shown)
+  if (REST.test(text) && !indicators?.active.some((entry) => entry.id === id)) return false
+  return others.length === 0 && 'periods' in (INDICATOR_META_MAP.get(id ?? '')?.defaultParams ?? {})
 }
 const MOVES_ALERT =
   /^(?=.*(?:提醒|预警|警示|\balert\b|アラート|알림))(?=.*(?:不要|取消|删|去掉|\b(?:forget|cancel|delete|drop|not|don['’]?t)\b|いらない|消|필요 ?없|취소)).*\d.*[，,、]\s*(?:(?:就|那)?(?:[换換]成?|改[成到为]?|i want it at|make it|set it (?:at|to))\s*\d[\d.,]*\s*(?:元|块|吧)*|\d[\d.,]*\s*(?:円?に(?:して|変えて)|원?으?로 ?(?:해|바꿔) ?줘))[\s.。!！]*$/i

@@ -28,11 +28,11 @@ const LOOKS: readonly { look: Look; words: RegExp }[] = [
   // "太细了" complains, and wants the opposite.
   {
     look: { lineWidth: 3 },
-    words: /加粗|(?<!太)粗(?!细)|太细|(?<!too )\b(?:thick|bold)(?:er)?\b|\btoo thin\b|太[くめ]|굵게/gi,
+    words: /加粗|(?<!太)粗(?!细)|太细|(?<!too )\b(?:thick|bold)(?:er)?\b|\btoo thin\b|太[いくめ]|굵[게은]/gi,
   },
   {
     look: { lineWidth: 1 },
-    words: /(?<![太粗详仔])细|太粗|(?<!too )\bthin(?:ner)?\b|\btoo thick\b|細[くめ]|얇게|가늘게/gi,
+    words: /(?<![太粗详仔])细|太粗|(?<!too )\bthin(?:ner)?\b|\btoo thick\b|細[いくめ]|얇[게은]|가늘게|가는(?= )/gi,
   },
 ]
 /** As a page of colors writes one. */

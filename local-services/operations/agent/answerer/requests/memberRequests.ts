@@ -40,7 +40,7 @@ const UNWATCHES =
   /\bun-?(?:watch|follow|star|fav\w*|heart)\b|\bstop (?:watching|following|tracking)\b|取消[^，。]{0,8}(?:关注|自[选選]|收藏|星|追踪)|取关|不再?(?:关注|追踪|盯)|별표 ?해제|星を外/i
 /** It names no instrument, and the chart's isn't meant. */
 const WHOLE_LIST =
-  /\b(?:remove|delete|drop|clear|empty|wipe)(?: out)?\s+(?:my |the |all )?(?:whole |entire )?watch ?list|(?:所有|全部|清空)(?:我的?)?自选|自选股?(?:全|都|清空)|ウォッチリストを(?:空|クリア|全部)|관심 ?종목\S* ?(?:비워|전부|모두|다 )/i
+  /\b(?:remove|delete|drop|clear|empty|wipe)(?: out)?\s+(?:my |the |all )?(?:whole |entire )?watch ?list|\b(?:everything|all(?: (?:the )?\w+)?) (?:from|off|on|in) (?:my |the )?watch ?list|(?:所有|全部|清空)(?:我的?)?自选|自选股?(?:全|都|清空)|ウォッチリストを(?:空|クリア|全部)|관심 ?종목\S* ?(?:비워|전부|모두|다 )/i
 
 const TO_TOP =
   /置[顶頂]|[放移排挪钉拖提换][^，。]{0,8}最[前上][面头頭]?|[拖排放提移]到?第一[位个個]?(?![^，。]*第)|提到前面来?|[顶頂]上去|\bpin\b|\b(?:to|at|on) (?:the )?(?:very )?top\b|最上|(?:一番|いちばん)上|맨 ?위/iu

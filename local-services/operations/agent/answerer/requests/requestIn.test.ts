@@ -88,4 +88,5 @@ test.each([
   ['加MACD，不要RSI', '加MACD', false],
   ['週足に変えて。でも線は消さないで', '週足に変えて。', false],
   ['不要KDJ，要MACD', '要MACD', false],
+  ["I don't want to delete my alerts, just pause them", 'just pause them', false],
 ])('"%s" forbids "%s": %s', (text, quote, isForbidden) => expect(isForbiddenIn(text, quote)).toBe(isForbidden))

@@ -791,6 +791,12 @@ test.each<[string, string[]]>([
   ],
   ['从2月初开始复盘，一根一根放', ['replay from 2026-01-31']],
   ['白い背景にして', ['theme']],
+  ["Don't you dare remove the KDJ", []],
+  ['Delete all drawings unless they are trend lines', []],
+  ['알림을 삭제하고 싶지 않아, 일시정지만 해 줘', ['pause own', 'pause other']],
+  ['추세선은 건드리지 말고 다른 드로잉은 지워 줘', ['remove level']],
+  ['アラートを切らずに週足にして', ['1w']],
+  ['Keep only the 200 day EMA', ['EMA open 200']],
   // The details of a backtest and of a note change no chart
   ['回测一下突破策略，用周线', []],
   ['bought 100 aapl at 180 yesterday, log it', []],
@@ -909,6 +915,11 @@ test('what is not wanted goes without a further click, and comes back with the s
     waits: false,
     reasons: [],
   })
+})
+
+test('the page sends no drawings where there are none, which the answer says', async () => {
+  const turn = await ask('Remove all drawings', { userDrawings: undefined, clientSettings: {} })
+  expect(turn.answer.interpretation).toBe('The chart has none of these.')
 })
 
 test('a name that is not listed is told, and the other one of the list is added', async () => {
