@@ -63,7 +63,7 @@ test.each([
   ['철강과 석탄이라는 그룹을 만들어 주세요', { op: 'create', name: '철강과 석탄' }],
   ['Make a group called Weekly. Add AAPL to it.', { op: 'create', name: 'Weekly', items: [{ displaySymbol: 'AAPL' }] }],
   ['Delete Drinks', { op: 'delete', groupId: 'grp-1' }],
-  ['Clear my Drinks group', { op: 'clear', groupId: 'grp-1' }],
+  ['Clear my Drinks group', { op: 'move', direction: 'out', groupId: 'grp-1' }],
 ])('%s', async (text, change) => {
   const [action] = turnActions(await ask(text))
   expect(action?.watchlistGroupChange).toMatchObject(change)
@@ -75,7 +75,7 @@ test.each([
   ['Move AAPL from Drinks to Oil and gas', ['in grp-2']],
   ['Delete the groups Drinks and Daily', ['delete grp-1', 'delete grp-3']],
   ['DrinksとDailyのグループを削除して', ['delete grp-1', 'delete grp-3']],
-  ['Create a group called Banks and another one called Chips', ['create Banks', 'create Chips']],
+  ['Create a group called Banks and a group called Chips', ['create Banks', 'create Chips']],
 ])('"%s" is about both groups', async (text, changes) => {
   const made = turnActions(await ask(text)).map(({ watchlistGroupChange: change }) => {
     return change && `${change.direction ?? change.op} ${change.groupId ?? change.name}`

@@ -88,8 +88,14 @@ async function changeList(
   const rest = groups.at(-1)?.rest.replaceAll(RegExp(GROUP, 'giu'), ' ') ?? text
   const isOfGroup = op === 'remove' && !OUT_OF_GROUP.test(rest)
   if (named && isOfGroup && namesNothing(rest, WATCHLIST, REMOVE, TAKES_OFF, EMPTIES)) {
-    const way = holdsAny(rest, EMPTIES) ? 'clear' : 'delete'
-    for (const { group } of groups) await answering.use('manage_watchlist_group', { quote, op: way, groupId: group.id })
+    for (const { group } of groups) {
+      // What leaves a group stays in the watchlist.
+      const members = watchedInstruments(answering.reading, group.id).map(({ instrumentId }) => instrumentId)
+      const change = { quote, groupId: group.id, instrumentIds: members }
+      if (!holdsAny(rest, EMPTIES))
+        await answering.use('manage_watchlist_group', { quote, op: 'delete', groupId: group.id })
+      else if (members.length > 0) await answering.use('change_watchlist', { ...change, op: 'remove' })
+    }
     return
   }
   const instrumentIds = await watchedInstrumentsIn(answering, { ...request, text: rest })
@@ -164,7 +170,7 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
     request.details.passOver(name)
     const created = { name: answering.asWritten(name), ...(instrumentIds.length > 0 && { instrumentIds }) }
     await answering.use('manage_watchlist_group', { quote, op: 'create', ...created })
-    const [, next] = ONE_MORE.exec(behind) ?? []
+    const [, next] = ONE_MORE.exec(text.slice(text.indexOf(name) + name.length)) ?? []
     return next ? arrangeWatchlist(answering, { ...request, text: `create a group ${next}` }) : undefined
   }
   const named = groupNamedIn(text, answering.reading)
