@@ -761,7 +761,7 @@ test.each<[string, string[]]>([
   ['比特币跌破10万叫我 eth跌破3千也叫', ['alert BTC/USDT price_below 100000', 'alert ETH/USDT price_below 3000']],
   ['2画面で左はAAPL右はビットコイン', ['1: open BTC/USDT', 'open AAPL']],
   ['left chart weekly right chart daily', ['1w', '1: 1d']],
-  ['왼쪽은 비트코인 오른쪽은 주봉으로', ['1: 1w', 'open BTC/USDT']],
+  ['왼쪽은 비트코인 오른쪽은 주봉으로', ['open BTC/USDT', '1: 1w']],
   ['candles back to the default colors', ['price_colors']],
   ['MACDと赤い60日線を追加', ['MACD open', 'MA open 5 10 20 60 {"colors":[null,null,null,"#f23645"]}']],
   ['均线全部改成红色，除了20日线', ['MA configure {"colors":["#f23645","#f23645"]}']],
