@@ -76,6 +76,13 @@ export function beginsSurely({ left, sign, right }: Joint): boolean | undefined 
   return GOES_ON.test(around) ? false : BEGINS_ANOTHER.test(around) || undefined
 }
 
+/** Both parts as they stand in the question: only the user's own words need no click. */
+export function joinedAgain(first: string, last: string, question: string): string {
+  const start = question.lastIndexOf(first)
+  const whole = question.slice(start, question.indexOf(last, start) + last.length)
+  return whole.startsWith(first) && whole.endsWith(last) ? whole : `${first}, ${last}`
+}
+
 /** What the classifier calls a joint behind which something else begins. */
 export const CUT = 'cut'
 /** Characters. What stands farther away says nothing about a joint, and none takes longer in a long text. */

@@ -2,7 +2,7 @@
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { beginsAnother, classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import type { Guess } from '#local-services/operations/agent/classifier/Classifier.ts'
-import { cutAtJoints, type Joint } from '#local-services/operations/agent/classifier/joints.ts'
+import { cutAtJoints, joinedAgain, type Joint } from '#local-services/operations/agent/classifier/joints.ts'
 import { withNameSigns } from '#local-services/operations/agent/classifier/textFeatures.ts'
 import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
 import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
@@ -217,7 +217,7 @@ export function* clausesOf(
       const isFilled = NEW_GROUP.test(withoutQuotations(before)) && LISTS.test(text) && !holdsAny(text, WATCHLIST)
       const goesOn = isFilled && !INTO_OTHER.test(text) && namesInstrument(text, catalogue)
       if (goesOn) found.pop()
-      found.push(...perThing(read(goesOn ? fromTo(before, text, question) : text), request, catalogue))
+      found.push(...perThing(read(goesOn ? joinedAgain(before, text, question) : text), request, catalogue))
       yield
     }
   }
@@ -303,13 +303,6 @@ const NEW_ALERT =
   /^(?!.*\d)(?:.*[设加建][^，。]{0,4}(?:提醒|预警|警示)|.*\b(?:set|add|create|put)\b.*\balerts?\b|.*アラートを?(?:設定|追加|作)|.*알림을? ?(?:설정|추가|만들))/i
 const CONDITION =
   /^(?=.*\d)(?:.*[涨跌升降破到高低]|.*\b(?:up|down|above|below|over|under|at|rises?|falls?|drops?|hits?|reach\w*)\b|.*[上下]|.*(?:이상|이하|오르|내리|떨어|넘))/i
-
-/** Both parts as they stand in the question: only the user's own words need no click. */
-function fromTo(first: string, last: string, question: string): string {
-  const start = question.lastIndexOf(first)
-  const whole = question.slice(start, question.indexOf(last, start) + last.length)
-  return whole.startsWith(first) && whole.endsWith(last) ? whole : `${first}, ${last}`
-}
 
 /** "Now" and "ok" ask for nothing. Longer texts do, and reading each of them would take seconds in all. */
 function saysNothing(text: string): boolean {
