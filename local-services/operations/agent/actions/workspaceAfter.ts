@@ -36,18 +36,6 @@ export function requestBeside(request: TurnRequest, chartId: string | undefined)
   })
 }
 
-/** A page sends no empty list. Of a replay, another chart or an instrument that is only just opened, nothing is known. */
-export function drawingsKnown(
-  { userDrawings, context, clientSettings, layout }: TurnRequest,
-  proposals: readonly { payload: ActionPayload }[],
-): TurnRequest['userDrawings'] {
-  const isAsAsked = (layout?.activeChartId ?? context?.chartId) === context?.chartId
-  const isOther = !isAsAsked || proposals.some(({ payload }) => payload.symbolSwitch)
-  if (userDrawings || !clientSettings || !context || context.replayCutoffMs !== undefined || isOther)
-    return userDrawings
-  return { chartId: context.chartId, instrumentId: context.instrumentId, total: 0, drawings: [] }
-}
-
 /** What a new chart shows, and in which timeframe, only the page knows: both are empty. */
 export function requestWithGrid(request: TurnRequest, grid: (typeof CHART_GRIDS)[number]): TurnRequest {
   const { context, layout } = request

@@ -7,7 +7,6 @@ import { tellTrendLine } from '#local-services/operations/agent/answerer/pattern
 import { takeBars, tellBars } from '#local-services/operations/agent/answerer/tellBars.ts'
 import { tellMove, tellPrices } from '#local-services/operations/agent/answerer/tellSummary.ts'
 import { anyWord, anyWordOf, holdsAny, keysIn, onlyKeyIn } from '#local-services/operations/agent/answerer/words.ts'
-import { drawingsKnown } from '#local-services/operations/agent/actions/workspaceAfter.ts'
 import { shapesOfLevels } from '#local-services/operations/agent/actions/shapesOfLevels.ts'
 import type { ShapeArguments } from '#local-services/operations/agent/tools/actions/chartTools.ts'
 import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
@@ -190,8 +189,7 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
   const text = holdsAny(before, MARK)
     ? request.text.replace(OLD, (old) => (old.endsWith(' one') ? 'line' : ' lines '))
     : request.text
-  const { indicators } = answering.reading.request
-  const userDrawings = drawingsKnown(answering.reading.request, answering.proposals)
+  const { indicators, userDrawings } = answering.reading.request
   const areSeen = userDrawings?.drawings.some(({ visible }) => visible !== false)
   const change = request.change === 'toggle' ? (areSeen ? 'hide' : 'show') : request.change
   if (change === undefined) return false

@@ -6,7 +6,7 @@ import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import { offerOf } from './requestKinds.ts'
 import { changesOf, openWorkspace } from './requests.testing.ts'
 
-const { services, ask } = await openWorkspace()
+const { services, workspace, ask } = await openWorkspace()
 afterAll(() => services.close())
 
 test.each<[string, string[]]>([
@@ -917,8 +917,10 @@ test('what is not wanted goes without a further click, and comes back with the s
   })
 })
 
-test('the page sends no drawings where there are none, which the answer says', async () => {
-  const turn = await ask('Remove all drawings', { userDrawings: undefined, clientSettings: {} })
+test('a chart without drawings says so', async () => {
+  const turn = await ask('Remove all drawings', {
+    userDrawings: { ...workspace.userDrawings!, total: 0, drawings: [] },
+  })
   expect(turn.answer.interpretation).toBe('The chart has none of these.')
 })
 
