@@ -36,6 +36,7 @@ import { announcementsTopic, dragonTopic, newsTopic, quoteNews } from './publish
 import { QuestionDetails, tellLeftOut } from './QuestionDetails.ts'
 import { correctSpelling } from './spelling.ts'
 import {
+  asksOnlyAboutUnlisted,
   namesInQuestion,
   namesLeftIn,
   partNamesIn,
@@ -228,6 +229,8 @@ async function answerQuestion(
       part.topic = topicBesideComparison(part.text, catalogue)
     }
     if (part.topic === overviewTopic && namesInstrument(answering, part.text)) part.topic = course
+    if (part.topic && OF_MANY_STOCKS.includes(part.topic) && asksOnlyAboutUnlisted(part.text, catalogue))
+      part.topic = course
     if ([course, extremeBarTopic, undefined].includes(part.topic) && RANKED.test(part.text)) part.topic = overviewTopic
     // "How far is it from the lower band?" asks for no price limit.
     if (part.topic === priceLimitTopic && BANDS.test(part.text)) part.topic = indicatorTopic
@@ -454,6 +457,9 @@ const TIME_OF_CLOSE = /几点|什么时候|时间|\b(?:when|times?|hours?)\b|何
 /** These go through all stocks of a market. */
 const OF_ALL_STOCKS: readonly Topic[] = [overviewTopic, screenTopic, limitTopic]
 
+/** These take a name that they don't know for nothing. */
+const OF_MANY_STOCKS: readonly Topic[] = [overviewTopic, sectorTopic, limitTopic]
+
 /** What companies publish, which is told of one after the other. */
 const OF_ONE_COMPANY: readonly Topic[] = [shareTablesTopic, accountsTopic]
 
@@ -675,7 +681,7 @@ async function findSubject(
   // "A or B, which is better?" names both, also when neither is listed.
   const isCompared = topic === comparisonTopic
   const besides = isCompared ? partNamesIn(rest, markets.catalogue) : []
-  const left = own.names.length > 0 ? [...unlistedNamesIn(rest), ...besides] : isCompared ? namesLeftIn(rest) : []
+  const left = own.names.length > 0 ? [...unlistedNamesIn(rest, text), ...besides] : isCompared ? namesLeftIn(rest) : []
   // "AAPL和指数比" names one instrument, and "港股跟美股比" the index of each market.
   const named = [...names, ...left].filter((name) => !isMarketIndex(name)).map((name) => marketIndexNamed(name) ?? name)
   const meant = withoutOtherNames([...new Set(named)], markets.catalogue)

@@ -11,6 +11,7 @@ import { figuresNotTold } from './figureWords.ts'
 import { isMarketIndex, marketIndexNamed } from './namedMarkets.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import { TOPIC_WORDS } from './topicWords.ts'
+import { namesExchange, unlistedCodesIn } from './unlistedCodes.ts'
 import { COMPANY, CURRENCY_PAIR, WELL_KNOWN } from './wellKnownNames.ts'
 import { anyWordOf, BEYOND_FIGURES, holdsAny } from './words.ts'
 
@@ -160,6 +161,7 @@ export function namesInQuestion(text: string, catalogue: Catalogue, titles: read
     for (const name of pairs ?? question.match(WELL_KNOWN) ?? question.match(COMPANY) ?? []) take(name)
   }
   const isName = found.size === 0 && isNameAlone(rest, question, catalogue)
+  if (found.size === 0 && !isName) for (const code of unlistedCodesIn(rest, question)) take(code)
   // "砚禾气车现在什么价" has one wrong character.
   if (found.size === 0 && !isName && question.length <= MAX_SOUNDED_OUT) {
     const words = rest.split(' ').filter((word) => /^\p{Script=Han}{3,8}$/u.test(word))
@@ -236,6 +238,7 @@ function isNameAlone(text: string, question: string, catalogue: Catalogue): bool
 }
 
 function mayBeSymbol(text: string): boolean {
+  if (namesExchange(text)) return true
   const isWord = SHORT_NUMBER.test(text) || holdsAny(text, FILLERS) || holdsAny(text, TOPIC_WORDS)
   return !isWord && text.length <= MAX_NAME_LENGTH
 }
@@ -246,6 +249,7 @@ function isSymbol(text: string, catalogue: Catalogue, codes: RegExp): boolean {
     contractNamed(text) !== undefined ||
     QUALIFIED_CODE.test(text) ||
     SHARE_CODE.test(text) ||
+    namesExchange(text) ||
     lookUpWritten(catalogue, text).length > 0
   )
     return true
@@ -253,9 +257,18 @@ function isSymbol(text: string, catalogue: Catalogue, codes: RegExp): boolean {
 }
 
 /** Names that aren't listed, beside one that is. Left out in silence, they would seem to be part of the answer. */
-export function unlistedNamesIn(rest: string): string[] {
-  const symbols = (rest.match(/\b[A-Z]{3,5}\b/g) ?? []).filter((word) => !INDICATOR_META_MAP.has(word))
-  return [...new Set([...symbols, ...(rest.match(WELL_KNOWN) ?? [])])]
+export function unlistedNamesIn(rest: string, question: string): string[] {
+  return [...new Set([...unlistedCodesIn(rest, question), ...(rest.match(WELL_KNOWN) ?? [])])]
+}
+
+/** "恒晨药业今天涨了吗" names a company that isn't listed, and asks for no industry. */
+export function asksOnlyAboutUnlisted(question: string, catalogue: Catalogue): boolean {
+  const { names, rest } = namesInQuestion(question, catalogue)
+  const [name = '', ...others] = names
+  // The index of a market is named by its symbol, which the question needn't hold.
+  const isName =
+    name.replace(COMPANY, '') === '' || unlistedCodesIn(name, question).some((code) => question.includes(code))
+  return name !== '' && isName && others.length === 0 && (rest === '' || rest === name) && !BOARD.test(question)
 }
 
 /** Well-known names that the catalogue lacks, as in "Is Tesla in my watchlist?" */

@@ -79,6 +79,17 @@ test.each<{ matters: string; told: RegExp; asked: Texts }>([
     },
   },
   {
+    matters: 'a code that is not listed',
+    told: /not clear which|还不清楚问的是哪个标的|どの銘柄|어느 종목/,
+    asked: {
+      en: 'Is RIVN up today?',
+      'zh-CN': '昨天RIVN有分红吗',
+      'zh-TW': '昨天RIVN有分紅嗎',
+      ja: '昨日RIVNは下がった?',
+      ko: 'RIVN 오늘 올랐어?',
+    },
+  },
+  {
     matters: 'what the help has nothing on',
     told: /has nothing on this|没有相关内容|該当する説明がありません|관련 내용이 없습니다/,
     asked: {

@@ -64,9 +64,12 @@ export function* cutAtJoints(
   return parts.map((part) => sentence.slice(part.start, part.end))
 }
 
-/** "Don't you dare | remove it", "delete my lines | unless they are red", "알림을 삭제하고 | 싶지 않아" */
+/**
+ * "Don't you dare | remove it", "delete my lines | unless they are red", "알림을 삭제하고 | 싶지 않아", "打开 | NYSE:KO",
+ * "把 SSE:600519 | 加入自选"
+ */
 const GOES_ON =
-  /\b(?:don['’]?t|do not|never) (?:you )?(?:ever|dare|even|think (?:of|about))(?: to)?\s*\||\|\W*unless\b(?!.*\b(?:already|there|so)\b)|\|除非(?!.*已)|(?<=[가-힣])\|(?:싶지|안 \S{1,3}도|\S{1,3}도 ?(?:돼|되|괜찮)|\S{1,4}지 ?(?:마|말))/i
+  /^\W*(?:打开|切换?[到成]|换[到成])\|(?!\W*[把将])|[把将]\s*[a-z\d.:/]+\||\b(?:don['’]?t|do not|never) (?:you )?(?:ever|dare|even|think (?:of|about))(?: to)?\s*\||\|\W*unless\b(?!.*\b(?:already|there|so)\b)|\|除非(?!.*已)|(?<=[가-힣])\|(?:싶지|안 \S{1,3}도|\S{1,3}도 ?(?:돼|되|괜찮)|\S{1,4}지 ?(?:마|말))/i
 /** "アラートを消さずに | 週足にして", "ボリンジャーバンドを追加して | 説明して" */
 const BEGINS_ANOTHER = /(?:(?<!忘れ)ずに|지 ?말고)\s*\||\|(?:説明|解説)して\S*$|\|설명해\S*(?: 줘\S*)?$/
 
