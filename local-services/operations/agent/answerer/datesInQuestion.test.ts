@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
-import { dateWordsIn, dayAheadIn, lastDaysIn, spanNamed } from './datesInQuestion.ts'
+import { dateWordsIn, dayAheadIn, lastDaysIn, spanNamed, timesIn } from './datesInQuestion.ts'
 
 const today = dayOfDateKey('2026-03-06')
 
@@ -66,6 +66,13 @@ test.each<[written: string, from: string, to: string, words?: string]>([
   ['2月13日涨了多少', '2026-02-13', '2026-02-13'],
   ['9月30日和10月10日', '2025-09-30', '2025-09-30', '9月30日'],
   ['the structure after yesterday’s drop', '2026-03-05', '2026-03-05'],
+  // In Japanese the last day, and in Chinese the one before
+  ['前日終値', '2026-03-05', '2026-03-05'],
+  ['前日收盘价', '2026-03-04', '2026-03-04'],
+  // With points between the parts
+  ['2025.6.3收盘价', '2025-06-03', '2025-06-03'],
+  ['2025.06涨了多少', '2025-06-01', '2025-06-30', '2025.06'],
+  ['2025.3-2025.6', '2025-03-01', '2025-06-30'],
 ])('%s', (asked, from, to, words) => {
   const span = spanNamed(asked, today)!
   expect([span.from, span.to].map(dateKeyOfDay)).toEqual([from, to])
@@ -73,12 +80,24 @@ test.each<[written: string, from: string, to: string, words?: string]>([
   expect(lastDaysIn(asked)).toBeUndefined()
 })
 
-test.each(['5日均线', '周线怎么样', '哪一天涨得最多', '半年报', 'what may happen', '下半月', '2月5根K线'])(
-  '%s names no day',
-  (asked) => {
-    expect(dateWordsIn(asked)).toBeUndefined()
-  },
-)
+test.each([
+  '5日均线',
+  '周线怎么样',
+  '哪一天涨得最多',
+  '半年报',
+  'what may happen',
+  '下半月',
+  '2月5根K线',
+  // Prices
+  'Alert me above 2058.59',
+  'Is 12025.10 a support?',
+  '涨到2025.10提醒我',
+  'Draw lines at 2012.5 and 2010.6',
+  'between 2058.59-2060.10',
+  '2041.10',
+])('%s names no day', (asked) => {
+  expect(dateWordsIn(asked)).toBeUndefined()
+})
 
 test.each([
   ['下周一开盘吗', '2026-03-09'],
@@ -89,4 +108,12 @@ test.each([
   ['清明节休市吗', '2026-04-05'],
 ])('%s asks about a day to come', (asked, day) => {
   expect(dateKeyOfDay(dayAheadIn(asked, today)!)).toBe(day)
+})
+
+test('a round price before 时 or 点 is no time of day', () => {
+  expect(['涨到2100时提醒我', '涨到3800点的时候提醒我', '14时的价格'].map((asked) => timesIn(asked).time)).toEqual([
+    undefined,
+    undefined,
+    '14时',
+  ])
 })

@@ -1,3 +1,4 @@
+import { ABOVE, BELOW } from '#local-services/operations/agent/answerer/words.ts'
 import { toDigits } from '#local-services/operations/canvases/sentences/spokenWords.ts'
 import { SPRING_FESTIVALS } from '#packages/core/markets/calendars/closedDays.ts'
 import { dateOfDay, dayOfDate, dayOfDateKey, weekdayOfDay, type Day } from '#packages/core/markets/zones/days.ts'
@@ -72,10 +73,20 @@ const ENGLISH_DATE = String.raw`(?<day>\d{1,2})(?:st|nd|rd|th)?\b`
 /** The same parts at the end of a span: "3月3日到5日", "March 3 and 5". */
 const atEnd = (part: string) => part.replace('<day>', '<lastDay>').replace('<month>', '<lastMonth>')
 
+/** "2025.06" may also be a price, which the words beside it tell. */
+const AT_PRICE = String.raw`(?:${ABOVE.source}|${BELOW.source}|\b(?:at|near|around|hits?|reach(?:es)?|touch(?:es)?|breaks?|crosse?s?|line to|alert for|price)|[改移挪调设][到至成为在]|[画加标](?:一?[条根]?[^，\d]{0,2}线)?在|[破过价损盈])\s*(?:\d[\d.]*\s*(?:and|or|[和或、,])\s*)?`
+const IS_PRICE = String.raw`\s*(?:[元块点円원]|ドル|달러|usd|dollars|提醒|通知|叫我|到了|[处附]|支撑|压力|阻力|[那这]?[条根]|(?:[这那]里)?[画标]|に.{0,4}線|を[超上下割切]|에 ?(?:선|닿|도달)|[을를]? ?(?:넘|돌파|이상|이하|아래|위로|깨))`
+/** No calendar is known beyond them: "2041.10" can only be a price. */
+const LAST_KNOWN_YEAR = Number(SPRING_FESTIVALS.at(-1)!.slice(0, 4))
+const KNOWN_YEARS = Array.from({ length: LAST_KNOWN_YEAR - 1999 }, (_, later) => 2000 + later).join('|')
+
 const DATES = inCalendar(
-  String.raw`(?<year>20\d\d)[-/.](?<month>\d{1,2})[-/.](?<day>\d{1,2})`,
+  ...['-', '/', String.raw`\.`].map(
+    (point) => String.raw`(?<!\d)(?<year>20\d\d)${point}(?<month>\d{1,2})${point}(?<day>\d{1,2})(?!\d)`,
+  ),
   String.raw`(?<!\d)(?<year>20\d\d)(?<month>[01]\d)(?<day>[0-3]\d)(?!\d)`,
-  String.raw`(?<year>20\d\d)[-/.](?<month>\d{1,2})(?![\d-/.])`,
+  String.raw`(?<!\d)(?<year>20\d\d)[-/](?<month>0?[1-9]|1[0-2])(?![\d-/.])`,
+  String.raw`(?<![\d.,])(?<!${AT_PRICE})(?<year>${KNOWN_YEARS})\.(?<month>0?[1-9]|1[0-2])(?![\d/]|[.,]\d)(?!${IS_PRICE})`,
   String.raw`(?:${OF_YEAR})?(?<!\d)${MONTH} ?[月월] ?${DATE} ?[日号일]? ?(?:[-–~〜至到]|から|부터) ?(?:${atEnd(MONTH)} ?[月월] ?)?${atEnd(DATE)} ?[日号일]`,
   String.raw`\b(?<month>${MONTH_NAME})\.? ${ENGLISH_DATE} ?(?:-|–|to|until|and) ?(?:(?<lastMonth>${MONTH_NAME})\.? )?${atEnd(ENGLISH_DATE)}${YEAR_BEHIND}`,
   String.raw`(?:${OF_YEAR})?(?<!\d)${MONTH} ?[月월] ?${DATE} ?[日号일]`,
@@ -143,6 +154,9 @@ const LENGTHS: SpanRule[] = [
 /** "And the week before?", also where an earlier question goes on behind it. */
 const ALONE = String.raw`(?=\W*(?:$|(?:how|what|which|where|did|is|was)\b))`
 
+/** In Japanese, 前日 is the last trading day, and in Chinese the day before yesterday. */
+const BEHIND_JAPANESE_DAY = '(?:[ぁ-ゖ]|[終终高安始][値值]|出来高)'
+
 /**
  * The years, quarters, months, weeks and days that people count from today, with the words for the one before the last, the
  * last and the running one.
@@ -183,8 +197,8 @@ const PERIODS: readonly { startOf: (today: Day, later?: number) => Day; words: [
   {
     startOf: dayStart,
     words: [
-      String.raw`\bday before yesterday\b|前[天日](?!比)|一昨日|그저께|그제`,
-      String.raw`\byesterdays?\b|昨[天日]|어제|上一?个交易日|\bprevious trading day\b|前営業日|직전 거래일`,
+      String.raw`\bday before yesterday\b|前天(?!比)|前日(?!比|${BEHIND_JAPANESE_DAY})|一昨日|그저께|그제`,
+      String.raw`\byesterdays?\b|昨[天日]|前日(?=${BEHIND_JAPANESE_DAY})|어제|[上前]一?个?交易日|\bprevious trading day\b|前営業日|직전 거래일`,
       String.raw`\btodays?\b|今[天日]|오늘`,
     ],
   },
@@ -301,7 +315,7 @@ const RULES: SpanRule[] = [
   ...PARTS_OF_YEARS,
   {
     words: new RegExp(
-      String.raw`\b(?:in|on|of|during|for|since) (?<english>20\d\d)\b(?!-)|(?<other>20\d\d) ?(?:[年년]${EDGE}|(?=[和与跟、到至~-] ?20\d\d ?年))`,
+      String.raw`(?<!\balerts? )\b(?:in|on|of|during|for|since) (?<english>20\d\d)\b(?!-|[.,]\d)|(?<other>20\d\d) ?(?:[年년]${EDGE}|(?=[和与跟、到至~-] ?20\d\d ?年))`,
       'i',
     ),
     read(_, { groups: { english, other } = {} }) {
@@ -352,7 +366,7 @@ const TIMES = new RegExp(
     `\\b(?:past|last)\\s+(?:${NUMBER} )?(?:hours?|minutes?)\\b|\\b(?:half )?(?:an? |${NUMBER} )(?:hour|minute)s? ago\\b`,
     `(?:半|${NUMBER})\\s*[个個]?(?:小时|分钟|时间|時間|分|시간|분) ?(?:之|以)?[前전]`,
     String.raw`(?:上午|下午|早上|中午|晚上|午前|午後|오전|오후) ?\d{1,2} ?[点时時시](?:半|\d{1,2}分)?`,
-    String.raw`\d{1,2}点(?:半|[钟整]|\d{1,2}分|(?=[的时]))|\d{1,2}(?:[时時](?![间間])|시(?!간))`,
+    String.raw`(?<!\d)\d{1,2}(?:点(?:半|[钟整]|\d{1,2}分|(?=[的时]))|[时時](?![间間])|시(?!간))`,
     String.raw`\b(?:at )?\d{1,2}(?::\d\d)? ?(?:am|pm|o'clock)\b|(?<![\d:])\d{1,2}:\d\d(?![\d:])|\b(?:at )(?:noon|midnight)\b`,
     String.raw`[早尾夜]盘|\bnight session\b|[上下]午(?!好)|\b(?:this|in the) (?:morning|afternoon)\b`,
     String.raw`(?:最近|过去|過去|近) ?\d+ ?[根本]K?线?|\b(?:past|last) \d+ (?:bars|candles)\b`,
@@ -684,7 +698,8 @@ function placeOf(part: string): number {
 
 function monthNamed(name = ''): number {
   const english = MONTHS.findIndex((month) => month.startsWith(name.slice(0, 3).toLowerCase()))
-  return /^[a-z]/i.test(name) ? english + 1 : numberOf(name)
+  const month = /^[a-z]/i.test(name) ? english + 1 : numberOf(name)
+  return month <= 12 ? month : NaN
 }
 
 /** In the latest year that has reached it, unless a year is given. */
