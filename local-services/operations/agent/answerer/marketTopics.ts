@@ -14,6 +14,7 @@ import { changeText, listText, moneyText, nameIn, priceText } from '#local-servi
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { BRIEF_SESSION_NAMES } from '#local-services/operations/briefs/drawMarketMap.ts'
 import { normalizeEntryDate } from '#packages/core/agent/entryChecks.ts'
+import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
@@ -183,6 +184,13 @@ const NO_BOARD: Texts = {
 const NAMED_BOARD =
   /([\p{Script=Han}]{2,6}?)(?:(?:板块|概念|行业|产业|类股)(?=股|.*(?:怎么样|如何|走势|表现|表現|涨|跌|有哪些|有什么))|股(?=有哪些|有什么))/u
 const ASKS_WHICH = /[哪什相全今昨各所最热强弱大个的和与些领跌涨看下]|比较|比較|资金|資金/
+/** "银行、白酒、医药四个板块" and "banks, liquor and pharma sectors", up to the word for a board. */
+const LISTED_BOARDS =
+  /^(.*?)(?:的?这?[两三四五六七八几\d]个|の\d*)?\s*(?:板块|概念|行业|产业|类股|業種|セクター|업종|섹터|\b(?:sectors|industries)\b)/iu
+const LIST_JOINT = /[、和与跟及と]|,\s+(?:and\s+)?|\s(?:and|or|with|vs\.?)\s|[와과]\s/iu
+const AROUND_LIST =
+  /^(?:.*\b(?:are|is|do|did|of|compare|about|show|me)\b(?: the)?|对比|比较|看看|看一下|看下)\s*|\s*(?:怎么|如何|哪|谁|表现|走势|[涨跌比呢？?]).*$/giu
+const BOARD_NAME = /^(?:\p{Script=Han}{2,6}|[\p{L}-]{2,20}(?: [\p{L}-]{2,20})?)$/u
 
 const BOARDS: Texts = {
   'zh-CN': '涨幅居前：{best}；涨幅靠后：{worst} {ref}。',
@@ -247,11 +255,15 @@ export const sectorTopic: Topic = {
     answering.details.acceptDay(MAINLAND.lastOpenedDay(answering.reading.markets.endMs))
     const kind = CONCEPTS.test(answering.question) ? 'concept' : 'industry'
     for (const board of named.slice(MAX_BOARDS)) answering.details.leaveOut(nameIn(board, language))
+    for (const name of unknownBoardsIn(answering.question, marketOfChart(answering.reading))) {
+      const written = answering.asWritten(name)
+      // Boards have no Japanese and Korean names, so one of them may be meant.
+      if (/[^\p{Script=Han}\p{Script=Latin} -]/u.test(name)) answering.details.leaveOut(written)
+      else answering.write(`${fillText(NO_BOARD[language], { name: written })}\n`)
+    }
     if (named.length > 0) return tellBoards(answering, named.slice(0, MAX_BOARDS))
     const found = await answering.use('read_sector', { kind })
     if (!found) return tellUnreadable(answering)
-    const [, unknown] = NAMED_BOARD.exec(withoutDates(answering.question)) ?? []
-    if (unknown && !ASKS_WHICH.test(unknown)) answering.write(`${fillText(NO_BOARD[language], { name: unknown })}\n`)
     const tell = (boards: typeof found.boards) =>
       listText(
         boards.map(({ board, changePct }) => `${nameIn(board, language)} ${changeText(changePct)}`),
@@ -277,6 +289,18 @@ export const sectorTopic: Topic = {
     answering.write([told, flow, lastDay].filter(Boolean).join('\n'))
     answering.writeBlocks()
   },
+}
+
+/** What a question lists beside boards, or calls one, and what is none. */
+function unknownBoardsIn(question: string, market: BoardMarket): string[] {
+  const text = withoutDates(question)
+  const [, named = ''] = NAMED_BOARD.exec(text) ?? []
+  // Without the word for a board, "banks, and why" would name another one.
+  const [, list = /\p{Script=Han}/u.test(text) ? text : ''] = LISTED_BOARDS.exec(text) ?? []
+  const items = list.split(LIST_JOINT)
+  return (items.length > 1 ? items.map((item) => item.replaceAll(AROUND_LIST, '').trim()) : [named]).filter(
+    (name) => BOARD_NAME.test(name) && !ASKS_WHICH.test(name) && boardsIn(name, market).length === 0,
+  )
 }
 
 async function tellBoards(answering: Answering, named: readonly Board[]): Promise<void> {
@@ -342,7 +366,8 @@ export function boardIn(question: string, market: BoardMarket): Board | undefine
 
 /** The longest name comes first, and one that only stands within another doesn't count. */
 function boardsIn(question: string, market: BoardMarket): Board[] {
-  let text = question.toLowerCase()
+  // Japanese writes some of the names in traditional characters.
+  let text = simplifiedText(question).toLowerCase()
   return boardsOf(market)
     .toSorted((a, b) => b.names.zh.length - a.names.zh.length)
     .filter((board) => {

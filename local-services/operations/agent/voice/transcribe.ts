@@ -6,7 +6,7 @@ import type { ModelServer } from '#local-services/operations/agent/model/server/
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import { readableQuestion, writtenPart } from '#packages/core/instruments/simplifiedText.ts'
+import { readableQuestion, simplifiedText, writtenPart } from '#packages/core/instruments/simplifiedText.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import type { VoiceHints, VoiceInstrument, VoiceTranscription } from '#packages/core/agent/voice.ts'
 
@@ -75,9 +75,11 @@ function isRewording(text: string, transcript: string): boolean {
   return text.length <= transcript.length * MAX_GROWTH + FREE_GROWTH && shared >= pairs.length * MIN_SHARED
 }
 
-/** The neighbours among the letters. Names that were heard in two words still have the same. */
+/** The neighbours among the letters, in either Chinese script. Names that were heard in two words still have the same. */
 function pairsOf(text: string): string[] {
-  const letters = text.toLowerCase().replaceAll(/[^\p{L}\p{N}]/gu, '')
+  const letters = simplifiedText(text)
+    .toLowerCase()
+    .replaceAll(/[^\p{L}\p{N}]/gu, '')
   return Array.from({ length: Math.max(0, letters.length - 1) }, (_, index) => letters.slice(index, index + 2))
 }
 
@@ -88,7 +90,11 @@ function findInstruments(texts: readonly string[], hints: VoiceHints, catalogue:
     const key = instrument.instrumentId ?? instrument.name
     if (!found.has(key)) found.set(key, instrument)
   }
-  for (const hint of hints.instruments) if (texts.some((text) => text.includes(hint.name))) add(hint)
+  for (const hint of hints.instruments) {
+    const name = simplifiedText(hint.name)
+    const naming = texts.find((text) => simplifiedText(text).includes(name))
+    if (naming !== undefined) add({ ...hint, name: writtenPart(naming, name) })
+  }
   for (const text of texts) {
     for (const name of namesInQuestion(readableQuestion(text), catalogue).names) {
       const matches = matchName(catalogue, name)

@@ -73,6 +73,22 @@ test('instruments of the catalogue are recognised by their names', async () => {
   expect(model.asked).toEqual([])
 })
 
+test('a name that was heard in the other Chinese script is found where the text has it', async () => {
+  const { model, agent, services } = await openWithVoice()
+  const { instrumentId } = services.operations.catalogue().findBySymbol('600519.SH')!
+  const instruments = [{ name: '岚川酒业', instrumentId }]
+  model.speech = '嵐川酒業現在怎麼樣'
+  model.follow({ text: '岚川酒业现在怎么样？' })
+  const fields = { hints: JSON.stringify({ instruments, terms: [] }), polish: 'true' }
+  const heard = await services.call<VoiceTranscription>(PATH, { token: agent.token, body: formOf(wavOf(2), fields) })
+  expect(heard).toMatchObject({ text: '岚川酒业现在怎么样？', polished: true, instruments })
+  const said = await services.call<VoiceTranscription>(PATH, {
+    token: agent.token,
+    body: formOf(wavOf(2), { hints: fields.hints }),
+  })
+  expect(said).toMatchObject({ text: model.speech, instruments: [{ name: '嵐川酒業', instrumentId }] })
+})
+
 test.each([
   { name: 'stereo', body: formOf(wavOf(1, { channels: 2 })), outcome: '400 CHART_AGENT_VOICE_INVALID' },
   { name: 'too long', body: formOf(wavOf(MAX_VOICE_SECONDS + 2)), outcome: '400 CHART_AGENT_VOICE_INVALID' },
