@@ -213,7 +213,11 @@ registerActionKind('watchlist_group_change', {
   tools: ['manage_watchlist_group'],
   reasonText: (reason) => toolStepStateLabel('manage_watchlist_group', 'failed', reason),
   warning({ watchlistGroupChange: { op = 'create', count = 0 } = {} }) {
-    return (op === 'delete' || op === 'clear') && t(`chartAgent.memberActions.watchlistGroup.note.${op}`, { count })
+    return (
+      (op === 'delete' || op === 'clear') &&
+      count > 0 &&
+      t(`chartAgent.memberActions.watchlistGroup.note.${op}`, { count })
+    )
   },
   Details: ChangedInstruments,
   Card: WatchlistGroupChangeCard,

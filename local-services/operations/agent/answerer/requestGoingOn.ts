@@ -101,7 +101,13 @@ function oneMoreIn(answering: Answering): OneMore | undefined {
     return { kind: 'chart.timeframe', things: corrected }
   const action = last && turnActions(last).at(-1)
   if (!action) return undefined
-  const { alertProposal, watchlistChange, chartOps } = action
+  const { alertProposal, watchlistChange, watchlistGroupChange: ofGroup, chartOps } = action
+  const group = ofGroup?.name ?? ofGroup?.groupName
+  if (group && ITS_GROUP.test(question)) {
+    const things = question.replace(ITS_GROUP, ` "${group}" group `)
+    const [guess] = classifyClause(things, reading.markets.catalogue)
+    if (guess!.kind.startsWith('watch')) return { kind: guess!.kind, things }
+  }
   const op = chartOps?.at(-1)
   if (op?.kind === 'indicator' && detailOfLast(answering, corrected) === 'indicator.change') {
     // "Thicker please", "no, blue"
@@ -142,6 +148,10 @@ function oneMoreIn(answering: Answering): OneMore | undefined {
   if (way === 'close') return { kind: 'indicator.remove', change: 'remove', things }
   return visible === undefined ? undefined : { kind: 'indicator.hide', change: visible ? 'show' : 'hide', things }
 }
+
+/** "Rename it to Spirits", "把苹果也放进去", "改名为核心" */
+const ITS_GROUP =
+  /\b(?:(?:that|this|the) group|it)\b|[这那]个?[分群]?组|它|(?<=放进)去|里面|[そこ]のグループ|それ|[그이] ?그룹|그거|거기|^(?=改名|重命名)/i
 
 const isIndicator = (text: string) => namesIndicatorAlone(text.replaceAll(/\d+/g, ' '))
 
@@ -199,7 +209,7 @@ const ACTUALLY = /^\W*(?:actually|wait|hmm)\b[\s,]*|^[\s，]*(?:还是|算了)[\
 const AROUND_PRICE = /\b(?:at|to)\b|[在到元吧]|[円원]?(?:に(?:変えて|して|動かして)|으?로 ?(?:바꿔|옮겨|해) ?줘)/gi
 /** "Make it 2200", "改成2200". With the code of a share, "改成600519" asks for its chart. */
 const NEW_PRICE =
-  /^[\s，]*(?:make it|(?:change|move|set) (?:it|that) (?:to|at)|[改移挪][成为為到])\s*(?!0\d|(?:30|60|68)\d{4}\b)(?=\d[\d.,]*[k万]?\s*元?吧?[\s.!。！]*$)/i
+  /^[\s，]*(?:make it|(?:change|move|set) (?:it|that) (?:to|at)|(?:把[它这那]条?线?)?[改移挪][成为為到])\s*(?!0\d|(?:30|60|68)\d{4}\b)(?=\d[\d.,]*[k万]?\s*元?吧?[\s.!。！]*$)/i
 
 /**
  * "No, I meant 2200" moves the line or the alert of the last answer to this price, or proposes the alert anew as long as it

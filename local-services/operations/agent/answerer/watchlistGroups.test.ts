@@ -22,8 +22,8 @@ const entry = (symbol: string, groupIds: string[]) => ({ symbol, stockName: symb
 docs.put('watchlist', 'list', { entries: [entry('600519.SH', ['grp-1']), entry('AAPL', [])], hasRemoved: false })
 
 const chartDisplay = { chartType: 'candle', scale: 'linear', volumePane: true, magnet: 'off', switches: {}, panels: [] }
-const ask = (text: string) =>
-  agent.answer(question({ question: text, origin: 'typed', context: chartOf(services, 'BTC/USDT') }))
+const ask = (text: string, conversationId?: string) =>
+  agent.answer(question({ question: text, origin: 'typed', context: chartOf(services, 'BTC/USDT'), conversationId }))
 
 test.each([
   ['Remove 600519 from the Drinks group of my watchlist', { op: 'move', direction: 'out', groupId: 'grp-1' }],
@@ -66,6 +66,17 @@ test.each([
   ['Clear my Drinks group', { op: 'move', direction: 'out', groupId: 'grp-1' }],
 ])('%s', async (text, change) => {
   const [action] = turnActions(await ask(text))
+  expect(action?.watchlistGroupChange).toMatchObject(change)
+})
+
+test.each([
+  ['Rename it to Spirits', { op: 'rename', groupId: 'grp-1', name: 'Spirits' }],
+  ['改名为酒类', { op: 'rename', groupId: 'grp-1', name: '酒类' }],
+  ['把AAPL也放进去', { op: 'move', direction: 'in', groupId: 'grp-1' }],
+  ['Delete that group', { op: 'delete', groupId: 'grp-1' }],
+])('"%s" is about the group of the change before', async (text, change) => {
+  const { conversationId } = await ask('Put AAPL in the Drinks group')
+  const [action] = turnActions(await ask(text, conversationId))
   expect(action?.watchlistGroupChange).toMatchObject(change)
 })
 
