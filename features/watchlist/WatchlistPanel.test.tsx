@@ -496,6 +496,32 @@ test('Delete follows the stock on the chart, takes one however long it is held, 
   await expectOpen(first)
 })
 
+test('when a filter has hidden the stock on the chart, the keys go on from its place in the whole list', async () => {
+  const stocks = ['AAA', 'BBB', 'CCC', 'DDD', 'EEE'].map((code) => usStock(code, { instrumentId: listUsStock(code) }))
+  const [first, second, third, fourth, fifth] = stocks as [StockInfo, StockInfo, StockInfo, StockInfo, StockInfo]
+  setList(...stocks)
+  showAsSignedIn()
+  function Workbench() {
+    useShortcutDispatcher()
+    return <WatchlistPane />
+  }
+  await render(<Workbench />)
+  tick([third], 101)
+  tick([first, second, fourth, fifth], 99)
+  for (const [key, neighbor] of [
+    ['PageDown', fourth],
+    ['PageUp', second],
+  ] as const) {
+    await page.getByRole('button', { name: 'Rising: 1' }).click()
+    await userEvent.click(rowOf(third))
+    await expect.poll(() => workspace().currentSymbol?.code).toBe(third.code)
+    await page.getByRole('button', { name: 'Falling: 4' }).click()
+    await expectRows(first, second, fourth, fifth)
+    await userEvent.keyboard(`{${key}}`)
+    await expect.poll(() => workspace().currentSymbol?.code).toBe(neighbor.code)
+  }
+})
+
 test("a row's menu goes when the account changes", async () => {
   showAsSignedIn()
   await render(<TestPanel />)

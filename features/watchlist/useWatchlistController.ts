@@ -61,16 +61,20 @@ export function useWatchlistController({ enabled }: { enabled: boolean }) {
   const { pinnedStockKeys, togglePinnedStock, movePinnedStock } = usePinnedStocks(watchlist, !isOwnList)
   const [sectionOrder, setSectionOrder] = usePersistedKeys('watchlistMarketSectionOrder')
 
-  const shownStocks = useMemo(() => {
-    const stocks = filteredWatchlist.filter(
-      (stock) => !breadthFilter || sides[canonicalSymbolKey(stock)] === breadthFilter,
-    )
-    const longVotesOf = (stock: StockInfo) => resonance.tags.get(canonicalSymbolKey(stock))?.longVotes ?? -1
-    if (resonance.sortActive) stocks.sort((a, b) => longVotesOf(b) - longVotesOf(a))
-    return applyPinnedOrder(stocks, pinnedStockKeys)
-  }, [filteredWatchlist, breadthFilter, sides, resonance.sortActive, resonance.tags, pinnedStockKeys])
-
   const hasSections = activeGroup === ALL_GROUPS && !resonance.sortActive
+  // Whatever the tabs, filters and folded markets show is a part of this, in the same order.
+  const arrangedStocks = useMemo(() => {
+    const longVotesOf = (stock: StockInfo) => resonance.tags.get(canonicalSymbolKey(stock))?.longVotes ?? -1
+    const sorted = resonance.sortActive ? watchlist.toSorted((a, b) => longVotesOf(b) - longVotesOf(a)) : watchlist
+    const stocks = applyPinnedOrder(sorted, pinnedStockKeys)
+    if (!hasSections) return stocks
+    return buildSections(stocks, completeSectionOrder(sectionOrder)).flatMap((section) => section.stocks)
+  }, [watchlist, resonance.sortActive, resonance.tags, pinnedStockKeys, hasSections, sectionOrder])
+  const shownStocks = useMemo(() => {
+    const inGroup = new Set(filteredWatchlist)
+    const isShown = (stock: StockInfo) => !breadthFilter || sides[canonicalSymbolKey(stock)] === breadthFilter
+    return arrangedStocks.filter((stock) => inGroup.has(stock) && isShown(stock))
+  }, [arrangedStocks, filteredWatchlist, breadthFilter, sides])
   const sections = useMemo(
     () => (hasSections ? buildSections(shownStocks, completeSectionOrder(sectionOrder)) : []),
     [hasSections, shownStocks, sectionOrder],
@@ -119,6 +123,7 @@ export function useWatchlistController({ enabled }: { enabled: boolean }) {
     isSignedIn,
     activeGroup,
     filteredWatchlist,
+    arrangedStocks,
     flatItems,
     rows,
     quotesPending,

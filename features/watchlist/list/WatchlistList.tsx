@@ -16,6 +16,7 @@ import { nextNavIndex } from '#app/kit/interaction/nextNavIndex.ts'
 import { useNowTicker } from '#app/kit/useNowTicker.ts'
 import { openNextStock } from '#features/watchlist/openNextStock.ts'
 import type { WatchlistController } from '#features/watchlist/useWatchlistController.ts'
+import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useShortcut } from '#state/shortcuts/shortcutDispatcher.ts'
@@ -42,7 +43,7 @@ interface WatchlistListProps {
 /** The rows are one stop of Tab. Arrows move among them, and with Alt move the row; Enter opens and Delete removes it. */
 export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: WatchlistListProps) {
   const { t } = useI18n()
-  const { flatItems, rows, quotesPending, setVisibleRows } = controller
+  const { arrangedStocks, flatItems, rows, quotesPending, setVisibleRows } = controller
   const quoteClockMs = useNowTicker(QUOTE_CLOCK_MS)
 
   const headers = flatItems.filter((item) => item.type === 'header')
@@ -87,10 +88,13 @@ export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: W
   useEffect(() => void scrollToOpened(), [activeRow?.key])
 
   // The chart's stock may leave the list: it is removed, filtered out or folded away. The keys go on from its place.
-  const lastPlace = useRef<{ row: StockItem; rows: StockItem[] }>(undefined)
+  const lastPlace = useRef<{ stock: StockInfo; followers: ReadonlySet<string> }>(undefined)
   useEffect(() => {
-    if (activeRow) lastPlace.current = { row: activeRow, rows }
-  }, [activeRow, rows])
+    const stock = activeRow?.stock ?? lastPlace.current?.stock
+    const place = stock ? arrangedStocks.findIndex((other) => isSameInstrument(other, stock)) : -1
+    if (!stock || place < 0) return
+    lastPlace.current = { stock, followers: new Set(arrangedStocks.slice(place + 1).map(canonicalSymbolKey)) }
+  }, [activeRow, arrangedStocks])
 
   async function openNeighbor(key: 'ArrowUp' | 'ArrowDown'): Promise<void> {
     const stocks = rows.map(({ stock }) => stock)
@@ -109,9 +113,8 @@ export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: W
   function indexBeside(key: 'ArrowUp' | 'ArrowDown'): number {
     const last = lastPlace.current
     // Beside a single row there is only that one.
-    if (!last || rows.length === 1 || !isSameInstrument(last.row.stock, currentSymbol)) return -1
-    const followers = last.rows.slice(last.row.index + 1).map((row) => row.key)
-    const next = rows.findIndex((row) => followers.includes(row.key))
+    if (!last || rows.length === 1 || !isSameInstrument(last.stock, currentSymbol)) return -1
+    const next = rows.findIndex((row) => last.followers.has(row.key))
     const place = next < 0 ? rows.length : next
     return key === 'ArrowDown' ? place - 1 : place
   }
