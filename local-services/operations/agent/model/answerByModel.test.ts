@@ -229,26 +229,32 @@ test('an answer without end is cut, and says so', async () => {
   })
 })
 
-test('key levels count only at prices that were read', async () => {
+test('key levels count only at prices that were read, in whatever form the model gives them', async () => {
   const { model, services, agent } = await openWithModel()
   model.follow({ calls: [['calculate_summary', {}]] }, (response) => {
     const [close] = /[\d,]+\.\d\d/.exec(model.asked.at(-1)!.body.messages.at(-1)!.content)!
-    const prices = [Number(close.replace(',', '')), 1.23]
-    const keyLevels = prices.map((price) => ({ price, label: 'Level', kind: 'other' }))
+    const keyLevels = [
+      { price: close, label: 'Level', kind: 'Support' },
+      { price: 1.23, label: 'Level' },
+      { label: 'None' },
+    ]
+    const others = { risks: 'It fell by 87.65% once.[[block:b1]]', followUps: ['Why?', null], confidence: 0.9 }
     const call = {
       name: 'add_to_answer',
-      arguments: JSON.stringify({ keyLevels, risks: ['It fell by 87.65% once.[[block:b1]]'], followUps: ['Why?'] }),
+      arguments: JSON.stringify({ keyLevels: JSON.stringify(keyLevels), ...others }),
     }
     raw(modelEvent({ content: 'Fine.', tool_calls: [{ id: 'a', function: call }] }))(response)
   })
   const turn = await agent.answer(question({ context: chartOf(services, 'AAPL') }))
   const { keyLevels, risks } = turn.answerSections!
-  expect({ levels: keyLevels.length, risks, next: turn.followUps, asked: model.asked.length }).toEqual({
-    levels: 1,
-    risks: ['It fell by 87.65% once.'],
-    next: ['Why?'],
-    asked: 2,
-  })
+  expect({ levels: keyLevels.map(({ kind }) => kind), risks, next: turn.followUps, asked: model.asked.length }).toEqual(
+    {
+      levels: ['support'],
+      risks: ['It fell by 87.65% once.'],
+      next: ['Why?'],
+      asked: 2,
+    },
+  )
   expect(turn.answer.unknowns.join()).toContain('87.65%')
 })
 

@@ -1,12 +1,13 @@
 // The tools as a language model gets them, and what becomes of its calls.
 import { z } from 'zod'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { cutText } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import type { AgentTools } from '#local-services/operations/agent/tools/agentTools.ts'
 import { nameAmong } from '#local-services/operations/agent/tools/plainValues.ts'
 import { describeProblems } from '#local-services/operations/agent/tools/describeProblems.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import type { KeyLevel } from '#packages/core/agent/Turn.ts'
-import { isOneOf } from '#packages/core/records/readFields.ts'
+import { fieldsOf, isOneOf, listOf } from '#packages/core/records/readFields.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { cleanModelText } from './AnswerText.ts'
@@ -19,24 +20,29 @@ const { Turn: TURN } = AGENT_SCHEMA_LIMITS
 
 /** How the model adds the parts of an answer that aren't text. It reads nothing, so the steps don't show it. */
 export const ADDITIONS = 'add_to_answer'
+const MAX_LEVELS = 8
+const MAX_RISKS = 5
+const textArg = (maxLength: number) =>
+  z
+    .string()
+    .trim()
+    .min(1)
+    .transform((text) => cutText(text, maxLength))
+const levelArg = z.object({
+  price: z.number(),
+  label: textArg(80),
+  kind: z.enum(['support', 'resistance', 'other']).default('other'),
+})
+const riskArg = textArg(300)
+const followUpArg = textArg(120)
 const additions = z.object({
   keyLevels: z
-    .array(
-      z.object({
-        price: z.number(),
-        label: z.string().min(1).max(80),
-        kind: z.enum(['support', 'resistance', 'other']),
-      }),
-    )
-    .max(8)
-    .default([])
+    .array(levelArg)
+    .max(MAX_LEVELS)
+    .optional()
     .describe('Prices worth watching, each taken from a result. The user can mark them on the chart.'),
-  risks: z.array(z.string().min(1).max(300)).max(5).default([]).describe('What speaks against the answer.'),
-  followUps: z
-    .array(z.string().min(1).max(120))
-    .max(TURN.followUps.maxItems)
-    .default([])
-    .describe('What the user might ask next.'),
+  risks: z.array(riskArg).max(MAX_RISKS).optional().describe('What speaks against the answer.'),
+  followUps: z.array(followUpArg).max(TURN.followUps.maxItems).optional().describe('What the user might ask next.'),
 })
 
 /** Describing the tools takes longer than all else that the service does for an answer. */
@@ -139,23 +145,33 @@ function idOf(item: object): string | undefined {
   return id ?? evidence?.id
 }
 
+/** Takes whatever can be read. The answer often stands in the same reply, and then the model isn't asked for the rest again. */
 function addToAnswer(answering: Answering, args: Record<string, unknown>, read: ReadFigures): object {
-  const checked = additions.safeParse(args)
-  if (!checked.success) return { error: describeProblems(checked.error) }
-  const { keyLevels, risks, followUps } = checked.data
+  const given = fieldsOf(readArguments({ args: additions }, args, answering.reading, { isPartial: true }))
+  const leftOut: string[] = []
+  const soundOf = <Item>(name: keyof z.input<typeof additions>, type: z.ZodType<Item>, max: number): Item[] => {
+    const checked = listOf(given[name]).map((item) => type.safeParse(item))
+    leftOut.push(...checked.flatMap(({ error }) => (error ? `${name}: ${describeProblems(error)}` : [])))
+    return checked.flatMap(({ data }) => data ?? []).slice(0, max)
+  }
+  const keyLevels = soundOf('keyLevels', levelArg, MAX_LEVELS)
   const levels = keyLevels.flatMap((level): KeyLevel[] => {
     const evidenceIds = read.sourcesOf({ value: level.price, tolerance: 0, isRound: false, isPercent: false })
     const label = cleanModelText(level.label)
     return evidenceIds?.length ? [{ ...level, label, evidenceIds, sourceType: 'measurement' }] : []
   })
+  const risks = soundOf('risks', riskArg, MAX_RISKS)
+  const followUps = soundOf('followUps', followUpArg, TURN.followUps.maxItems)
   if (levels.length > 0) answering.addLevels(levels)
   if (risks.length > 0) answering.addRisks(risks.map(cleanModelText))
-  answering.followUps = followUps.map(cleanModelText)
+  if (followUps.length > 0) answering.followUps = followUps.map(cleanModelText)
   const unread = keyLevels.filter(({ price }) => !levels.some((level) => level.price === price))
+  if (unread.length > 0) {
+    const prices = unread.map(({ price }) => price).join(', ')
+    leftOut.push(`No result has the price ${prices}. Give it exactly as it was read.`)
+  }
   return {
     added: { keyLevels: levels.length, risks: risks.length, followUps: followUps.length },
-    ...(unread.length > 0 && {
-      leftOut: `No result has the price ${unread.map(({ price }) => price).join(', ')}. Give it exactly as it was read.`,
-    }),
+    ...(leftOut.length > 0 && { leftOut: leftOut.join(' ') }),
   }
 }

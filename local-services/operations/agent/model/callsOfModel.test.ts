@@ -159,9 +159,24 @@ test('a value in another form is taken when it can mean only one thing', async (
     ['draw_on_chart', { shapes: JSON.stringify([line(1700)]) }, '"price":1700'],
     ['draw_on_chart', { shapes: line('1,700') }, '"price":1700'],
     ['set_chart_indicator', { op: 'open', indicatorId: 'RSI', params: { period: '21' } }, '"period":21'],
-    ['read_indicator', { indicatorId: 'EMA', params: '{"periods":["50"]}' }, '50'],
+    ['read_indicator', { indicatorId: 'EMA', params: '{"periods":["50"]}' }, 'EMA50'],
+    ['read_indicator', { indicatorId: 'EMA', params: { period: 50 } }, 'EMA50'],
+    ['set_chart_indicator', { op: 'open', indicatorId: 'EMA', params: { periods: '50' } }, '"periods":[50]'],
+    ['set_chart_indicator', { op: 'open', indicatorId: 'RSI', style: { lineVisibility: 'true' } }, '[true]'],
+    ['set_workspace', { change: { what: 'Settings', settings: { verticalScale: '1.5' } } }, '"verticalScale":1.5'],
+    [
+      'set_research_tool',
+      { op: 'configure', tool: 'SMC', params: { swingLength: '20', showFVG: 'off' } },
+      '20,"showFVG":false',
+    ],
+    ['create_price_alert', { instrumentId: ['AAPL'], price: '$9,000', direction: '', repeat: 1 }, '"price":9000'],
     ['screen_stocks', { where: { all: { field: 'PctChg', op: '>', value: '3' } } }, /totalMatched: [1-9]/],
     ['screen_stocks', { where: { field: 'industry', value: 'Banks' } }, /totalMatched: [1-9]/],
+    [
+      'screen_stocks',
+      { where: [{ field: 'pctChg', value: 0 }], universe: { industries: 'Banks' } },
+      /totalMatched: [1-9]/,
+    ],
   ]
   for (const [tool, args, told] of cases) expect(await read(tool, args), JSON.stringify([tool, args])).toMatch(told)
   for (const date of ['2026/03/03', '20260303', 'Mar 3, 2026', '2026-03-03T00:00:00Z', '2026年3月3日', 20_260_303]) {

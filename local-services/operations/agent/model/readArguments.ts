@@ -5,6 +5,7 @@ import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { ToolRefusal, type AgentTool, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import {
+  flagIn,
   nameAmong,
   numberIn,
   recordIn,
@@ -26,23 +27,32 @@ const BAR_TIME_ARGUMENTS = new Set(['time', 'from', 'toTime', 'to'])
 const RANGE_END_ARGUMENTS = new Set(['toTime', 'to'])
 /** Most of them are plain texts for their tools. */
 const TIMEFRAME_ARGUMENTS = new Set(['interval', 'timeframe', 'timeframes', 'primary', 'visibleTimeframes'])
+/** An empty one takes the text of a drawing away. */
+const EMPTY_ARGUMENT = 'text'
+const NOTHING = /^\s*(?:null|none|undefined)?\s*$/i
 const MAX_CANDIDATES = 5
 /** As milliseconds, smaller numbers would lie in 1973 or before. */
 const MIN_MILLISECONDS = 1e11
 /** "20261215" */
 const DATE_DIGITS = 8
 
-const schemas = new WeakMap<AgentTool, Schema>()
+const schemas = new WeakMap<z.ZodType, Schema>()
 
 /**
  * Reads the arguments that a language model gives a tool. A symbol will do for an instrument's id, a time stands for the bar
  * that the chart names so, and a value in another form than the schema's becomes what the tool takes, if it can mean only one
- * thing. What the tool doesn't know is refused: without it, the call would do something else than what was meant.
+ * thing. What the tool doesn't know is refused: without it, the call would do something else than what was meant. With
+ * `isPartial`, it is left out, and what is missing is the caller's affair.
  */
-export function readArguments(tool: AgentTool, args: unknown, reading: Reading): unknown {
-  let schema = schemas.get(tool)
-  if (!schema) schemas.set(tool, (schema = z.toJSONSchema(tool.args, { io: 'input' }) as Schema))
-  return readValue(args, schema, { name: '', reading, bars: barsOnChart(args, reading) })
+export function readArguments(
+  { args: type }: Pick<AgentTool, 'args'>,
+  args: unknown,
+  reading: Reading,
+  { isPartial = false } = {},
+): unknown {
+  let schema = schemas.get(type)
+  if (!schema) schemas.set(type, (schema = z.toJSONSchema(type, { io: 'input' }) as Schema))
+  return readValue(args, schema, { name: '', reading, bars: barsOnChart(args, reading), isPartial })
 }
 
 /** Those of the chart that the call is about: one that it names, else that of the question. */
@@ -58,10 +68,11 @@ interface Place {
   name: string
   reading: Reading
   bars: NamedBars | undefined
+  isPartial: boolean
 }
 
 function readValue(given: unknown, schema: Schema, place: Place): unknown {
-  const variants = (schema.anyOf ?? schema.oneOf) as Schema[] | undefined
+  const variants = variantsOf(schema)
   if (variants) {
     const variant =
       variants.find((candidate) => suits(given, candidate)) ??
@@ -79,15 +90,23 @@ function readValue(given: unknown, schema: Schema, place: Place): unknown {
   return value
 }
 
+function variantsOf(schema: Schema): Schema[] | undefined {
+  // A flag that may be null has both types at once.
+  const types: unknown = schema.type
+  if (Array.isArray(types)) return types.map((type: Schema['type']) => ({ ...schema, type }) as Schema)
+  return (schema.anyOf ?? schema.oneOf) as Schema[] | undefined
+}
+
 /** Returns the value as the schema takes it, or as it is when its meaning isn't clear. */
-function inForm(value: unknown, schema: Schema, name: string): unknown {
-  const { type, format, enum: choices } = schema
+function inForm(given: unknown, schema: Schema, name: string): unknown {
+  const { type, format } = schema
   if (type === 'array') {
-    const list = typeof value === 'string' ? (recordIn(value) ?? value) : value
+    const list = typeof given === 'string' ? (recordIn(given) ?? given) : given
     return Array.isArray(list) ? list : [list]
   }
+  const value = type && Array.isArray(given) && given.length === 1 ? (given[0] as unknown) : given
   if (format === 'date-time') return value
-  if (typeof value === 'number') return type === 'string' ? inForm(String(value), schema, name) : value
+  if (typeof value === 'number' && (type === 'string' || type === 'boolean')) return inForm(String(value), schema, name)
   if (typeof value !== 'string') return value
   switch (type) {
     case 'object':
@@ -96,13 +115,13 @@ function inForm(value: unknown, schema: Schema, name: string): unknown {
     case 'integer':
       return numberIn(value) ?? value
     case 'boolean':
-      return { true: true, false: false }[value.toLowerCase()] ?? value
+      return flagIn(value) ?? value
     default: {
       // The time of day says no more about a date.
       if (format === 'date')
         return withPlainDate(value).replace(/(?<=^\d{4}-\d\d-\d\d)[T ][\d:.]+(?:Z|[+-][\d:]+)?$/, '')
       const text = TIMEFRAME_ARGUMENTS.has(name) ? timeframeIn(value) : value
-      return (choices && nameAmong(choices as string[], text)) ?? text
+      return nameAmong((schema.enum ?? [schema.const ?? text]) as string[], text) ?? text
     }
   }
 }
@@ -116,24 +135,27 @@ function suits(value: unknown, { type, enum: choices, properties = {} }: Schema)
   return (
     type === 'object' &&
     Object.entries(properties).every(([key, property]) => {
-      return !isPlainRecord(property) || property['const'] === undefined || property['const'] === value[key]
+      const fixed = isPlainRecord(property) ? property['const'] : undefined
+      return fixed === undefined || nameAmong([String(fixed)], String(value[key])) !== undefined
     })
   )
 }
 
 function readRecord(value: Record<string, unknown>, schema: Schema, place: Place): Record<string, unknown> {
   const { properties, required = [], additionalProperties: others } = schema
+  const entries = Object.entries(value).filter(
+    ([name, item]) => !isNothing(item, { name, isNeeded: required.includes(name) }),
+  )
   if (!properties) {
     // The settings of an indicator. Their names aren't known here.
     if (!isPlainRecord(others)) return value
     return Object.fromEntries(
-      Object.entries(value).map(([name, item]) => [name, readValue(item, others as Schema, { ...place, name })]),
+      entries.map(([name, item]) => [name, readValue(item, others as Schema, { ...place, name })]),
     )
   }
   const names = Object.keys(properties)
-  const given = Object.entries(value)
-    .filter(([, item]) => item !== null && item !== undefined)
-    .map(([name, item]) => [nameAmong(names, name) ?? name, item] as const)
+  const all = entries.map(([name, item]) => [nameAmong(names, name) ?? name, item] as const)
+  const given = place.isPartial ? all.filter(([name]) => Object.hasOwn(properties, name)) : all
   const unknown = given.flatMap(([key]) => (Object.hasOwn(properties, key) ? [] : `"${key}"`))
   if (unknown.length > 0) {
     throw new ToolRefusal(
@@ -142,10 +164,17 @@ function readRecord(value: Record<string, unknown>, schema: Schema, place: Place
     )
   }
   const missing = required.filter((key) => !given.some(([name]) => name === key))
-  if (missing.length > 0) throw new ToolRefusal('invalid_arguments', `"${missing.join('", "')}" is missing.`)
+  if (missing.length > 0 && !place.isPartial)
+    throw new ToolRefusal('invalid_arguments', `"${missing.join('", "')}" is missing.`)
   return Object.fromEntries(
     given.map(([name, item]) => [name, readValue(item, properties[name] as Schema, { ...place, name })]),
   )
+}
+
+/** Some models name each argument, and write "" or "None" for those that they don't need. */
+function isNothing(value: unknown, { name, isNeeded }: { name: string; isNeeded: boolean }): boolean {
+  if (value === null || value === undefined) return true
+  return !isNeeded && name !== EMPTY_ARGUMENT && typeof value === 'string' && NOTHING.test(value)
 }
 
 /** Results tell some times in milliseconds, and those are exact. */

@@ -6,6 +6,16 @@ import { BUILTIN_TIMEFRAME_IDS } from '#packages/core/markets/timeframes/timefra
 import { calendarDateKey } from '#packages/core/markets/zones/days.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 
+const FLAGS: Record<string, boolean> = {
+  true: true,
+  yes: true,
+  on: true,
+  1: true,
+  false: false,
+  no: false,
+  off: false,
+  0: false,
+}
 const NUMBER = /^[+-]?(?:\d{1,3}(?:,\d{3})+|\d+)(?:\.\d+)?$/
 const MONTHS = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', 'oct', 'nov', 'dec']
 const MONTH = `(?<month>${MONTHS.join('|')})[a-z]*\\.?`
@@ -23,16 +33,47 @@ const DATES = [
 const CALENDAR_TIMEFRAME = /^(\d*)[ -]?(d|day|w|wk|week|mon|month|quarter|year)s?$/i
 const CALENDAR_UNITS: Record<string, string> = { d: 'd', w: 'w', m: 'mo', q: 'q', y: 'y' }
 
-/** "5" and "1,700", but not "5 days". */
+/** "5", "1,700" and "$240", but not "5 days". */
 export function numberIn(text: string): number | undefined {
-  const plain = text.trim().replace('−', '-')
+  const plain = text
+    .trim()
+    .replace(/^[$¥€£₩]\s*/, '')
+    .replace('−', '-')
   return NUMBER.test(plain) ? Number(plain.replaceAll(',', '')) : undefined
+}
+
+/** "True" and "off", but not "maybe". */
+export function flagIn(text: string): boolean | undefined {
+  const plain = text.trim().toLowerCase()
+  return Object.hasOwn(FLAGS, plain) ? FLAGS[plain] : undefined
 }
 
 /** The list or record that is written as JSON. */
 export function recordIn(text: string): object | undefined {
   const value = /^\s*[[{]/.test(text) ? parseJson(text) : undefined
   return typeof value === 'object' && value !== null ? value : undefined
+}
+
+/**
+ * Returns settings as their owner takes them, who alone knows which of them are numbers, flags or lists. `isTaken` tells
+ * whether a single one is valid. Those that are valid in no form stay as they are.
+ */
+export function settingsIn<Value>(
+  given: Readonly<Record<string, Value>>,
+  isTaken: (settings: Record<string, unknown>) => boolean,
+): Record<string, Value> {
+  const inForm = (name: string, value: Value) => {
+    const plain = plainValue(value)
+    const forms = [value, plain, [plain].flat(), Array.isArray(plain) && plain.length === 1 ? plain[0] : plain]
+    return (forms.find((form) => isTaken({ [name]: form })) ?? value) as Value
+  }
+  return Object.fromEntries(Object.entries(given).map(([name, value]) => [name, inForm(name, value)]))
+}
+
+/** What a text, or each text of a list, stands for. */
+export function plainValue(value: unknown): unknown {
+  const plain = typeof value === 'string' ? (recordIn(value) ?? numberIn(value) ?? flagIn(value) ?? value) : value
+  return Array.isArray(plain) ? plain.map(plainValue) : plain
 }
 
 /** Writes a date at the beginning of a text as "2026-12-15", and leaves the rest as it is. */

@@ -8,6 +8,7 @@ import {
   type Finding,
   type Reading,
 } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { settingsIn } from '#local-services/operations/agent/tools/plainValues.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import { DRAWN_SHAPE_TYPES, type DrawnShapeType } from '#packages/core/agent/actions/agentLayer.ts'
 import {
@@ -176,7 +177,8 @@ export const setResearchTool = defineTool({
   args: researchArgs,
   gives: undefined,
   hasOthersWords: false,
-  run({ op, tool, params, ...where }: z.output<typeof researchArgs>, reading) {
+  run({ op, tool, params: given, ...where }: z.output<typeof researchArgs>, reading) {
+    const params = given && settingsIn(given, (settings) => isValidResearchParams(tool, settings))
     if (op === 'configure' && !isValidResearchParams(tool, params ?? {})) {
       const settings = describeResearchParams(tool) || 'none'
       throw new ToolRefusal('invalid_arguments', `The settings of ${tool}: ${settings}.`)

@@ -113,7 +113,7 @@ test('notes are about the parameters that the answer gives an indicator, and onl
 })
 
 test.each<[tool: string, args: object, names: string]>([
-  ['set_chart_indicator', { op: 'open', indicatorId: 'EMA', params: { period: 50 } }, 'periods: list of'],
+  ['set_chart_indicator', { op: 'open', indicatorId: 'EMA', params: { periods: [0] } }, 'periods: list of'],
   ['read_indicator', { indicatorId: 'RSI', params: { length: 7 } }, 'period: '],
   ['set_chart_indicator', { op: 'open', indicatorId: 'RSI', style: { lineWidths: [3, 3] } }, 'Only 1 line'],
   [

@@ -2,7 +2,11 @@
 // long as the answer can still be another.
 import { z } from 'zod'
 import { defineTool, ToolRefusal, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
-import { indicatorParamsArg, indicatorParamsWith } from '#local-services/operations/agent/tools/indicatorParams.ts'
+import {
+  indicatorParamsArg,
+  indicatorParamsIn,
+  indicatorParamsWith,
+} from '#local-services/operations/agent/tools/indicatorParams.ts'
 import { countVolume } from '#local-services/operations/agent/wording/figures.ts'
 import { SHARES_PER_LOT } from '#packages/core/instruments/volumeUnitOf.ts'
 import { CLEAR_SCOPES, type IndicatorOp } from '#packages/core/agent/actions/ChartOp.ts'
@@ -61,7 +65,9 @@ export const setChartIndicator = defineTool({
     const where = { quote, chartId }
     if (op === 'clear') return proposeOp({ kind: 'indicator_clear', scope: scope ?? 'indicators' }, where, reading)
     const { id: indicatorId, type } = findIndicator(args.indicatorId ?? '', op, reading)
-    const indicator = withoutUndefined({ ...settings, op, indicatorId })
+    const meta = getIndicatorMeta(type)
+    const params = meta && settings.params ? indicatorParamsIn(meta, settings.params) : settings.params
+    const indicator = withoutUndefined({ ...settings, params, op, indicatorId })
     checkIndicatorOp(indicator, type)
     return proposeOp({ kind: 'indicator', indicator }, where, reading)
   },

@@ -1,6 +1,7 @@
 // What an answer can do to the workspace around its chart. The page carries it out.
 import { z } from 'zod'
 import { defineTool, ToolRefusal, type EarlierAction } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { settingsIn } from '#local-services/operations/agent/tools/plainValues.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import type { DrawingPatch, UserDrawingEdit, UserDrawingOp } from '#packages/core/agent/actions/AgentAction.ts'
 import { turnIdOfShape } from '#packages/core/agent/actions/agentLayer.ts'
@@ -77,7 +78,7 @@ export const setWorkspace = defineTool({
         return propose({ kind: 'display', op: 'set_display', display: change.switches })
       }
       case 'settings': {
-        const { settings: chartParams } = change
+        const chartParams = settingsIn(change.settings, isValidChartParams)
         if (!isValidChartParams(chartParams)) {
           throw new ToolRefusal('invalid_arguments', `The settings: ${describeChartParams()}.`)
         }

@@ -5,7 +5,7 @@ import { tableBlock, tableSection, type MarketTable } from '#local-services/oper
 import { checkSpec } from '#local-services/operations/agent/screener/checkSpec.ts'
 import { SCREEN_FIELDS } from '#local-services/operations/agent/screener/fields/fields.ts'
 import { defineTool, ToolRefusal } from '#local-services/operations/agent/tools/AgentTool.ts'
-import { nameAmong, numberIn, recordIn } from '#local-services/operations/agent/tools/plainValues.ts'
+import { nameAmong, plainValue, recordIn } from '#local-services/operations/agent/tools/plainValues.ts'
 import { sourceName } from '#local-services/operations/agent/wording/terms.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
@@ -56,7 +56,8 @@ const args = z.object({
     .optional()
     .describe('Lists "boards", "industries", "concepts"; flags "excludeSt", "includeSuspended"; "excludeNewDays".'),
   where: z
-    .record(z.string(), z.unknown())
+    // Several conditions in a list are meant to hold together.
+    .preprocess((given) => (Array.isArray(given) ? { all: given } : given), z.record(z.string(), z.unknown()))
     .optional()
     .describe(
       `Either {"all": [...]} or {"any": [...]}, or a condition {"field", "op", "value"}. Operators: >=, >, <=, <, =, !=, between with two numbers, in and notIn with names. "ref" in place of "value" compares with another field, and "pctRank": {"within": "market" or "industry", "value": 0 to 100} with the others. More fields: ${FIELD_LIST.slice(HALF).join('; ')}.`,
@@ -137,7 +138,11 @@ export const screenStocks = defineTool({
     async function screenOrRefuse(): Promise<ScreenAnswer> {
       try {
         const { first, universe, where } = given
-        const plain = { ...given, universe, where: where && (withPlainCondition(where) as typeof where) }
+        const plain = {
+          ...given,
+          universe: universe && withPlainValues(universe),
+          where: where && (withPlainCondition(where) as typeof where),
+        }
         requireKnownNames(plain)
         const spec = nameBoards(checkSpec(plain, language), request.screenSpec !== undefined)
         return await screener.run({ spec, first, owner: reading.turns.party, offset: 0, limit: MAX_ROWS, language })
@@ -155,16 +160,14 @@ const FIELD_IDS = SCREEN_FIELDS.map(({ id }) => id)
 
 type MarketSpec = ScreenSpec & { market: ScreenMarket }
 
-const UNIVERSE_NAMES = [
-  'boards',
-  'industries',
-  'concepts',
-  'excludeSt',
-  'includeSuspended',
-  'excludeNewDays',
-  'symbols',
-]
+const NAME_LISTS = ['boards', 'industries', 'concepts']
+const UNIVERSE_NAMES = [...NAME_LISTS, 'excludeSt', 'includeSuspended', 'excludeNewDays', 'symbols']
 const CONDITION_NAMES = ['all', 'any', 'field', 'op', 'value', 'ref', 'pctRank']
+
+function withPlainValues(universe: Record<string, unknown>): Record<string, unknown> {
+  const inForm = (name: string, value: unknown) => (NAME_LISTS.includes(name) ? listOf(value) : plainValue(value))
+  return Object.fromEntries(Object.entries(universe).map(([name, value]) => [name, inForm(name, value)]))
+}
 
 /** Reads what a language model has written in another form, such as numbers as texts. Whoever stores a search knows the form. */
 function withPlainCondition(node: unknown): unknown {
@@ -180,20 +183,14 @@ function withPlainCondition(node: unknown): unknown {
     ...(any !== undefined && { any: listOf(any).map(withPlainCondition) }),
     ...(id !== undefined && { field: id }),
     ...(op === '==' && { op: '=' }),
-    ...(value !== undefined && { value: isCategory ? listOf(value) : plainNumber(value) }),
-    ...(isPlainRecord(rank) && { pctRank: { ...rank, value: plainNumber(rank['value']) } }),
+    ...(value !== undefined && { value: isCategory ? listOf(value) : plainValue(value) }),
+    ...(isPlainRecord(rank) && { pctRank: { ...rank, value: plainValue(rank['value']) } }),
   }
 }
 
 function listOf(value: unknown): unknown[] {
   const list = typeof value === 'string' ? (recordIn(value) ?? value) : value
   return Array.isArray(list) ? list : [list]
-}
-
-/** Of a text, or of each in a list. */
-function plainNumber(value: unknown): unknown {
-  const plain = typeof value === 'string' ? (recordIn(value) ?? numberIn(value) ?? value) : value
-  return Array.isArray(plain) ? plain.map(plainNumber) : plain
 }
 
 /** Whatever the search doesn't know would be left out, and more stocks be found than were asked for. */
