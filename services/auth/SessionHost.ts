@@ -10,8 +10,11 @@ export interface SessionIdentity {
 export interface SessionWorkspace {
   /** Writes the debounced changes now, before the namespace changes. It may throw. */
   flushPendingWritesSync(): void
-  /** Resolves once the user's namespace is in use. A rejection fails the sign-in. */
-  enterUserNamespace(userId: string): Promise<void>
+  /**
+   * Resolves once the user's namespace is in use. A rejection fails the sign-in. `isFollowing` says that another tab has
+   * signed in, and that this one only comes along.
+   */
+  enterUserNamespace(userId: string, way?: { isFollowing: boolean }): Promise<void>
   /** There is no identity after a hand-off, or when the service could not be asked. */
   bindCloudSync(userId: string, identity?: SessionIdentity): void
   /**

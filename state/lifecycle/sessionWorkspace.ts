@@ -9,7 +9,7 @@ import { backupWatchlistOnLogout, forgetDrawingsOnLogout, runPostLoginCloudPipel
 /** The workspace's share in signing in and out. It relies on `startWorkspace`, which exchanges the stores at a switch. */
 export const sessionWorkspace: SessionWorkspace = {
   flushPendingWritesSync: () => persistenceManager.flushPendingWritesSync(),
-  enterUserNamespace: (userId) => switchTo(userId).ready,
+  enterUserNamespace: (userId, way) => switchTo(userId, way).ready,
 
   startPostLoginPipeline(userId, service) {
     const context = persistenceManager.captureNamespaceContext()
@@ -40,7 +40,7 @@ export const sessionWorkspace: SessionWorkspace = {
   closeAccountDialog: () => useAppStore.getState().setAccountModalVisible(false),
 }
 
-function switchTo(namespace: string): NamespaceContext {
+function switchTo(namespace: string, way?: { isFollowing: boolean }): NamespaceContext {
   persistenceManager.flushPendingWritesSync()
-  return persistenceManager.setNamespace(namespace)
+  return persistenceManager.setNamespace(namespace, way)
 }

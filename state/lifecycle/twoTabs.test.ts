@@ -4,6 +4,7 @@ import { DEFAULT_CHANLUN_PARAMS } from '#packages/core/analysis/chanlun/chanLunP
 import { DOW_THEORY_DEFAULTS } from '#packages/core/analysis/dowTheoryParams.ts'
 import { SMC_DEFAULT_PARAMS } from '#packages/core/analysis/smcParams.ts'
 import { CHART_SETTINGS_DEFAULTS } from '#packages/core/chart/ChartSettings.ts'
+import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { BUILTIN_TIMEFRAME_IDS } from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
 import { currentUserId } from '#services/auth/credentials.ts'
 import { signInInOtherTab, useRealService } from '#services/auth/session.testing.ts'
@@ -13,6 +14,7 @@ import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { SyncedTab } from '#state/sync/tabs.testing.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { APP_STORE_CLOUD_MERGE_KEYS, type PersistedKey } from '#state/workspace/load/persistedFields.ts'
+import { updateChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { usStock, workspace } from '#state/workspace/workspace.testing.ts'
 
 const world = useRealService()
@@ -56,43 +58,55 @@ const CHANGES: { [Key in PersistedKey]?: AppState[Key] } = {
   stockPickerChartIndex: 1,
 }
 
-test('a tab that follows the sign-in and the changes of another one stores nothing itself', async () => {
-  const account = await world.service.register('mobile')
-  const phone = new SyncedTab(world.service, account)
-  const ofAccount = { timeframe: '1w', chartLayout: { rows: 2, cols: 2 }, currentSymbol: usStock('AAPL') }
-  for (const [key, value] of Object.entries(ofAccount)) await phone.set(key, value)
-  await phone.settle()
+test.each([
+  { name: 'the tab that signs in', isPulledHere: false },
+  { name: 'this tab', isPulledHere: true },
+])(
+  'a tab that follows another one stores nothing itself, also when $name reads the account',
+  async ({ isPulledHere }) => {
+    const account = await world.service.register('mobile')
+    const phone = new SyncedTab(world.service, account)
+    const ofAccount = { timeframe: '1w', chartLayout: { rows: 2, cols: 2 }, currentSymbol: usStock('AAPL') }
+    for (const [key, value] of Object.entries(ofAccount)) await phone.set(key, value)
+    await phone.settle()
 
-  const page = await openCloudPage(world.service)
-  workspace().setTimeframe('5m')
-  workspace().setChartLayout({ rows: 1, cols: 2 })
-  workspace().setCurrentSymbol(usStock('MSFT'))
-  workspace().addIndicator(hiddenOnWeekly)
-  await persistenceManager.flushPendingWrites()
+    const page = await openCloudPage(world.service)
+    workspace().setTimeframe('5m')
+    workspace().setChartLayout({ rows: 1, cols: 2 })
+    workspace().setCurrentSymbol(usStock('MSFT'))
+    workspace().addIndicator(hiddenOnWeekly)
+    await persistenceManager.flushPendingWrites()
 
-  const marked: string[] = []
-  const first = new SyncedTab(world.service, account, page.currentDevice())
-  await first.settle()
-  onTestFinished(persistenceManager.onKeyDirty(({ key }) => marked.push(key)))
-  signInInOtherTab(page, await world.service.signIn(account, 'web'))
-  await until(() => currentUserId() === account.id && workspace().isCloudSyncDone)
-  await phone.settle()
-  expect({ marked, ...(await phone.persistence.loadMany(Object.keys(ofAccount))) }).toEqual({
-    marked: [],
-    ...ofAccount,
-  })
-  expect(workspace()).toMatchObject({ timeframe: '5m', chartLayout: { cols: 2 }, currentSymbol: { code: 'MSFT' } })
+    const marked: string[] = []
+    const first = new SyncedTab(world.service, account, page.currentDevice())
+    if (!isPulledHere) await first.settle()
+    onTestFinished(persistenceManager.onKeyDirty(({ key }) => marked.push(key)))
+    signInInOtherTab(page, await world.service.signIn(account, 'web'))
+    await until(() => currentUserId() === account.id && workspace().isCloudPulled && workspace().isCloudSyncDone)
+    // The catalogue answers only users, so what it knows of the guest's instrument comes now.
+    updateChartSymbol(0, canonicalSymbolKey(usStock('MSFT')), { tickSize: 0.01 })
+    await phone.settle()
+    expect({ marked, ...(await phone.persistence.loadMany(Object.keys(ofAccount))) }).toEqual({
+      marked: [],
+      ...ofAccount,
+    })
+    expect(workspace()).toMatchObject({
+      timeframe: '5m',
+      chartLayout: { cols: 2 },
+      currentSymbol: { code: 'MSFT', tickSize: 0.01 },
+    })
 
-  const { entries } = persistenceManager.storage
-  onTestFinished(entries.onChangeElsewhere((key, text) => page.hearFromOtherTab(key, text ?? '')))
-  for (const key of APP_STORE_CLOUD_MERGE_KEYS) await first.set(key, CHANGES[key])
-  await until(() => workspace().customTimeframes.length > 0)
-  page.window.dispatchEvent(new Event('focus'))
-  await until(() => workspace().indicators.length > 1)
-  await first.settle()
-  await phone.settle()
-  expect({ marked, stored: await phone.persistence.loadMany(APP_STORE_CLOUD_MERGE_KEYS) }).toEqual({
-    marked: [],
-    stored: CHANGES,
-  })
-})
+    const { entries } = persistenceManager.storage
+    onTestFinished(entries.onChangeElsewhere((key, text) => page.hearFromOtherTab(key, text ?? '')))
+    for (const key of APP_STORE_CLOUD_MERGE_KEYS) await first.set(key, CHANGES[key])
+    await until(() => workspace().customTimeframes.length > 0)
+    page.window.dispatchEvent(new Event('focus'))
+    await until(() => workspace().indicators.length > 1)
+    await first.settle()
+    await phone.settle()
+    expect({ marked, stored: await phone.persistence.loadMany(APP_STORE_CLOUD_MERGE_KEYS) }).toEqual({
+      marked: [],
+      stored: CHANGES,
+    })
+  },
+)

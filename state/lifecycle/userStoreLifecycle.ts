@@ -108,6 +108,7 @@ async function pullAndMerge(context: NamespaceContext): Promise<(() => boolean) 
   if (!isCurrent()) return undefined
   await mergeAppStoreFromCloud(startedAt, Date.now(), isCurrent)
   if (!isCurrent()) return undefined
+  persistenceManager.tabCopies.endCarryOver()
   useAppStore.getState().setCloudPulled()
   await useAppStore.getState().loadWatchlistFromCloud(isCurrent)
   return isCurrent() ? isCurrent : undefined

@@ -42,7 +42,11 @@ export class NamespaceMigrator {
   }
 
   /** `running` are the writes that have begun for the one who leaves. They end before the workspace is moved. */
-  atSwitch({ namespace: from, ready }: NamespaceContext, to: Namespace, running: Promise<void>[]): Promise<void> {
+  atSwitch(
+    { namespace: from, ready }: NamespaceContext,
+    to: Namespace,
+    { running, isFollowing }: { running: Promise<void>[]; isFollowing: boolean },
+  ): Promise<void> {
     const moved = ready.catch(() => {}).then(() => this.ensureLegacyNamespaceMigration())
     const isSignIn = from !== null && to !== null && isAnonymousNamespace(from) && !isAnonymousNamespace(to)
     if (!isSignIn || this.host.isReadOnly()) return this.observeMigrationFailure(moved, to)
@@ -54,7 +58,7 @@ export class NamespaceMigrator {
     return this.observeMigrationFailure(
       Promise.allSettled(running)
         .then(() => moved)
-        .then(() => this.copy(from, to)),
+        .then(() => this.copy(from, to, isFollowing)),
       to,
     )
   }
@@ -73,12 +77,12 @@ export class NamespaceMigrator {
     await Promise.race([this.legacyMigrationPromise, expiry]).finally(() => clearTimeout(timer))
   }
 
-  private async copy(from: string, to: string): Promise<void> {
-    await lockAcrossTabs(UNFINISHED_COPY_KEY, () => migrateAnonymousData(from, to, this.createAccess()))
+  private async copy(from: string, to: string, isFollowing = false): Promise<void> {
+    await lockAcrossTabs(UNFINISHED_COPY_KEY, () => migrateAnonymousData(from, to, this.createAccess(isFollowing)))
     this.host.storage.entries.remove(unfinishedCopyName(to))
   }
 
-  private createAccess(): NamespaceAccess {
+  private createAccess(isFollowing: boolean): NamespaceAccess {
     const { storage, copies, tabCopies } = this.host
     const { adapter, entries } = storage
     const namesBelow = (address: Address) => {
@@ -97,7 +101,12 @@ export class NamespaceMigrator {
         tabCopies.keep(address, stored)
         return adapter.set(nameOf('', address), stored)
       },
-      keepForTab: (address, stored) => tabCopies.keep(address, stored),
+      isFollowing,
+      carryOver(source, target) {
+        const own = tabCopies.shown(source)
+        if (own !== undefined) tabCopies.carryOver(target, own)
+        tabCopies.forget(source)
+      },
       delete(address) {
         copies.removeAll(address)
         tabCopies.forget(address)

@@ -153,6 +153,23 @@ test('a guest with two tabs still sees in each what it showed and compared, once
   expect(await Promise.all(tabs.map((tab) => tab.load('timeframe')))).toEqual(['1h', '2h'])
 })
 
+test.each([
+  { name: 'after it', order: [0, 1] },
+  { name: 'before it', order: [1, 0] },
+])(
+  "what a guest's tab showed when it signed in goes to the account, also if the other one follows $name",
+  async ({ order }) => {
+    const { device, manager } = open()
+    const tabs = [manager, open(device).manager]
+    await tabs[0]!.persist('timeframe', 'signs in')
+    await tabs[1]!.persist('timeframe', 'follows')
+    for (const index of order) await tabs[index]!.setNamespace('ann', { isFollowing: index === 1 }).ready
+    device.recordUser('ann')
+    const shown = await Promise.all([...tabs, open(device).manager].map((tab) => tab.load('timeframe')))
+    expect(shown).toEqual(['signs in', 'follows', 'signs in'])
+  },
+)
+
 describe('debounced writes', () => {
   beforeEach(fakeClock)
 

@@ -134,11 +134,18 @@ export class PersistenceManager {
     return this.context.namespace !== null
   }
 
-  /** Takes effect at once. Operations in the new context wait for its migrations; pending writes keep their own. */
-  setNamespace(namespace: Namespace): NamespaceContext {
+  /**
+   * Takes effect at once. Operations in the new context wait for its migrations; pending writes keep their own. A tab that
+   * follows another one's sign-in leaves it to that one what the account takes over of the guest's charts.
+   */
+  setNamespace(namespace: Namespace, { isFollowing } = { isFollowing: false }): NamespaceContext {
     const left = this.context
     if (namespace === left.namespace) return left
-    const context = this.enter(namespace, this.migrator.atSwitch(left, namespace, [...this.runningWrites]))
+    this.tabCopies.endCarryOver()
+    const context = this.enter(
+      namespace,
+      this.migrator.atSwitch(left, namespace, { running: [...this.runningWrites], isFollowing }),
+    )
     this.events.emit('namespace', namespace)
     return context
   }
@@ -176,6 +183,12 @@ export class PersistenceManager {
 
   persist(key: string, value: unknown, options: PersistenceOptions = {}): Promise<void> {
     return this.track(this.write(key, value, options))
+  }
+
+  /** Only this tab shows the value. What is stored for all of them stays, also on the account's other devices. */
+  keepForTab(key: string, value: unknown): void {
+    const { namespace } = this.context
+    if (namespace !== null) this.tabCopies.keep({ namespace, key }, toStoredForm(key, value, Date.now()))
   }
 
   /** Changes only these entries of a stored record. Its others may have been changed by another tab, and stay. */

@@ -20,6 +20,9 @@ const log = createLogger('PersistenceManager')
  * A copy names the note that its tab has seen. Without a `value` it says that the tab shows the default.
  */
 export class TabCopies {
+  /** The copies that `carryOver` has made, until `endCarryOver`. */
+  private readonly carried = new Map<string, Address>()
+
   constructor(private readonly storage: PageStorage) {}
 
   /** Keeps what this tab has chosen. Keys that aren't a tab's own are ignored, here and below. */
@@ -34,12 +37,32 @@ export class TabCopies {
     }
   }
 
+  /**
+   * Keeps what a guest's tab shows while it follows the sign-in of another one. The first pull after that also brings what
+   * the account had before, which is no news to this tab.
+   */
+  carryOver(address: Address, stored: unknown): void {
+    this.keep(address, stored)
+    this.carried.set(nameOf(COPY_PREFIX, address), address)
+  }
+
+  /** That pull has ended, or the user has left before. */
+  endCarryOver(): void {
+    const addresses = [...this.carried.values()]
+    this.carried.clear()
+    for (const address of addresses) {
+      const own = this.shown(address)
+      if (own !== undefined) this.keep(address, own)
+    }
+  }
+
   /** Returns what this tab shows. A new tab takes over what was stored last. */
   choose(address: Address, stored: unknown): unknown {
     if (ownerOf(address.key) !== 'tab') return stored
     const copy = this.read(address)
     const news = this.newsOf(address)
-    if (copy && copy['seen'] === news.id) return copy['value']
+    const isSeen = copy?.['seen'] === news.id || this.carried.has(nameOf(COPY_PREFIX, address))
+    if (copy && isSeen) return copy['value']
     const value = copy ? news.value : stored
     this.keep(address, value)
     return value

@@ -67,8 +67,10 @@ export interface NamespaceAccess {
   get(address: Address): Promise<unknown>
   getShared(address: Address): Promise<unknown>
   set(address: Address, stored: unknown): Promise<void>
-  /** Only this tab shows the value. What is stored for all of them stays. */
-  keepForTab(address: Address, stored: unknown): void
+  /** Another tab has signed in, and this one follows it. */
+  readonly isFollowing: boolean
+  /** This tab goes on showing its own value. What is stored for all of them stays, in both places. */
+  carryOver(source: Address, target: Address): void
   delete(address: Address): Promise<void>
   /** The entries of the page's key-value store whose keys begin with this, as texts by their names. */
   entriesBelow(address: Address): [name: string, text: string][]
@@ -130,11 +132,10 @@ async function handOver(key: string, from: string, to: string, access: Namespace
   const [source, target] = [at(from, key), at(to, key)]
   const value = await access.get(source)
   if (isMissing(value)) return false
-  if (ownerOf(key) === 'tab' && isMissing(await access.getShared(source))) {
-    // The guest's other tab has signed in, and has moved the shared value already. This one only goes on showing its own:
-    // if it stored that, the account would lose what it had on all devices.
-    access.keepForTab(target, value)
-    await access.delete(source)
+  if (ownerOf(key) === 'tab' && (access.isFollowing || isMissing(await access.getShared(source)))) {
+    // The guest's other tab has signed in, and moves the shared value. This one only goes on showing its own: if it stored
+    // that, the account would lose what it had on all devices.
+    access.carryOver(source, target)
     return true
   }
   const existing = await access.get(target)

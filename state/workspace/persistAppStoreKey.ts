@@ -28,6 +28,11 @@ export function persistAppStoreKey(key: string, value: unknown, previous?: unkno
   else void persistenceManager.persist(key, value, options)
 }
 
+/** Only this tab shows the value, also after a reload. The other tabs and devices keep theirs. */
+export function keepAppStoreKeyForTab(key: string, value: unknown): void {
+  if (acceptsWrites() && !excludedKeys.has(key)) persistenceManager.keepForTab(key, value)
+}
+
 /** Until the release, this page keeps these fields to itself, as a chart tab does with its instrument and timeframe. */
 export function excludeFromPersistence(...keys: string[]): Release {
   const added = keys.filter((key) => !excludedKeys.has(key))

@@ -89,14 +89,14 @@ export async function openWorkspace(
   userId: string,
   operation: AuthOperation,
   identity?: SessionIdentity,
-  service?: { isUnreachable: boolean },
+  { isFollowing = false, isUnreachable = false }: { isFollowing?: boolean; isUnreachable?: boolean } = {},
 ) {
   const host = findSessionHost()
   assertAuthOperationCurrent(operation)
-  await host?.enterUserNamespace(userId)
+  await host?.enterUserNamespace(userId, { isFollowing })
   assertAuthOperationCurrent(operation)
   host?.bindCloudSync(userId, identity)
-  host?.startPostLoginPipeline(userId, service)
+  host?.startPostLoginPipeline(userId, { isUnreachable })
   assertAuthOperationCurrent(operation)
   useAuthStore.setState({ isRestoring: false })
 }

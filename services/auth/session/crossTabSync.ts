@@ -34,7 +34,7 @@ export async function applyIdentityTransition(userId: string, reason: 'cross-tab
     const profile = await authApi.getSessionUser(userId, token, operation)
     assertAuthOperationCurrent(operation)
     applySession({ user: buildBasicUser(profile), token }, `identity-transition:${reason}`)
-    await openWorkspace(userId, operation, identityOf(profile))
+    await openWorkspace(userId, operation, identityOf(profile), { isFollowing: true })
   } catch (failure) {
     if (!isAuthOperationCurrent(operation)) return
     log.warn(`跨标签页身份切换（${reason}）失败，fail-closed 清理会话:`, messageOf(failure))

@@ -1,11 +1,15 @@
 import { t } from '#app/i18n/i18n.ts'
+import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
+import { fromStoredForm } from '#packages/core/storage/storedForm.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { readStoredStock } from '#state/watchlist/watchlistItems.ts'
 import type { SliceAccess } from '#state/workspace/AppState.ts'
 import { isExternalFeedSymbol, requestExternalFeedTimeframe } from '#state/workspace/externalFeeds.ts'
-import { persistAppStoreKey } from '#state/workspace/persistAppStoreKey.ts'
+import { keepAppStoreKeyForTab, persistAppStoreKey } from '#state/workspace/persistAppStoreKey.ts'
 import { chartIdOf, chartIndexOf, DEFAULT_TIMEFRAME } from '#state/workspace/sessions/ChartSession.ts'
 import {
   chartCountOf,
@@ -24,6 +28,8 @@ export type Transience = boolean | 'startup'
 
 interface SymbolOptions {
   transient?: Transience
+  /** The chart shows this instrument already, and its record has gained details. */
+  addsDetails?: boolean
 }
 
 export interface GridSlice {
@@ -93,7 +99,8 @@ export function createGridSlice({ get, set, save }: SliceAccess): GridSlice {
       const transient = isExternalFeedSymbol(symbol) || (options.transient ?? false)
       const { currentSymbol, currentSymbolTransient } = get()
       const isSame = isSameStoredValue(symbol, currentSymbol)
-      if (!transient && (!isSame || currentSymbolTransient)) persistAppStoreKey('currentSymbol', symbol)
+      const store = options.addsDetails && !isShared(symbol) ? keepAppStoreKeyForTab : persistAppStoreKey
+      if (!transient && (!isSame || currentSymbolTransient)) store('currentSymbol', symbol)
       rearrange({}, { currentSymbol: isSame ? currentSymbol : symbol, currentSymbolTransient: transient })
     },
 
@@ -170,4 +177,10 @@ export function createGridSlice({ get, set, save }: SliceAccess): GridSlice {
 
     setChartSyncEnabled: (chartSyncEnabled) => save({ chartSyncEnabled }),
   }
+}
+
+/** Another tab or device may have chosen another instrument since, and only a choice replaces that. */
+function isShared(symbol: StockInfo): boolean {
+  const stored = readStoredStock(fromStoredForm(persistenceManager.loadShadow('currentSymbol')))
+  return !stored || isSameInstrument(stored, symbol)
 }

@@ -226,7 +226,7 @@ export function updateChartSymbol(chartIndex: number, symbolKey: string, details
   const updated = withDetails(symbol, details)
   if (updated === symbol) return false
   const transient = chartIndex === 0 ? state.currentSymbolTransient : chartIndex in state.chartTransientOverrides
-  state.setChartSymbolAt(chartIndex, updated, { transient })
+  state.setChartSymbolAt(chartIndex, updated, { transient, addsDetails: true })
   return true
 }
 
