@@ -106,8 +106,9 @@ export async function migrateToNamespace(host: HostStoreAdapter): Promise<void> 
 
 /**
  * Joins a guest's workspace into that of the user who signs in, who then has both what the account had and what the guest
- * has made. Of a setting, the account's value stays. Each key is removed from the guest's workspace once the user has it,
- * or it would go to the next one who signs in here too. Only the settings of the device stay behind as well.
+ * has made. Of a setting, the account's value stays, but for the instrument that the page's address names. Each key is
+ * removed from the guest's workspace once the user has it, or it would go to the next one who signs in here too. Only the
+ * settings of the device stay behind as well.
  *
  * Running it again does no harm, and completes a run that was cut off.
  */
