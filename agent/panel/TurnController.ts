@@ -51,6 +51,7 @@ import { raceWithTimeout } from '#packages/core/lifetime/raceWithTimeout.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
 import { SERVICE_READ_KEYS } from '#packages/core/storage/storeKeys.ts'
+import { scriptCloudSync } from '#scripts/library/store/ScriptStore.ts'
 import { captureAccountScope, isAccountScopeCurrent, type AccountScope } from '#services/auth/accountScope.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { ReturnRetry } from '#services/http/readThroughOutage.ts'
@@ -416,9 +417,9 @@ export class TurnController extends Owner {
     const goesOn = () => !run.stream.signal.aborted && isAccountScopeCurrent(account)
     let resend: TurnRequest | undefined
     try {
-      // A group that was made a moment ago is to be known to the answer.
-      const uploads = cloudSync.pushBeforeRead(SERVICE_READ_KEYS)
-      if (uploads) await raceWithTimeout(uploads, MAX_UPLOAD_WAIT_MS)
+      // A group or a strategy that was made a moment ago is to be known to the answer.
+      const uploads = [cloudSync.pushBeforeRead(SERVICE_READ_KEYS), scriptCloudSync.syncBeforeRead()]
+      if (uploads.some(Boolean)) await raceWithTimeout(Promise.all(uploads), MAX_UPLOAD_WAIT_MS)
       const answerBlocks = hasFeature(useAgentPolicy.getState().policy, 'answerBlocks')
       const onEvent = (event: AgentStreamEvent) => {
         if (goesOn()) this.showEvent(event, run)

@@ -72,7 +72,7 @@ export class ScriptCloudSync {
   private readonly nextSync = new Timer()
   private readonly statusReset = new Timer()
   private readonly returnRetry = new ReturnRetry(() => void this.syncToCloud())
-  private running: { isWantedAgain: boolean } | undefined
+  private running: { isWantedAgain: boolean; done: Promise<void> } | undefined
   /**
    * The cloud ids that the last reply showed to be duplicates. Only the request that follows at once deletes them. Were
    * they kept for later, another device might meanwhile have written new text into one.
@@ -95,12 +95,13 @@ export class ScriptCloudSync {
     if (this.running) return void (this.running.isWantedAgain = true)
     const context = persistenceManager.captureNamespaceContext()
     if (!this.store.get().isLoaded || !isOwnedBySession(context)) return
-    const sync = (this.running = { isWantedAgain: false })
     this.nextSync.clear()
     this.statusReset.clear()
     this.store.set({ cloudSyncStatus: 'syncing' })
+    const exchange = this.exchange(context)
+    const sync = (this.running = { isWantedAgain: false, done: exchange.catch(() => {}) })
     try {
-      await this.exchange(context)
+      await exchange
     } catch (error) {
       if (this.running === sync) {
         this.returnRetry.after(error)
@@ -111,6 +112,14 @@ export class ScriptCloudSync {
     this.running = undefined
     this.statusReset.start(STATUS_SHOWN_MS, () => this.store.set({ cloudSyncStatus: 'idle' }))
     if (sync.isWantedAgain) this.syncAfter(0)
+  }
+
+  /**
+   * For what the service is about to read: sends now what was saved a moment ago. Undefined when there is nothing to wait
+   * for.
+   */
+  syncBeforeRead(): Promise<void> | undefined {
+    return this.running || this.nextSync.isPending ? this.finishDueSyncs() : undefined
   }
 
   syncAfter(delayMs: number): void {
@@ -135,6 +144,11 @@ export class ScriptCloudSync {
     const counts = `${savedScripts.length} → ${scripts.length}, removedCloudIds=${removedCloudIds.length}`
     log.warn(`Deduplicated scripts ${occasion}: ${counts}`)
     void this.writer.write(scripts, context)
+  }
+
+  private async finishDueSyncs(): Promise<void> {
+    await this.running?.done
+    if (this.nextSync.isPending) await this.syncToCloud()
   }
 
   private async exchange(context: NamespaceContext): Promise<void> {

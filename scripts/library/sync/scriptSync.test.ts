@@ -10,7 +10,8 @@ import {
 } from '#packages/core/wire/scriptSync.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
 import { loadPersistedScripts } from '#scripts/library/store/loadPersistedScripts.ts'
-import { scriptListWriter, useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { scriptCloudSync, scriptListWriter, useScriptStore } from '#scripts/library/store/ScriptStore.ts'
+import { startScriptLibrary } from '#scripts/library/startScriptLibrary.ts'
 import { useRealService } from '#services/auth/session.testing.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { noAnswer, refusal, until } from '#services/page.testing.ts'
@@ -74,6 +75,15 @@ test('a backtest setting made on one device counts on another that had stored ot
     backtestConfig,
     explicitBacktestConfigFields: expect.arrayContaining(['initialCapital']),
   })
+})
+
+test('a script that was saved a moment ago is at the service before a question about it is', async () => {
+  const { account } = await openDevices()
+  onTestFinished(startScriptLibrary())
+  await until(() => scriptCloudSync.syncBeforeRead() === undefined)
+  add('New', 'plot(1)')
+  await scriptCloudSync.syncBeforeRead()
+  expect((await call(account)).pulled).toMatchObject([{ title: 'New' }])
 })
 
 test('a script reaches the other device, and when both change it both texts survive', async () => {
