@@ -418,8 +418,9 @@ export class TurnController extends Owner {
     let resend: TurnRequest | undefined
     try {
       // A group or a strategy that was made a moment ago is to be known to the answer.
-      const uploads = [cloudSync.pushBeforeRead(SERVICE_READ_KEYS), scriptCloudSync.syncBeforeRead()]
-      if (uploads.some(Boolean)) await raceWithTimeout(Promise.all(uploads), MAX_UPLOAD_WAIT_MS)
+      const pending = [cloudSync.pushBeforeRead(SERVICE_READ_KEYS), scriptCloudSync.syncBeforeRead()]
+      const uploads = pending.filter((upload) => upload !== undefined)
+      if (uploads.length > 0) await raceWithTimeout(Promise.all(uploads), MAX_UPLOAD_WAIT_MS)
       const answerBlocks = hasFeature(useAgentPolicy.getState().policy, 'answerBlocks')
       const onEvent = (event: AgentStreamEvent) => {
         if (goesOn()) this.showEvent(event, run)
