@@ -45,7 +45,7 @@ import {
   unlistedNamesIn,
   withoutTopics,
 } from './namesInQuestion.ts'
-import { checkupTopic, checkWatchlist, groupAskedAbout } from './checkupTopic.ts'
+import { checkupTopic, checkWatchlist, groupsAskedAbout } from './checkupTopic.ts'
 import { comparesBoards, limitTopic, namesOnlyBoard, overviewTopic, sectorTopic } from './marketTopics.ts'
 import {
   isMarketIndex,
@@ -59,7 +59,7 @@ import { screenTopic, STOCKS } from './screenTopic.ts'
 import { toCompanies } from './suits.ts'
 import { earlierSearch, isSearch, searchChosen } from './searchStocks.ts'
 import { readStockConditions } from './stockConditions.ts'
-import { analyzeStructure } from './structureTopic.ts'
+import { analyzeStructure, timeframesTopic } from './structureTopic.ts'
 import { tellDrawing } from './tellDrawing.ts'
 import { BANDS, comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
 import { isWholeAnswer, tellEntry } from './tellEntry.ts'
@@ -166,8 +166,12 @@ export const answerByRules: Answerer = async (answering) => {
   await letOthersIn(answering)
   if (asksOneThing(answering)) return answerInWords(answering, answering.question)
   await letOthersIn(answering)
-  const groupId = groupAskedAbout(answering)
-  if (groupId !== undefined) return (NEWS.test(answering.question) ? tellOwnNews : checkWatchlist)(answering, groupId)
+  const groupIds = groupsAskedAbout(answering)
+  for (const groupId of groupIds) {
+    answering.startParagraph()
+    await (NEWS.test(answering.question) ? tellOwnNews : checkWatchlist)(answering, groupId)
+  }
+  if (groupIds.length > 0) return
   await carryOutRequests(answering, (question) => answerInWords(answering, question))
 }
 
@@ -189,7 +193,8 @@ async function answerInWords(answering: Answering, question: string): Promise<vo
     if (!(await changeLast(answering, question))) refuseChange(answering, question)
     return
   }
-  answering.question = question
+  // "Say something about its trend"
+  answering.question = question.replace(/^\W*(?:say|tell me) (?:something|more|a bit) about /i, '')
   const earlier = asksAmongThem(question) ? earlierSearch(answering) : undefined
   if (earlier) return searchChosen(answering, earlier)
   await answerQuestion(answering)
@@ -630,7 +635,8 @@ interface Subject {
 }
 
 /** "港股今天收盘怎么样" and "大盘多少点" are about that market's index. */
-const MARKET_FIRST = /^\s*(?:[今昨]天|昨晚)?(?:[港美A]股(?!票)|大盘)/i
+const MARKET_FIRST =
+  /^\s*(?:[今昨]天|昨晚)?(?:[港美A]股(?!票)|大盘)|^\W*(?:(?:show|give|tell) me )?the (?:index|market)\b/i
 /** Figures of the chart's share would look like those of the market. */
 const OF_MARKET_FIRST: readonly (Topic | undefined)[] = [
   course,
@@ -640,6 +646,8 @@ const OF_MARKET_FIRST: readonly (Topic | undefined)[] = [
   quoteTopic,
   indicatorTopic,
   shareTablesTopic,
+  timeframesTopic,
+  undefined,
 ]
 
 async function findSubject(

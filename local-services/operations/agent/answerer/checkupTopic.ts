@@ -1,4 +1,9 @@
-import { groupNamedIn, readWatchlistGroups } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
+import {
+  groupNamedIn,
+  groupsBeside,
+  isOnlyName,
+  readWatchlistGroups,
+} from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import {
   watchedInstruments,
   type Move,
@@ -159,9 +164,9 @@ const ASKS_WHETHER =
 const LIST_WORDS =
   /\b(?:(?:stocks?|shares?|names|ones) )?(?:in|of|on|from) my (?:watch ?list|stocks|list)\b|\bmy (?:watch ?list|stocks)\b|我?的?自选股?(?:[里中]面?的?)?|我的股票[里中]?|ウォッチリスト(?:の中)?[でのに]?|관심 ?종목 ?(?:중에서?|에서)?/gi
 /** "How is my Drinks group doing?", but not "How do I delete my Drinks group?" */
-const ASKS_ABOUT_GROUP =
-  /^\W*(?:check|how(?:'s| is| are| did| has| have| many)|which|what|show)\b.*\bgroup\b|(?:检查|怎么样|如何|哪些|有什么|多少[只档]).*组|组.*(?:怎么样|如何|哪些|有什么|多少[只档])|グループ.*(?:点検|どう|どの|何|調子|様子|状況)|그룹.*(?:점검|어때|어떤|어떻|몇)/i
-const GROUP_WORD = /\bgroup\b|[分群]组|グループ|그룹/iu
+const ASKS_ABOUT =
+  /^\W*(?:check|how(?:'s| is| are| did| has| have| many)|which|what|show)\b|检查|怎么样|如何|哪些|有什么|多少[只档]|点検|どう|どの|何|調子|様子|状況|점검|어때|어떤|어떻|몇/i
+const GROUP_WORD = /\bgroups?\b|[分群]组|グループ|그룹/iu
 const ASKS_COUNT = /\bhow many\b|(?:多少|几)[只支个档]|いくつ|何(?:銘柄|个|個|件)|몇 ?(?:개|종목)/i
 const RANKS = {
   fell: (change: number) => -change,
@@ -182,12 +187,18 @@ export const checkupTopic: Topic = {
   answerMarket: (answering) => checkWatchlist(answering, groupNamedIn(answering.question, answering.reading)?.group.id),
 }
 
-/** The group of the watchlist that a question is about, and nothing else but what may be in it. Its name may be any word. */
-export function groupAskedAbout({ question, reading }: Answering): string | undefined {
-  const asksWhether = ASKS_WHETHER.test(question) && GROUP_WORD.test(question)
-  const named = asksWhether || ASKS_ABOUT_GROUP.test(question) ? groupNamedIn(question, reading) : undefined
-  const isAlone = named && namesInQuestion(named.rest, reading.markets.catalogue).names.length === 0
-  return isAlone || asksWhether ? named?.group.id : undefined
+/** The groups of the watchlist that a question is about, and nothing else but what may be in them. */
+export function groupsAskedAbout({ question, reading }: Answering): string[] {
+  const hasWord = GROUP_WORD.test(question)
+  const asksWhether = hasWord && ASKS_WHETHER.test(question)
+  const named = asksWhether || ASKS_ABOUT.test(question) ? groupNamedIn(question, reading) : undefined
+  if (!named) return []
+  const groups = groupsBeside(named, question, reading)
+  const { names, rest } = namesInQuestion(groups.at(-1)!.rest, reading.markets.catalogue)
+  // "How is Tech doing?" is about that group, but neither "what is MACD?" nor "what are my alerts?".
+  const areNames = groups.every(({ group: { name }, written }) => written === name && isOnlyName(name))
+  const isAlone = names.length === 0 && (hasWord || (rest === '' && areNames))
+  return isAlone || asksWhether ? groups.map(({ group }) => group.id) : []
 }
 
 /** The whole list, or one group of it. */

@@ -20,13 +20,24 @@ import { withIndicatorCodes } from './indicatorNames.ts'
 import { namesInQuestion, saysOnlyNames } from './namesInQuestion.ts'
 import { chartsInRequest } from './requests/chartsInRequest.ts'
 import { ALERT, REACHES } from './requests/alertConditions.ts'
-import { certainly, clauseOf, CORRECTS, isTimeframeAlone, QUESTION_END, type Clause } from './requests/clauses.ts'
+import {
+  certainly,
+  clauseOf,
+  CORRECTS,
+  isTimeframeAlone,
+  ONE_ALERT,
+  QUESTION_END,
+  sortOf,
+  type Clause,
+} from './requests/clauses.ts'
+import { REST } from './requests/indicatorRequests.ts'
 import { indicatorsNamedIn, periodsShown } from './requests/indicatorsInRequest.ts'
 import { namesNothing } from './requests/instrumentsInRequest.ts'
 import { detailOfLast, lastLine } from './requests/lastChange.ts'
 import { looksIn } from './requests/looks.ts'
+import { ALERTS } from './requests/manageAlerts.ts'
 import { requestIn } from './requests/requestIn.ts'
-import { ADD, ALL_VERBS, changeAskedBy, OTHERS, PAUSE, takesAway, type Change } from './requests/verbs.ts'
+import { ADD, ALL_VERBS, changeAskedBy, OTHERS, PAUSE, saysOnly, takesAway, type Change } from './requests/verbs.ts'
 import { ABOVE, BELOW, holdsAny, PRICE, priceIn } from './words.ts'
 
 /** Oscillators such as RSI and CCI stay below it, and most prices of the charts don't. */
@@ -37,7 +48,7 @@ const SURE_TO_UNDO = 0.6
 /** "And BOLL" after "add MACD", "add it" after "What's the RSI?" */
 export function requestGoingOn(answering: Answering): Clause | undefined {
   const { question, reading } = answering
-  const more = oneMoreIn(answering)
+  const more = oneMoreIn(answering) ?? otherAlertIn(answering)
   if (more) return asked(more)
   const isUnwanted = NOT_WANTED.test(question)
   // "Add it to the other chart", "draw a line there"
@@ -95,7 +106,7 @@ function oneMoreIn(answering: Answering): OneMore | undefined {
   // "Weekly", but after "What's the RSI?" it asks for another figure, and "周KD" always does. "加季線" adds an average.
   const isTimeframe =
     isTimeframeAlone(corrected) &&
-    !holdsAny(corrected, ADD) &&
+    !/加|\badd\b/i.test(corrected) &&
     indicatorsNamedIn(corrected, reading.request.indicators).length === 0
   if (isTimeframe && !QUESTION_END.test(question) && (!last || !toldFigures(last)))
     return { kind: 'chart.timeframe', things: corrected }
@@ -152,6 +163,17 @@ function oneMoreIn(answering: Answering): OneMore | undefined {
 /** "Rename it to Spirits", "把苹果也放进去", "改名为核心" */
 const ITS_GROUP =
   /\b(?:(?:that|this|the) group|it)\b|[这那]个?[分群]?组|它|(?<=放进)去|里面|[そこ]のグループ|それ|[그이] ?그룹|그거|거기|^(?=改名|重命名)/i
+
+/** "Delete the AAPL one" after "What are my alerts?", and then "pause the rest". */
+function otherAlertIn({ question, reading }: Answering): OneMore | undefined {
+  const last = reading.earlierTurns().at(-1)
+  if (!last || !takesAway(question) || sortOf(question, reading.request)) return undefined
+  const changed = turnActions(last).at(-1)?.alertChange
+  const isOne = ONE_ALERT.test(question) && (changed || holdsAny(plainQuestion(last.question), ALERTS))
+  const areOthers = changed?.op === 'delete' && REST.test(question) && saysOnly(question, OTHERS, ...ALL_VERBS)
+  const things = `${question.replace(isOne ? ONE_ALERT : REST, ' ')} ${isOne ? 'alert' : 'alerts'}`
+  return isOne || areOthers ? { kind: holdsAny(question, PAUSE) ? 'alert.pause' : 'alert.remove', things } : undefined
+}
 
 const isIndicator = (text: string) => namesIndicatorAlone(text.replaceAll(/\d+/g, ' '))
 

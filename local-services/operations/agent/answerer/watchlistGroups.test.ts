@@ -16,6 +16,7 @@ const groups = [
   { id: 'grp-2', name: 'Oil and gas' },
   { id: 'grp-3', name: 'Daily' },
   { id: 'grp-4', name: '日线' },
+  { id: 'grp-5', name: 'Alerts' },
 ]
 docs.put('store', 'watchlistGroups', toStoredForm('watchlistGroups', groups, Date.now()))
 const entry = (symbol: string, groupIds: string[]) => ({ symbol, stockName: symbol, groupIds })
@@ -63,6 +64,7 @@ test.each([
   ['철강과 석탄이라는 그룹을 만들어 주세요', { op: 'create', name: '철강과 석탄' }],
   ['Make a group called Weekly. Add AAPL to it.', { op: 'create', name: 'Weekly', items: [{ displaySymbol: 'AAPL' }] }],
   ['Delete Drinks', { op: 'delete', groupId: 'grp-1' }],
+  ['Rename Alerts to Signals', { op: 'rename', groupId: 'grp-5', name: 'Signals' }],
   ['Clear my Drinks group', { op: 'move', direction: 'out', groupId: 'grp-1' }],
 ])('%s', async (text, change) => {
   const [action] = turnActions(await ask(text))
@@ -87,7 +89,8 @@ test.each([
   ['Delete the groups Drinks and Daily', ['delete grp-1', 'delete grp-3']],
   ['DrinksとDailyのグループを削除して', ['delete grp-1', 'delete grp-3']],
   ['Create a group called Banks and a group called Chips', ['create Banks', 'create Chips']],
-])('"%s" is about both groups', async (text, changes) => {
+  ['Delete all my groups', ['delete grp-1', 'delete grp-2', 'delete grp-3', 'delete grp-4', 'delete grp-5']],
+])('"%s" is about all of them', async (text, changes) => {
   const made = turnActions(await ask(text)).map(({ watchlistGroupChange: change }) => {
     return change && `${change.direction ?? change.op} ${change.groupId ?? change.name}`
   })
@@ -99,6 +102,8 @@ test.each([
   ['Is BTC on my watchlist?', /^No, /],
   ['How many stocks are in my watchlist?', /^Instruments in your watchlist: 2\./],
   ['How is my Drinks group doing?', /group "Drinks"/],
+  ['How are Drinks and Oil and gas doing?', /group "Drinks"[^]+group "Oil and gas"/],
+  ['What are my alerts?', /^No alert is running/],
   ['Which stocks are in my Drinks group?', /group "Drinks"/],
   ['Check my Drinks group', /group "Drinks"/],
   ['Is AAPL in my Drinks group?', /^No, .* is not in the group "Drinks"/],

@@ -39,6 +39,7 @@ import {
   REPLACES,
   saysOnly,
   SET,
+  SHOWS,
   turnsOff,
 } from './verbs.ts'
 import {
@@ -306,17 +307,20 @@ export async function carryOutRequests(
     const before = clauses[index - 1]?.text ?? ''
     // "不要日线了，换月线": what is not wanted needs no answer.
     if (isWish(clause)) continue
-    // "I don't need RSI. Remove it." asks for one thing.
-    const isGone = clauses[index - 1]?.meant === 'remove' && before !== clause.text
-    if (isGone && refersBack(clause.text) && holdsAny(clause.text, REMOVE)) continue
     const next = clauses[index + 1]
+    // "I don't need RSI. Remove it." and "get rid of this clutter, just the candles" ask for one thing.
+    const isGone = [clauses[index - 1], next?.isForAll ? next : undefined].some((one) => {
+      return one?.meant === 'remove' && one.text !== clause.text
+    })
+    const namesNone = refersBack(clause.text) && !sortOf(clause.text, reading.request)
+    if (isGone && namesNone && clause.guesses[0]!.kind === 'indicator.remove') continue
     if (next && givesReason(clause.text, next, reading.request, catalogue)) continue
     if (!asksForChange(clause)) {
       asked.push(aboutBefore(answering, clause.text, clauses[index - 1] ?? clause))
       continue
     }
     // "The averages are in the way. Remove them." tells what is to go, and needs no answer.
-    const isReason = !QUESTION_END.test(before) && !EXPLAINS.test(before)
+    const isReason = !/[?？吗]\s*$/.test(before) && !EXPLAINS.test(before)
     if (isReason && refersBack(clause.text)) asked = asked.filter((text) => text !== before)
     await tell()
     const told = answering.text.trimEnd()
@@ -435,9 +439,10 @@ function asksForChange({ text, guesses, meant }: Clause): boolean {
 /** "去掉" and "Remove them" are about what was just named. */
 function refersBack(text: string): boolean {
   // "画线全删了" names the drawings.
-  const namesNone = findDrawingType(text) === undefined
-  const rest = withoutWords(text, ...ALL_VERBS, OTHERS).replaceAll(PLEASE, ' ')
-  return REFERS_BACK.test(text) || (namesNone && !/\p{L}/u.test(rest))
+  return (
+    REFERS_BACK.test(text) ||
+    (findDrawingType(text) === undefined && saysOnly(text, ...ALL_VERBS, RegExp(SHOWS, 'gi'), OTHERS, PLEASE))
+  )
 }
 
 /** Returns false for a text that turns out to need an answer. */
@@ -525,17 +530,18 @@ async function carryOut(
 }
 
 /** A detail alone is about what the last change has made. */
-function guessesBesides(answering: Answering, { text, guesses }: Clause, before: string): Clause['guesses'] {
+function guessesBesides(answering: Answering, { text, guesses, meant }: Clause, before: string): Clause['guesses'] {
   const kind = detailOfLast(answering, text)
   if (kind) return certainly(kind)
-  // Whatever the classifier takes it for, "remove" never adds one.
-  const [, added] = /^(indicator|alert)\.add$/.exec(guesses[0]!.kind) ?? []
-  if (added && changesIn(text).join() === 'remove') return certainly(`${added as 'indicator' | 'alert'}.remove`)
   // "Delete Drinks", "rename MACD to Signals"
   const isNoThing = RENAMES.test(text) || !sortOf(text, answering.reading.request)
-  const named = isNoThing && /^(?:draw|indicator)/.test(guesses[0]!.kind) && groupNamedIn(text, answering.reading)
+  const named = isNoThing && /^(?:draw|indicator|alert)/.test(guesses[0]!.kind) && groupNamedIn(text, answering.reading)
   const groups = named ? groupsBeside(named, text, answering.reading) : []
   if (named && (RENAMES.test(text) || namesNothing(groups.at(-1)!.rest, REMOVE))) return certainly('watch.arrange')
+  // Whatever the classifier takes it for, "remove" neither adds nor hides one.
+  const [, sort] = /^(indicator|draw|alert)\.(?:add|hide)$/.exec(guesses[0]!.kind) ?? []
+  if (sort && !meant && changesIn(text).join() === 'remove')
+    return certainly(`${sort as 'indicator' | 'draw' | 'alert'}.remove`)
   // "Add BTC to Drinks" compares nothing when that is a group.
   const isOpen = guesses[0]!.kind === 'chart.compare' || guesses[0]!.probability < SURE
   const ofList = guesses.find(({ kind: own, probability }) => own.startsWith('watch') && probability > LIKELY)

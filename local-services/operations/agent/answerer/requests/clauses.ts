@@ -172,7 +172,7 @@ export function* clausesOf(
     const isAdded = holdsAny(withoutLooks(text), ADD)
     // "Make all averages red", "thicker 20 day line": without its look, it would ask for nothing.
     if (asked[0]!.kind === 'indicator.change' && !isAdded && looksIn(text).length > 0)
-      return certainly('indicator.change')
+      return certainly(sortOf(text, request) === 'draw' ? 'draw.change' : 'indicator.change')
     const isUnsure = asked[0]!.probability < SURE || isAdded
     const plainer = withoutLooks(OPENS.test(text) ? text.split(ALONG)[0]! : text)
     const guesses = byThings(isUnsure ? classifyClause(plainer, catalogue) : asked, text, request)
@@ -254,10 +254,11 @@ export function* clausesOf(
     if (forbids(clause.text) && changesIn(clause.text).length === 0 && linesCalledIn(clause.text, added).length > 0)
       return { ...clause, things: `${added} ${clause.text}`, meant: 'hide', guesses: certainly('indicator.hide') }
     const last = clauses.at(-1)
-    // "Explain the MACD and add it", "what is MACD? Add it"
+    // "Explain the MACD and add it", "我的画线呢，调出来"
     const asked = before && asks(before) ? withIndicatorNames(before.text) : ''
-    const [spokenOf] = indicatorsNamedIn(asked, request.indicators)
-    if (spokenOf && changesIn(clause.text).length > 0 && namesNothing(clause.text, ...ALL_VERBS))
+    const areDrawings = findDrawingType(asked) !== undefined && visibilityAskedIn(clause.text) === true
+    const [spokenOf = areDrawings ? 'lines' : ''] = indicatorsNamedIn(asked, request.indicators)
+    if (spokenOf && hasVerb(clause.text) && namesNothing(clause.text, ...ALL_VERBS, RegExp(SHOWS, 'gi')))
       return { ...read(`${clause.text} ${spokenOf}`), text: clause.text }
     const other = (before && otherThan(before, clause, request)) ?? (last && sameAs(last, clause, request, catalogue))
     if (other) return other
@@ -336,10 +337,8 @@ function byThings(guesses: Clause['guesses'], text: string, request: TurnRequest
   if (areDrawings && requestIn(text) !== undefined) return certainly('draw.remove')
   // "AAPL alert on", but not "an alert on AAPL"
   if (kind.startsWith('alert') && SWITCHES_ALERTS.test(text)) return certainly('alert.pause')
-  // "일목균형표 제거해주세요" adds nothing, whatever the classifier takes it for.
-  const isRemoved = kind === 'indicator.add' && changesIn(text).join() === 'remove'
   const isCleared = areIndicators && (kind === 'draw.remove' || holdsAny(text, CLEARS_CHART))
-  const isRemoval = kind === 'keep' ? OTHERS_UNWANTED.test(text) : isRemoved || isCleared
+  const isRemoval = kind === 'keep' ? OTHERS_UNWANTED.test(text) : isCleared
   return isRemoval ? certainly('indicator.remove') : guesses
 }
 
@@ -496,7 +495,7 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
 }
 
 const OLD_ONE = /\b(?:old|other|previous) one\b|[旧舊前]的|前の|예전|이전/i
-const ONE_ALERT = /\bones?\b|那[个個条條]|的(?=[停关删去取])|の(?=[はをも])|[거꺼것]/i
+export const ONE_ALERT = /\bones?\b|那[个個条條]|的(?=[停关删去取])|の(?=[はをも])|[거꺼것]/i
 
 function namesInstrument(text: string, catalogue: Catalogue): boolean {
   return withNameSigns(text.replaceAll(WELL_KNOWN, ' # '), '#', catalogue).includes('#')

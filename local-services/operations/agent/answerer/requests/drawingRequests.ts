@@ -37,6 +37,7 @@ import {
 import { REST } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { lastLine, restyle, takeBack } from './lastChange.ts'
+import { looksIn } from './looks.ts'
 import { withoutQuotations } from './requestIn.ts'
 import { moveIn, shiftIn, withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 
@@ -94,7 +95,9 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
   const written = linePricesIn(withoutQuotations(text.replace(shift?.words ?? '', ' ')))
   const prices = shift ? written.map(shift.moved) : written
   const sides = keysIn(text, EXTREMES)
-  if (OTHER_SHAPES.test(text) || UNDRAWN_TYPES.includes(type ?? '')) return answering.say(CAN_DRAW)
+  // "Long position tool, entry 50, stop 48" draws no lines.
+  const shape = type === undefined && !holdsAny(text, MARK) ? `${request.before} ${text}` : text
+  if (OTHER_SHAPES.test(shape) || UNDRAWN_TYPES.includes(type ?? '')) return answering.say(CAN_DRAW)
   // "RSIの70に線を引いて" is about no price, and neither is "set RSI to 9 and draw a line at 75 on it".
   const isOnIndicator = namesIndicator(text) || (ON_IT.test(text) && namesIndicator(asked.before))
   if (prices.length > 0 && isOnIndicator) return answering.say(CAN_DRAW)
@@ -133,13 +136,15 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
   return holdsAny(text, LEVELS) ? markLevels(answering, request) : answering.say(CAN_DRAW)
 }
 
+const MOVES = /\b(?:move|shift|raise|lower|drag)\b|[移挪拖]|動か|移動|옮/i
+
 /** "Move the horizontal line to 2080", "make my trend lines red". Of several lines, the price tells which: "the one at 1950". */
 export const changeDrawing: RequestHandler = async (answering, request) => {
-  const { text, quote } = request
-  if ((await restyle(answering, request)) !== false) return
-  const move = moveIn(text)
+  const { text, quote, details } = request
+  const isRestyled = looksIn(text).length > 0 && !MOVES.test(text)
+  const move = isRestyled ? undefined : moveIn(text)
   const named = findDrawingType(text)
-  if (named === undefined || !move) return false
+  if (named === undefined || !move) return restyle(answering, request)
   const rest = text.replace(move.words, ' ')
   const [from] = linePricesIn(rest)
   const last = lastLine(answering)
@@ -148,12 +153,12 @@ export const changeDrawing: RequestHandler = async (answering, request) => {
     return drawLines(answering, request, [move.moved(last.price)])
   }
   const line = named && named !== 'horizontalLine' ? undefined : lineAt(answering, from)
-  if (!line || ONE_OF_THEM.test(rest)) return answering.say(WHICH_DRAWING)
+  if (!line || ONE_OF_THEM.test(text.slice(0, text.indexOf(move.words)))) return answering.say(WHICH_DRAWING)
   const price = move.moved(line.points[0]!.price)
   // "Edit the line at 2000" doesn't say what is to change.
   if (price === line.points[0]!.price) return answering.say(WHICH_DRAWING)
   const instrument = answering.instrument()
-  const patch = { price: instrument ? quotedPrice(instrument, price) : price }
+  const patch = { ...details.takeLook(), price: instrument ? quotedPrice(instrument, price) : price }
   await answering.use('edit_member_drawings', { quote, op: 'update', ids: [line.id], patch })
 }
 

@@ -147,6 +147,12 @@ export const restyle: RequestHandler = async (answering, { text, quote, before, 
   const indicatorIds = isNamed ? shown : lastIndicators(answering)
   const named = findDrawingType(withoutLooks(text))
   const type = named ?? (namesStandingLine(text) ? '' : undefined)
+  // "Move the line to 2080. Make it red."
+  const ids = answering.proposals.at(-1)?.payload.userDrawingEdit?.ops?.map(({ drawingId }) => drawingId)
+  if (!isNamed && type === undefined && ids) {
+    await answering.use('edit_member_drawings', { quote, op: 'update', ids, patch: look })
+    return
+  }
   if (!isNamed && type !== undefined && request.userDrawings) {
     const [price, ...others] = linePricesIn(withPricesInDigits(text))
     const line = price === undefined || others.length > 0 ? undefined : lineAt(answering, price)

@@ -39,7 +39,10 @@ const GRIDS: readonly { grid: Grid; words: RegExp }[] = [
   },
   { grid: '2x2', words: /田字格|\bquad\b/gi },
   ...COUNTS,
-  { grid: '1x2', words: /分屏|分割画面|\b(?:side by side|in half|split (?:the )?screen)\b|左右に|화면 분할|좌우로/gi },
+  {
+    grid: '1x2',
+    words: /分屏|分割画面|画面を?分け|\b(?:side by side|in half|split (?:the )?screen)\b|左右に|화면 분할|좌우로/gi,
+  },
 ]
 
 /** "2行3列", "2*3", "2 by 2". In Taiwan, a 列 is a row. */

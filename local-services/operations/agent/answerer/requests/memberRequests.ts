@@ -4,13 +4,17 @@ import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answe
 import { newNameIn, RENAMES } from '#local-services/operations/agent/answerer/newNameIn.ts'
 import { WELL_KNOWN } from '#local-services/operations/agent/answerer/wellKnownNames.ts'
 import { anyWord, anyWordOf, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
-import { groupNamedIn, groupsBeside } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
+import {
+  groupNamedIn,
+  groupsBeside,
+  readWatchlistGroups,
+} from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import { watchedInstruments } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
 import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 import { withoutQuotations } from './requestIn.ts'
-import { ADD, REMOVE, saysOnly } from './verbs.ts'
+import { ADD, OTHERS, REMOVE, saysOnly } from './verbs.ts'
 
 export const WATCHLIST = anyWord(
   '自选股|自选|观察列表|观察清单|watchlist|watch list|ウォッチリスト|ウォッチ|관심종목|관심 종목|관심',
@@ -180,6 +184,14 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
   if (named) {
     const isRemoval = [REMOVE, TAKES_OFF, EMPTIES].some((words) => holdsAny(named.rest, words))
     return changeList(answering, { ...request, named, op: isRemoval ? 'remove' : 'add' })
+  }
+  // "Delete all my groups"
+  const areAll =
+    (holdsAny(text, OTHERS) || /groups/i.test(text)) && saysOnly(text, RegExp(GROUP, 'giu'), REMOVE, OTHERS)
+  if (areAll && GROUP.test(text) && holdsAny(text, REMOVE)) {
+    for (const { id: groupId } of readWatchlistGroups(answering.reading.docs))
+      await answering.use('manage_watchlist_group', { quote, op: 'delete', groupId })
+    return undefined
   }
   const position = TO_TOP.test(text) ? 'first' : TO_END.test(text) ? 'last' : undefined
   if (!position) return false

@@ -24,6 +24,16 @@ test.each<[string, string[]]>([
   ['Open AAPL, alert me under 50', ['open AAPL', 'alert AAPL price_below 50']],
   ['Open AAPL and add OBV', ['open AAPL', 'OBV open']],
   ['切到周线，改成空心K线', ['1w', 'hollow']],
+  ["I don't need RSI. Remove this trend line.", ['RSI close', 'remove line']],
+  ['get rid of all this clutter, just the candles', ['clear indicators']],
+  ['没看到MACD，给我放上去', ['MACD open']],
+  ['我的画线呢，调出来', ['update line {"visible":true}', 'update level {"visible":true}']],
+  ['这条线不是我画的，删了', []],
+  ['move the line to 1650 and make it red', ['update level {"color":"#f23645","price":1650}']],
+  ['把水平线移到2080，改成红色', ['update level {"price":2080}', 'update level {"color":"#f23645"}']],
+  ['long position tool, entry 50 stop 48 target 56', []],
+  ['指标可以删', ['clear indicators']],
+  ['put on the 4h', ['4h']],
   // What stays, and what is taken back
   ['kill the kdj, rsi can stay', ['KDJ close']],
   ['Remove all indicators, I still need the RSI', ['MA close', 'KDJ close']],
@@ -876,6 +886,7 @@ test.each([
   { text: 'Sell half my holdings', tells: /^No orders can be placed here/ },
   { text: 'Replay from June 10, 2027', tells: /^It is not clear on which day/ },
   { text: '从2月30日开始回放', tells: /^还不清楚从哪一天开始回放/ },
+  { text: '从13月1日开始回放', tells: /^还不清楚从哪一天开始回放/ },
   { text: 'Delete my Breakout script', tells: /^Scripts are renamed and deleted/ },
   { text: 'ブレイクアウト戦略の名前をタートルに変えて', tells: /^脚本在脚本工作室的列表里改名和删除/ },
   { text: 'Rename my Breakout strategy to Turtle', tells: /^Scripts are renamed and deleted/ },
@@ -938,6 +949,15 @@ test('an alert is for whatever it names, also by a part of its name, and else fo
   const changes = []
   for (const text of asked) changes.push(changesOf(await ask(text, { conversationId })))
   expect(changes).toEqual([['alert BTC/USDT price_above 120000'], ['alert 600519.SH price_below 1939.62'], []])
+})
+
+test('an alert that was listed needs no second mention of alerts', async () => {
+  const { conversationId } = await ask('What are my alerts?')
+  const changes = []
+  for (const text of ['delete the AAPL one', 'pause the rest'])
+    changes.push(changesOf(await ask(text, { conversationId })))
+  // Nobody has confirmed that the first one is to go.
+  expect(changes).toEqual([['delete other'], ['pause own', 'pause other']])
 })
 
 test('a question after a change is about what the chart is to show, and keeps its sources', async () => {

@@ -23,7 +23,7 @@ const LIGHT = anyWord(
 const ABROAD = /(?:美股|国外|欧美)[^，。]{0,4}(?:颜色|配色|习惯|一样)|(?:颜色|配色|涨跌)[^，。]*(?:美股|国外|欧美)/i
 /** "红绿颜色对调", "swap red and green" */
 const SWAPPED =
-  /(?:红.?绿|绿.?红|涨跌)[^，。]{0,6}(?:[对互][调换]|交换|[反换倒掉]过来|颠倒|换一下)|\b(?:swap|switch|reverse|flip|invert)\b.*\b(?:red\b.*\bgreen|green\b.*\bred|(?:candle|price) colou?rs)\b|(?:赤.?緑|緑.?赤|上昇.?下落)[^、。]{0,6}(?:入れ替え|逆)|(?:빨.{1,6}(?:초록|녹)|(?:초록|녹).{1,6}빨)\S* ?(?:서로 )?(?:바꿔|반대)/i
+  /(?:红.?绿|绿.?红|涨跌)[^，。]{0,6}(?:[对互][调换]|交换|[反换倒掉]过来|颠倒|换一下)|\b(?:swap|switch|reverse|flip|invert)\b.*\b(?:red\b.*\bgreen|green\b.*\bred|(?:candle|price) colou?rs)\b|(?:赤.?緑|緑.?赤|上昇.?下落)[^、。]{0,6}(?:入れ替え|逆)|(?:빨.{1,6}(?:초록|녹)|(?:초록|녹).{1,6}빨|상승.{1,3}하락 색)\S* ?(?:서로 )?(?:바꿔|반대)/i
 /** What rises, and what falls. */
 const DIRECTIONS =
   /(?<up>上?涨|阳线|\b(?:up|ris(?:ing|es?)|gains?)\b|上昇|上がる|陽線|상승|오르|양봉)|下?跌|阴线|\b(?:down|fall(?:ing|s)?)\b|下落|下がる|陰線|하락|음봉/gi

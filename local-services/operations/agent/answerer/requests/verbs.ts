@@ -9,7 +9,7 @@ import type { Texts } from '#local-services/operations/api/languages.ts'
  */
 const VERBS = {
   add: {
-    'zh-CN': '加上|添加|加入|加到|加个|加一个|加了|加|叠加|新增',
+    'zh-CN': '加上|添加|加入|加到|加个|加一个|加了|加|叠加|新增|放上',
     en: 'add|put|overlay',
     ja: '追加|加えて|加えない|入れて|入れない',
     ko: '추가|넣[어지고]',

@@ -1,6 +1,7 @@
 import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { findTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { readSyncedValue } from '#local-services/operations/workspace/syncRoutes.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
@@ -44,7 +45,11 @@ export function groupNamedIn(
     if (start < 0) continue
     const end = start + group.name.length
     const [before, after] = [text.slice(0, start), text.slice(end)]
-    const isPartOfName = namesInQuestion(text, markets.catalogue).names.some((name) => placeOf(group.name, name) >= 0)
+    const isPartOfName = namesInQuestion(text, markets.catalogue).names.some((name) => {
+      const matches = placeOf(group.name, name) < 0 ? [] : matchName(markets.catalogue, name)
+      // "How is Tech?" may mean many companies.
+      return name.length > group.name.length ? matches.length > 0 : matches.length === 1
+    })
     if (isPartOfName && !GROUP_WORD.test(after)) continue
     return { group, written: text.slice(start, end), rest: `${before} ${after.replace(GROUP_WORD, ' ')}` }
   }
@@ -83,9 +88,14 @@ export function groupListsIn(text: string, groups: readonly string[]): string[] 
     const one = `(?<![a-z\\d])(?:${names.map(asPattern).join('|')})(?![a-z\\d])`
     return names.length < 2 ? '(?!)' : `${one}(?:["”」』]?\\s*${AND}+\\s*["“「『]?${one})+`
   }
-  const plain = groups.filter((name) => !INDICATOR_META_MAP.has(name.toUpperCase()) && !findTimeframe(name))
+  const plain = groups.filter(isOnlyName)
   const list = listOf(groups)
   return text.match(RegExp(`${BEHIND_WORD}${list}|${list}${BESIDE}|${listOf(plain)}`, 'gi')) ?? []
+}
+
+/** Whether a group's name is no indicator or timeframe as well. */
+export function isOnlyName(name: string): boolean {
+  return !INDICATOR_META_MAP.has(name.toUpperCase()) && !findTimeframe(name)
 }
 
 export function asPattern(name: string): string {
