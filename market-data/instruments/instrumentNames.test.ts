@@ -3,7 +3,12 @@ import { startFresh } from '#packages/core/lifetime/startFresh.ts'
 import { MemoryKeyValueStore } from '#state/persistence/adapters/PageEntries.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
-import { instrumentDisplayName, isInstrumentName, provideCatalogNames } from './instrumentNames.ts'
+import {
+  instrumentDisplayName,
+  isInstrumentName,
+  isWordOfInstrumentName,
+  provideCatalogNames,
+} from './instrumentNames.ts'
 import { registerCatalogInstrument } from './instrumentRegistry.ts'
 
 const BANK: StockInfo = { code: '600526', name: '澄岳银行', market: 'SH', type: 'stock' }
@@ -27,6 +32,9 @@ test('a name in any language is one of the instrument, whatever language the pag
   registerCatalogInstrument(row({ en: 'Chengyue Bank' }))
   const names = ['澄岳银行', 'Chengyue Bank', 'My bank']
   expect(names.filter((name) => isInstrumentName(name, BANK))).toEqual(['澄岳银行', 'Chengyue Bank'])
+  // A pasted line is split at its blanks.
+  const words = ['澄岳银行', 'bank', 'CHENGYUE', '银行', 'Ban']
+  expect(words.filter((word) => isWordOfInstrumentName(word, BANK))).toEqual(['澄岳银行', 'bank', 'CHENGYUE'])
 })
 
 test('a record without a name takes that of the catalogue in every language', () => {

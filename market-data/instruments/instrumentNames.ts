@@ -13,6 +13,7 @@ import { writtenCodeText } from '#packages/core/instruments/coinVenues.ts'
 import { isUsEquityInstrument } from '#packages/core/instruments/classifyInstrument.ts'
 import { normalizeInstrumentId } from '#packages/core/instruments/instrumentId.ts'
 import { instrumentTitle } from '#packages/core/instruments/instrumentTitle.ts'
+import { lettersAndDigits } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
@@ -119,7 +120,13 @@ export function instrumentDisplayName(stock: NamedStock, locale = getLocale()): 
 
 /** Whether any language knows the instrument by this name. What was named in one language may be read in another. */
 export function isInstrumentName(name: string, stock: NamedStock): boolean {
-  return name === stock.name || Object.values(localizedNamesOf(stock) ?? {}).includes(name)
+  return name === stock.name || namesInAllLanguages(stock).includes(name)
+}
+
+/** The same for a whole word of a name, such as "Spirits". Signs, capitals and width make no difference. */
+export function isWordOfInstrumentName(word: string, stock: NamedStock): boolean {
+  const text = lettersAndDigits(word)
+  return namesInAllLanguages(stock).some((name) => [name, ...name.split(' ')].map(lettersAndDigits).includes(text))
 }
 
 /** The same as `instrumentTitle`, in the reader's language. */
@@ -144,6 +151,10 @@ export function useInstrumentNames() {
 /** For what draws names without React. */
 export function onInstrumentNamesChange(listener: () => void): Release {
   return releaseAll(useNamesVersion.subscribe(listener), localeStore.subscribe(listener))
+}
+
+function namesInAllLanguages(stock: NamedStock): string[] {
+  return [stock.name, ...Object.values(localizedNamesOf(stock) ?? {})]
 }
 
 function localizedNamesOf(stock: NamedStock): Record<string, string> | undefined {

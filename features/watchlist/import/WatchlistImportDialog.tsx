@@ -14,7 +14,7 @@ import {
 import { Select } from '#app/kit/form/field/Select.tsx'
 import { Textarea } from '#app/kit/form/field/Textarea.tsx'
 import { ErrorLine } from '#app/kit/status/ErrorLine.tsx'
-import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import { isWordOfInstrumentName, useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
@@ -163,13 +163,17 @@ function ImportPreview({
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
   const { stocks, invalidTokens, totalTokens } = parsed
+  // "600519 岚川酒业" has the name of its instrument beside the code, which only the catalogue can tell.
+  const unrecognized = isVerifying
+    ? []
+    : invalidTokens.filter((token) => !importable.some((stock) => isWordOfInstrumentName(token, stock)))
   const countOf = (reason: ImportVerification['reason']) => refused.filter((result) => result.reason === reason).length
   const isCut = stocks.length === MAX_IMPORT_STOCKS && totalTokens > MAX_IMPORT_STOCKS
   const counted: [key: string, count: number][] = [
     ['panelExtras.batchImport.notInCatalog', countOf('not-found')],
     ['panelExtras.batchImport.catalogUnavailable', countOf('catalog-unavailable')],
     ['panelExtras.batchImport.onlyFirst', isCut ? MAX_IMPORT_STOCKS : 0],
-    ['panelExtras.batchImport.unrecognizedCount', invalidTokens.length],
+    ['panelExtras.batchImport.unrecognizedCount', unrecognized.length],
   ]
   const remarks = counted.filter(([, count]) => count > 0).map(([key, count]) => t(key, { count }))
   if (isTextCut) remarks.push(t('panelExtras.batchImport.textCut'))
@@ -192,10 +196,10 @@ function ImportPreview({
           )}
         </p>
       )}
-      {invalidTokens.length > 0 && (
+      {unrecognized.length > 0 && (
         <p data-refused>
           {t('panelExtras.batchImport.unrecognized')}
-          {listFirst(invalidTokens, LISTED.refused)}
+          {listFirst(unrecognized, LISTED.refused)}
         </p>
       )}
     </div>
