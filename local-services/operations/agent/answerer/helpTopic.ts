@@ -143,6 +143,9 @@ const ANY_QUESTION = anyWordOf({
   ko: '어떻게|방법|무슨|어디서|어디|있어|있나요|뭐야|뭐예요|뭔가요|뭔지|뭘|뭐가|뭐|보는|키보드|차트|바꾸는|바꿔|바꾸려면|뜻이에요|뜻이야|뜻|여기서|여기|하는|하려면|해요|해|돼요|돼|써요|써|차이|알려줘|알려주세요|법|수|내|이|가|을|를|은|는|에|의',
 })
 
+/** What Japanese writes in hiragana alone only joins words. */
+const TELLING = /(?!\p{Script=Hiragana})[\p{L}\d]/u
+
 export const helpTopic: Topic = {
   example: {
     'zh-CN': '这个工作区怎么用？',
@@ -158,14 +161,17 @@ export const helpTopic: Topic = {
     const isAboutAll = holdsAny(answering.question, ABOUT_ALL)
     const asked = answering.question.replaceAll(new RegExp(anyWordOf(ASKING), 'gi'), ' ').trim()
     // "快捷键有哪些" (which shortcuts are there) asks about the shortcuts themselves.
-    const isBare = !/[\p{L}\d]/u.test(withoutWords(asked, ANY_QUESTION))
-    const question = isAboutAll ? undefined : cutText(isBare ? answering.question : asked, 200)
+    const isBare = !TELLING.test(withoutWords(asked, ANY_QUESTION))
+    const about = isBare ? withoutWords(answering.question, ANY_QUESTION).trim() : asked
+    // "是什么" and "怎么用" name nothing.
+    if (!isAboutAll && (!TELLING.test(about) || about.length === 1)) return answering.say(NOTHING)
+    const question = isAboutAll ? undefined : cutText(about, 200)
     // Whoever asks about "BOLL" finds the Bollinger Bands.
     const named = question && withShownNames(question, language)
-    let about = await findHelp(answering, question)
-    if (about.length === 0 && named !== question) about = await findHelp(answering, named)
-    if (about.length === 0) return answering.say(NOTHING)
-    const lines = about.slice(0, MAX_TOLD).map((text) => `- ${tell(text, language)}`)
+    let found = await findHelp(answering, question)
+    if (found.length === 0 && named !== question) found = await findHelp(answering, named)
+    if (found.length === 0) return answering.say(NOTHING)
+    const lines = found.slice(0, MAX_TOLD).map((text) => `- ${tell(text, language)}`)
     answering.write([(isAboutAll ? FIRST_STEPS : FOUND)[language], '', ...lines].join('\n'))
   },
 }
@@ -177,17 +183,15 @@ async function findHelp(answering: Answering, question: string | undefined): Pro
 
 /** The texts that say by their title or first sentence that they are about what is asked, or that hold all of its words. */
 function aboutQuestion(found: readonly HelpText[], question: string): readonly HelpText[] {
-  // What Japanese writes in hiragana alone only joins words.
-  const asked = [...wordsIn(withoutWords(question, ANY_QUESTION))].filter(
-    (word) => !/^\p{Script=Hiragana}+$/u.test(word),
-  )
-  const about = found.filter(({ kind, title, text }) => {
+  const asked = [...wordsIn(withoutWords(question, ANY_QUESTION))].filter((word) => TELLING.test(word))
+  const about = found.filter((shown) => {
+    const { kind, title, text } = shown.asAsked ?? shown
     // A figure is explained by means of others.
     const lead = wordsIn(kind === 'term' ? title : `${title} ${text.split(SENTENCE_END, 1)[0]!}`)
     const whole = wordsIn(`${title} ${text}`)
     return asked.some((word) => lead.has(word)) || asked.every((word) => whole.has(word))
   })
-  const told = about.map(({ title, text }) => `${title} ${text}`).join('\n')
+  const told = about.map(({ asAsked, title, text }) => `${asAsked?.title} ${title} ${text}`).join('\n')
   const figures = figuresNotTold(question, '')
   return figures.length === 0 || figuresNotTold(question, told).length < figures.length ? about : []
 }

@@ -70,8 +70,8 @@ const NAME = new RegExp(
 )
 
 /** Neither "哪一天" nor "周三日线", and no soybeans ("豆一日线"). */
-const PERIOD =
-  /(?:[二三四五六七八九]十[一二三四五六七八九]?|十[一二三四五六七八九])(?=[天日周])|(?<![周期豆])(?:十|[一二三四五六七八九])(?=日均?线)/g
+export const PERIOD =
+  /[一二两三四五六七八九]百[零一二三四五六七八九十]*(?=[天日周])|(?:[二三四五六七八九]十[一二三四五六七八九]?|十[一二三四五六七八九])(?=[天日周])|(?<![周期豆])(?:十|[一二三四五六七八九])(?=日均?线)/g
 
 /**
  * Puts codes in the place of names: "the average true range" becomes "the ATR". Otherwise a word of the name, here

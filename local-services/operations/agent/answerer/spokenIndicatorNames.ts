@@ -1,9 +1,11 @@
 // How traders call indicators when they speak of those on a chart: "the clouds", "60日線", "季線". In any other question, such
 // words may mean anything.
+import { PERIOD } from '#local-services/operations/agent/answerer/indicatorNames.ts'
 import { indicatorsIn } from '#local-services/operations/agent/answerer/indicatorsInQuestion.ts'
-import { reword, type Rewording } from '#local-services/operations/canvases/sentences/spokenWords.ts'
+import { reword, toDigits, type Rewording } from '#local-services/operations/canvases/sentences/spokenWords.ts'
 
 const NAMES: readonly Rewording[] = [
+  [PERIOD, toDigits],
   [/一目(?:均衡[表图]?)?|[云雲][图带]|\b(?:ichimoku )?clouds?\b|雲(?=[がをはの])|구름대?/gi, ' ICHIMOKU '],
   [/(?:抛物线|抛物線)(?:指[标標])?|\bparabolic(?: sar| dots)?\b|パラボリック(?:の点)?|파라볼릭/gi, ' SAR '],
   [/威廉(?:指[标標])?|\bwilliams(?: ?%?R\b)?/gi, ' WILLR '],

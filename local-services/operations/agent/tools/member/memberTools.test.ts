@@ -94,6 +94,7 @@ test.each([
   { language: 'zh-CN', asked: '怎么画趋势线', first: '趋势线', keys: 'Alt+T' },
   { language: 'zh-CN', asked: '怎么改涨跌颜色', first: 'K 线配色', keys: '' },
   { language: 'ja', asked: 'アラートを作成するには', first: 'アラート', keys: '' },
+  { language: 'en', asked: '布林帶怎麼用', first: 'Bollinger squeeze', keys: '' },
   { language: 'ko', asked: '전체 화면으로 보려면', first: '전체 화면', keys: 'Shift+F' },
 ])('help is found in $language', async ({ language, asked, first, keys }) => {
   const { read } = await openMember()

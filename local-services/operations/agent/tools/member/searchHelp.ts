@@ -33,11 +33,15 @@ const FILES = {
 } as CatalogFiles
 
 export interface HelpText {
+  /** The same in every language. */
+  id: string
   kind: 'first step' | 'term' | 'shortcut' | 'setting' | 'lesson'
   title: string
   text: string
   /** Such as "Alt+W". */
   keys?: string
+  /** In the language of the question, for a text that was only found there. */
+  asAsked?: HelpText
 }
 
 const args = z.object({
@@ -57,10 +61,29 @@ export const searchHelp = defineTool({
   hasOthersWords: false,
   async run({ question }: z.output<typeof args>, { language, docs, turns }) {
     const texts = await readHelp(language, docs)
-    const found = question ? await rank(texts, question, turns) : texts.filter(({ kind }) => kind === 'first step')
-    return { data: { found: found.slice(0, MAX_FOUND) } }
+    if (!question) return { data: { found: texts.filter(({ kind }) => kind === 'first step').slice(0, MAX_FOUND) } }
+    const found = await rank(texts, question, turns)
+    const spoken = languageOf(question)
+    if (found.length > 0 || spoken === language) return { data: { found: found.slice(0, MAX_FOUND) } }
+    // "布林带怎么用" on an English page
+    const foreign = (await rank(await readHelp(spoken, docs), question, turns)).slice(0, MAX_FOUND)
+    return {
+      data: {
+        found: foreign.flatMap((asAsked) => {
+          const shown = texts.find(({ id }) => id === asAsked.id)
+          return shown ? { ...shown, asAsked } : []
+        }),
+      },
+    }
   },
+  digest: ({ found }) => ({ found: found.map(({ kind, title, text, keys }) => ({ kind, title, text, keys })) }),
 })
+
+function languageOf(question: string): Language {
+  if (/[\p{Script=Hiragana}\p{Script=Katakana}]/u.test(question)) return 'ja'
+  if (/\p{Script=Hangul}/u.test(question)) return 'ko'
+  return /\p{Script=Han}/u.test(question) ? 'zh-CN' : 'en'
+}
 
 async function readHelp(language: Language, docs: Documents): Promise<HelpText[]> {
   const catalog = await loadCatalogFiles(language, FILES)
@@ -68,11 +91,11 @@ async function readHelp(language: Language, docs: Documents): Promise<HelpText[]
   const steps = Object.entries(groupAt('platformUi', 'firstRunTask', 'tasks')).flatMap(([id, task]): HelpText[] => {
     const { label, description } = fieldsOf(task)
     const isHere = id !== DRAGON_TASK || hasEditionFeature('dragon-tiger')
-    return isHere ? [{ kind: 'first step', title: String(label), text: String(description) }] : []
+    return isHere ? [{ id, kind: 'first step', title: String(label), text: String(description) }] : []
   })
-  const lessons = Object.values(groupAt('learningCenter', 'lessons')).map((lesson): HelpText => {
+  const lessons = Object.entries(groupAt('learningCenter', 'lessons')).map(([id, lesson]): HelpText => {
     const { title, ...rest } = lesson as LocaleCatalog & { title: string }
-    return { kind: 'lesson', title, text: cutText(textsIn(rest).join(' '), MAX_TEXT_LENGTH) }
+    return { id: `lesson ${id}`, kind: 'lesson', title, text: cutText(textsIn(rest).join(' '), MAX_TEXT_LENGTH) }
   })
   const custom = fieldsOf(readSyncedValue(docs, 'customShortcuts')) as CustomShortcuts
   const items = groupAt('shortcutItems')
@@ -80,10 +103,10 @@ async function readHelp(language: Language, docs: Documents): Promise<HelpText[]
     const { label, description } = fieldsOf(items[id])
     const keys = getEffectiveShortcut(id, custom)
     if (keys === UNBOUND_SHORTCUT) return []
-    return [{ kind: 'shortcut', title: String(label), text: String(description), keys }]
+    return [{ id: `shortcut ${id}`, kind: 'shortcut', title: String(label), text: String(description), keys }]
   })
   const terms = TERMS.map(({ title, text }): HelpText => {
-    return { kind: 'term', title: title[language], text: text[language] }
+    return { id: title.en, kind: 'term', title: title[language], text: text[language] }
   })
   return [...steps, ...terms, ...lessons, ...shortcuts, ...settingsIn(fieldsOf(catalog['settings']), language)]
 }
@@ -138,7 +161,7 @@ function settingsIn(catalog: Fields, language: Language): HelpText[] {
     return Object.entries(texts).flatMap(([key, title]): HelpText[] => {
       const explained = texts[`${key}Desc`]
       if (typeof title !== 'string' || (explained === undefined && !UNEXPLAINED.includes(`${tab}.${key}`))) return []
-      return [{ kind: 'setting', title, text: [place, explained].filter(Boolean).join(' · ') }]
+      return [{ id: `${tab}.${key}`, kind: 'setting', title, text: [place, explained].filter(Boolean).join(' · ') }]
     })
   })
 }
