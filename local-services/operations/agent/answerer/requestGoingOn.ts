@@ -37,7 +37,17 @@ import { detailOfLast, lastLine } from './requests/lastChange.ts'
 import { looksIn } from './requests/looks.ts'
 import { ALERTS } from './requests/manageAlerts.ts'
 import { requestIn } from './requests/requestIn.ts'
-import { ADD, ALL_VERBS, changeAskedBy, OTHERS, PAUSE, saysOnly, takesAway, type Change } from './requests/verbs.ts'
+import {
+  ADD,
+  ALL_VERBS,
+  changeAskedBy,
+  changesIn,
+  OTHERS,
+  PAUSE,
+  saysOnly,
+  takesAway,
+  type Change,
+} from './requests/verbs.ts'
 import { ABOVE, BELOW, holdsAny, PRICE, priceIn } from './words.ts'
 
 /** Oscillators such as RSI and CCI stay below it, and most prices of the charts don't. */
@@ -108,8 +118,8 @@ function oneMoreIn(answering: Answering): OneMore | undefined {
     isTimeframeAlone(corrected) &&
     !/加|\badd\b/i.test(corrected) &&
     indicatorsNamedIn(corrected, reading.request.indicators).length === 0
-  if (isTimeframe && !QUESTION_END.test(question) && (!last || !toldFigures(last)))
-    return { kind: 'chart.timeframe', things: corrected }
+  const isAnswered = last && toldFigures(last) && changesIn(corrected).length === 0
+  if (isTimeframe && !QUESTION_END.test(question) && !isAnswered) return { kind: 'chart.timeframe', things: corrected }
   const action = last && turnActions(last).at(-1)
   if (!action) return undefined
   const { alertProposal, watchlistChange, watchlistGroupChange: ofGroup, chartOps } = action

@@ -90,6 +90,8 @@ test.each([
   ['DrinksとDailyのグループを削除して', ['delete grp-1', 'delete grp-3']],
   ['Create a group called Banks and a group called Chips', ['create Banks', 'create Chips']],
   ['Delete all my groups', ['delete grp-1', 'delete grp-2', 'delete grp-3', 'delete grp-4', 'delete grp-5']],
+  ['Delete all groups, but keep Drinks and Daily', ['delete grp-2', 'delete grp-4', 'delete grp-5']],
+  ['Delete all groups except the first', []],
 ])('"%s" is about all of them', async (text, changes) => {
   const made = turnActions(await ask(text)).map(({ watchlistGroupChange: change }) => {
     return change && `${change.direction ?? change.op} ${change.groupId ?? change.name}`

@@ -36,7 +36,7 @@ import {
 } from './drawingsInRequest.ts'
 import { REST } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
-import { lastLine, restyle, takeBack } from './lastChange.ts'
+import { lastDrawings, lastLine, restyle, takeBack } from './lastChange.ts'
 import { looksIn } from './looks.ts'
 import { withoutQuotations } from './requestIn.ts'
 import { moveIn, shiftIn, withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
@@ -144,15 +144,16 @@ export const changeDrawing: RequestHandler = async (answering, request) => {
   const isRestyled = looksIn(text).length > 0 && !MOVES.test(text)
   const move = isRestyled ? undefined : moveIn(text)
   const named = findDrawingType(text)
-  if (named === undefined || !move) return restyle(answering, request)
+  const [lastId] = named === undefined ? lastDrawings(answering) : []
+  if ((named === undefined && !lastId) || !move) return restyle(answering, request)
   const rest = text.replace(move.words, ' ')
   const [from] = linePricesIn(rest)
   const last = lastLine(answering)
-  if (last && !holdsAny(text, OWN) && (from === undefined || isNear(last.price, from))) {
+  if (last && !lastId && !holdsAny(text, OWN) && (from === undefined || isNear(last.price, from))) {
     await answering.use('erase_chart_drawings', { quote, ids: [last.id] })
     return drawLines(answering, request, [move.moved(last.price)])
   }
-  const line = named && named !== 'horizontalLine' ? undefined : lineAt(answering, from)
+  const line = named && named !== 'horizontalLine' ? undefined : lineAt(answering, from, lastId)
   if (!line || ONE_OF_THEM.test(text.slice(0, text.indexOf(move.words)))) return answering.say(WHICH_DRAWING)
   const price = move.moved(line.points[0]!.price)
   // "Edit the line at 2000" doesn't say what is to change.
@@ -199,7 +200,8 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
   const change = request.change === 'toggle' ? (areSeen ? 'hide' : 'show') : request.change
   if (change === undefined) return false
   const type = findDrawingType(text) ?? (isForAll || holdsAny(text, AGENTS) ? '' : undefined)
-  if (type === undefined) {
+  const lastIds = lastDrawings(answering)
+  if (type === undefined && lastIds.length === 0) {
     const rest = text.replace(LATEST, ' ')
     return saysOnly(rest, ...AROUND) && !ONE_OF_THEM.test(rest)
       ? takeBack(answering, request)
@@ -214,6 +216,7 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
     const patch = isRemoval ? {} : { patch: { visible: change === 'show' } }
     await answering.use('edit_member_drawings', { quote, op: isRemoval ? 'remove' : 'update', ...which, ...patch })
   }
+  if (type === undefined) return edit({ ids: lastIds })
   const [price, ...others] = linePricesIn(text)
   if (price !== undefined) {
     const line = others.length > 0 ? undefined : lineAt(answering, price)

@@ -107,10 +107,12 @@ export function takeLabel(text: string): { label?: string; rest: string } {
 const SAME_PRICE = 0.005
 
 /** The user's only horizontal line near a price, or the only one at all. Undefined when several could be meant. */
-export function lineAt({ reading }: Answering, price: number | undefined) {
+export function lineAt({ reading }: Answering, price: number | undefined, lineId?: string) {
   const { drawings = [] } = reading.request.userDrawings ?? {}
-  const [line, ...others] = drawings.filter(({ type, points }) => {
-    return type === 'horizontalLine' && (price === undefined || isNear(points[0]!.price, price))
+  const [line, ...others] = drawings.filter(({ id, type, points }) => {
+    return (
+      type === 'horizontalLine' && id === (lineId ?? id) && (price === undefined || isNear(points[0]!.price, price))
+    )
   })
   return others.length === 0 ? line : undefined
 }

@@ -24,9 +24,15 @@ const AROUND_DETAIL =
  */
 export function detailOfLast(answering: Answering, text: string): ClauseKind | undefined {
   const rest = withoutWords(withoutLooks(text).replace(HIDES, ' '), SET, GO, ADD).replaceAll(AROUND_DETAIL, ' ')
-  if (/\p{L}/u.test(rest) || lastIndicators(answering).length === 0) return undefined
-  if (looksIn(text).length > 0 || /\d/.test(text)) return 'indicator.change'
-  return visibilityAskedIn(text) === undefined ? undefined : 'indicator.hide'
+  const sort = lastDrawings(answering).length > 0 ? 'draw' : 'indicator'
+  if (/\p{L}/u.test(rest) || (sort === 'indicator' && lastIndicators(answering).length === 0)) return undefined
+  if (looksIn(text).length > 0 || /\d/.test(text)) return `${sort}.change`
+  return visibilityAskedIn(text) === undefined ? undefined : `${sort}.hide`
+}
+
+/** The user's drawings that this answer has just changed: "Move the line to 2080. Make it red." */
+export function lastDrawings({ proposals }: Answering): string[] {
+  return proposals.at(-1)?.payload.userDrawingEdit?.ops?.map(({ drawingId }) => drawingId) ?? []
 }
 
 /**
@@ -147,9 +153,8 @@ export const restyle: RequestHandler = async (answering, { text, quote, before, 
   const indicatorIds = isNamed ? shown : lastIndicators(answering)
   const named = findDrawingType(withoutLooks(text))
   const type = named ?? (namesStandingLine(text) ? '' : undefined)
-  // "Move the line to 2080. Make it red."
-  const ids = answering.proposals.at(-1)?.payload.userDrawingEdit?.ops?.map(({ drawingId }) => drawingId)
-  if (!isNamed && type === undefined && ids) {
+  const ids = lastDrawings(answering)
+  if (!isNamed && type === undefined && ids.length > 0) {
     await answering.use('edit_member_drawings', { quote, op: 'update', ids, patch: look })
     return
   }

@@ -14,6 +14,7 @@ import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 import { withoutQuotations } from './requestIn.ts'
+import { KEEPS } from './spared.ts'
 import { ADD, OTHERS, REMOVE, saysOnly } from './verbs.ts'
 
 export const WATCHLIST = anyWord(
@@ -188,8 +189,13 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
   // "Delete all my groups"
   const areAll =
     (holdsAny(text, OTHERS) || /groups/i.test(text)) && saysOnly(text, RegExp(GROUP, 'giu'), REMOVE, OTHERS)
-  if (areAll && GROUP.test(text) && holdsAny(text, REMOVE)) {
-    for (const { id: groupId } of readWatchlistGroups(answering.reading.docs))
+  if (areAll && GROUP.test(text) && holdsAny(text, REMOVE) && !holdsAny(text, EMPTIES)) {
+    const { question, reading } = answering
+    const kept = groupNamedIn(question, reading)
+    // "Delete all groups, but keep the last one"
+    if (!kept && (request.spared.isAny || KEEPS.test(question))) return false
+    const ids = kept ? groupsBeside(kept, question, reading).map(({ group }) => group.id) : []
+    for (const { id: groupId } of readWatchlistGroups(reading.docs).filter(({ id }) => !ids.includes(id)))
       await answering.use('manage_watchlist_group', { quote, op: 'delete', groupId })
     return undefined
   }

@@ -31,6 +31,10 @@ test.each<[string, string[]]>([
   ['这条线不是我画的，删了', []],
   ['move the line to 1650 and make it red', ['update level {"color":"#f23645","price":1650}']],
   ['把水平线移到2080，改成红色', ['update level {"price":2080}', 'update level {"color":"#f23645"}']],
+  [
+    'Make the horizontal line red and move it to 2100',
+    ['update level {"color":"#f23645"}', 'update level {"price":2100}'],
+  ],
   ['long position tool, entry 50 stop 48 target 56', []],
   ['指标可以删', ['clear indicators']],
   ['put on the 4h', ['4h']],
