@@ -39,6 +39,8 @@ const MARKET = /\b(?:markets?|index|benchmark|stocks)\b/i
 
 /** What may be a symbol or a code: AAPL, 600519.SH, BTC/USDT, okx:BTCUSDT, AU(T+D).SGE. */
 const SYMBOL = /[a-z\d]+(?:\(t\+d\))?(?:[.:/][a-z\d]+)*/gi
+/** "$rivn" */
+const TAGGED_CODE = /(?<=\$)[a-z]{2,5}(?![a-z\d])/gi
 /** A code with its exchange can mean nothing else, so one that doesn't exist is asked back about. */
 const QUALIFIED_CODE = /^(?:\d{4,6}|[a-z]{1,5}\d{3,4})\.[a-z]{2,4}$/i
 /** Of a mainland share. Round numbers are amounts. */
@@ -135,7 +137,8 @@ export function namesInQuestion(text: string, catalogue: Catalogue, titles: read
   }
   const codes = EASTERN.test(question) ? /^[a-z]{3,5}$/i : TICKER
   const words = [...new Set(question.match(SYMBOL))].filter(mayBeSymbol).slice(0, MAX_WORDS_LOOKED_UP)
-  const symbols = new Set(words.filter((word) => isSymbol(word, catalogue, codes)))
+  const tagged = new Set(question.match(TAGGED_CODE))
+  const symbols = new Set(words.filter((word) => tagged.has(word) || isSymbol(word, catalogue, codes)))
   const withoutSymbols = question.replaceAll(SYMBOL, (text) => (symbols.has(text) ? take(text) : text))
   // "AAPL or TSLA": a symbol beside one that is listed is asked back about, or another instrument would be told in its place.
   const beside = BESIDE_SYMBOL.exec(withoutSymbols)?.slice(1).find(Boolean)
