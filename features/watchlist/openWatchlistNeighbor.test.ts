@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
 import { toastStore } from '#app/kit/toast/toastStore.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import { HABIT_KEYS } from '#packages/core/storage/storeKeys.ts'
+import { writeStoredJson } from '#state/persistence/storedJson.ts'
+import { ALL_GROUPS } from '#state/watchlist/watchlistSlice.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { deviceWith, listUsStock, openWorkspace, usStock, workspace } from '#state/workspace/workspace.testing.ts'
 import { openWatchlistNeighbor } from './openWatchlistNeighbor.ts'
@@ -17,6 +20,17 @@ test('the keys walk through the hidden list as the panel would show it: the pinn
     await openWatchlistNeighbor(key)
     await expect.poll(() => workspace().currentSymbol?.code).toBe(code)
   }
+})
+
+test('when the market of the open share is folded, the keys go on from there', async () => {
+  const [mainland, hongKong, american] = ['SH', 'HK', 'US'].map((market) => {
+    return usStock(market, { market, instrumentId: listUsStock(market) })
+  })
+  await openWorkspace(deviceWith({}))
+  writeStoredJson(HABIT_KEYS.foldedMarkets, { [`${ALL_GROUPS}:HK`]: true })
+  useAppStore.setState({ watchlist: [mainland!, hongKong!, american!], currentSymbol: hongKong! })
+  await openWatchlistNeighbor('ArrowDown')
+  expect(workspace().currentSymbol?.code).toBe('US')
 })
 
 test('the keys pass over a share that is no longer listed', async () => {

@@ -9,6 +9,8 @@ import {
   buildSections,
   completeSectionOrder,
   flattenSections,
+  followersOf,
+  indexBeside,
   readCollapsedSections,
   toStockItem,
 } from './list/marketSections.ts'
@@ -29,7 +31,10 @@ export async function openWatchlistNeighbor(key: 'ArrowUp' | 'ArrowDown'): Promi
   const items = group === ALL_GROUPS ? flattenSections(sections, readCollapsedSections()) : stocks.map(toStockItem)
   const rows = items.filter((item) => item.type === 'stock')
   const current = openingSymbolOf(state.activeChartIndex) ?? selectCurrentStock(state)
-  const index = rows.findIndex(({ stock }) => isSameInstrument(stock, current))
+  const shown = rows.findIndex(({ stock }) => isSameInstrument(stock, current))
+  // Its market may be folded.
+  const arrangedStocks = group === ALL_GROUPS ? sections.flatMap((section) => section.stocks) : stocks
+  const index = shown < 0 ? indexBeside(rows, followersOf(current, arrangedStocks), key) : shown
   await openNextStock(
     rows.map(({ stock }) => stock),
     index,

@@ -16,7 +16,6 @@ import { nextNavIndex } from '#app/kit/interaction/nextNavIndex.ts'
 import { useNowTicker } from '#app/kit/useNowTicker.ts'
 import { openNextStock } from '#features/watchlist/openNextStock.ts'
 import type { WatchlistController } from '#features/watchlist/useWatchlistController.ts'
-import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { useShortcut } from '#state/shortcuts/shortcutDispatcher.ts'
@@ -24,7 +23,7 @@ import { watchlistEntryKey, watchlistGroupIdsOf } from '#state/watchlist/watchli
 import { ALL_GROUPS } from '#state/watchlist/watchlistSlice.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { openingSymbolOf } from '#state/workspace/symbols/openSymbol.ts'
-import type { HeaderItem, StockItem } from './marketSections.ts'
+import { followersOf, indexBeside, type HeaderItem, type StockItem } from './marketSections.ts'
 import { useSortable } from './useSortable.ts'
 import { WatchlistRow } from './WatchlistRow.tsx'
 import './WatchlistList.css'
@@ -91,9 +90,8 @@ export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: W
   const lastPlace = useRef<{ stock: StockInfo; followers: ReadonlySet<string> }>(undefined)
   useEffect(() => {
     const stock = activeRow?.stock ?? lastPlace.current?.stock
-    const place = stock ? arrangedStocks.findIndex((other) => isSameInstrument(other, stock)) : -1
-    if (!stock || place < 0) return
-    lastPlace.current = { stock, followers: new Set(arrangedStocks.slice(place + 1).map(canonicalSymbolKey)) }
+    const followers = followersOf(stock, arrangedStocks)
+    if (stock && followers) lastPlace.current = { stock, followers }
   }, [activeRow, arrangedStocks])
 
   async function openNeighbor(key: 'ArrowUp' | 'ArrowDown'): Promise<void> {
@@ -101,23 +99,15 @@ export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: W
     const focused = document.activeElement
     // Pressed quickly, the keys count from the one that is on its way.
     const opening = openingSymbolOf(useAppStore.getState().activeChartIndex)
+    const last = isSameInstrument(lastPlace.current?.stock, currentSymbol) ? lastPlace.current : undefined
     const index = opening
       ? stocks.findIndex((stock) => isSameInstrument(stock, opening))
-      : (activeRow?.index ?? indexBeside(key))
+      : (activeRow?.index ?? indexBeside(rows, last?.followers, key))
     const opened = await openNextStock(stocks, index, key)
     const isHere = document.activeElement === focused && scrollRef.current?.contains(focused)
     if (opened && isHere) setFocus({ key: rows[stocks.indexOf(opened)]!.key, isRequest: true })
   }
 
-  /** Returns where the keys begin when the chart's stock has left the list, or -1 if it was never there. */
-  function indexBeside(key: 'ArrowUp' | 'ArrowDown'): number {
-    const last = lastPlace.current
-    // Beside a single row there is only that one.
-    if (!last || rows.length === 1 || !isSameInstrument(last.stock, currentSymbol)) return -1
-    const next = rows.findIndex((row) => last.followers.has(row.key))
-    const place = next < 0 ? rows.length : next
-    return key === 'ArrowDown' ? place - 1 : place
-  }
   useShortcut('WATCHLIST_PREV', () => void openNeighbor('ArrowUp'))
   useShortcut('WATCHLIST_NEXT', () => void openNeighbor('ArrowDown'))
 

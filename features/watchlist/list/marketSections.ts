@@ -1,6 +1,7 @@
 // The flat list that the panel shows: the rows, under the headers of their markets.
 import { marketGroupOf, type WatchlistMarketGroup } from '#market-data/quotes/watchlist/watchlistMarketGroup.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import { isSameInstrument } from '#packages/core/instruments/isSameInstrument.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { fieldsOf, isOneOf } from '#packages/core/records/readFields.ts'
 import { HABIT_KEYS } from '#packages/core/storage/storeKeys.ts'
@@ -90,6 +91,28 @@ export function flattenSections(
 
 export function toStockItem(stock: StockInfo, index: number): StockItem {
   return { type: 'stock', key: canonicalSymbolKey(stock), stock, index }
+}
+
+/** Returns the keys of all stocks that come after this one, or undefined when it isn't among them. */
+export function followersOf(
+  stock: StockInfo | null | undefined,
+  arrangedStocks: readonly StockInfo[],
+): ReadonlySet<string> | undefined {
+  const place = arrangedStocks.findIndex((other) => isSameInstrument(other, stock))
+  return place < 0 ? undefined : new Set(arrangedStocks.slice(place + 1).map(canonicalSymbolKey))
+}
+
+/** Returns where a key begins when the rows don't show the chart's stock, or -1 if it has no place among them. */
+export function indexBeside(
+  rows: readonly StockItem[],
+  followers: ReadonlySet<string> | undefined,
+  key: 'ArrowUp' | 'ArrowDown',
+): number {
+  // Beside a single row there is only that one.
+  if (!followers || rows.length === 1) return -1
+  const next = rows.findIndex((row) => followers.has(row.key))
+  const place = next < 0 ? rows.length : next
+  return key === 'ArrowDown' ? place - 1 : place
 }
 
 export function useSectionCollapse(sections: readonly MarketSection[], activeGroup: string) {
