@@ -59,6 +59,12 @@ test.each([
   // A change that was refused is told by itself.
   { text: 'Alert me at 240', calls: [['create_price_alert', { instrumentId: 'AAPL' }]], remark: undefined },
   { text: 'Weekly chart with RSI', calls: [indicator('RSI', 'Weekly chart with RSI')], remark: undefined },
+  { text: 'Analyze the weekly chart', calls: [['calculate_summary', { interval: '1w' }]], remark: undefined },
+  {
+    text: 'Show the weekly chart',
+    calls: [['calculate_summary', { interval: '1w' }]],
+    remark: 'show the weekly chart',
+  },
   { text: 'Should I add MACD?', calls: [], remark: undefined },
   { text: 'Translate it', calls: [], remark: undefined },
 ] as { text: string; calls: [string, object][]; remark: string | undefined }[])(

@@ -11,6 +11,7 @@ import {
   requestIn,
   withoutQuotations,
 } from '#local-services/operations/agent/answerer/requests/requestIn.ts'
+import { hasChartVerb } from '#local-services/operations/agent/answerer/requests/verbs.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { ToolName } from '#local-services/operations/agent/tools/agentTools.ts'
 import type { ToolStep } from '#packages/core/agent/Turn.ts'
@@ -31,6 +32,8 @@ interface RequestClause {
   group: ChangeGroup | undefined
   /** Whether its request can be carried out here. */
   isPossible: boolean
+  /** "Analyze the weekly chart" may mean a change of the chart, or only what is read for the answer. */
+  isDoneByReading: boolean
 }
 
 /**
@@ -54,13 +57,15 @@ export class UserRequests {
       clauses.map(({ text, guesses }) => {
         const { kind, probability } = guesses[0]!
         const asksForChange = kind !== 'keep' && kind !== 'question' && requestIn(text) !== undefined
+        const group = asksForChange && probability >= SURE ? groupOfKind(kind) : undefined
         return {
           text,
           letters: lettersOf(text).letters,
           isQuestion: kind === 'question',
           asksForChange,
-          group: asksForChange && probability >= SURE ? groupOfKind(kind) : undefined,
+          group,
           isPossible: kind !== BY_HAND,
+          isDoneByReading: (group === 'chart' || group === 'indicator') && !hasChartVerb(text),
         }
       }),
     )
@@ -97,10 +102,12 @@ export class UserRequests {
       ...proposals.flatMap(({ payload }) => groupsOfChange(payload) ?? []),
       ...refused.flatMap(({ name }) => GROUPS_OF_TOOLS[name as ToolName] ?? []),
     ])
+    const hasRead = steps.some(({ state }) => state === 'succeeded')
     return this.clauses
       .filter((clause) => {
-        const { group, isPossible } = clause
-        return group && group !== 'settings' && isPossible && !settled.has(group) && !this.quoted.has(clause)
+        const { group, isPossible, isDoneByReading } = clause
+        if (!group || group === 'settings' || !isPossible || (isDoneByReading && hasRead)) return false
+        return !settled.has(group) && !this.quoted.has(clause)
       })
       .slice(0, limit)
       .map(({ text }) => writtenPart(this.request.question, text).replaceAll(/^[\s\p{P}]+|[\s,.;!，。；！、]+$/gu, ''))
