@@ -2,6 +2,7 @@ import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 
 const CHANNEL = '<|channel|>'
+const TOOL_CALLS = '[TOOL_CALLS]'
 /** How models mark the reasoning that they write into their text. The last form goes on with the answer at its end. */
 const THOUGHTS: readonly (readonly [start: string, end: string])[] = [
   ['<think>', '</think>'],
@@ -15,10 +16,11 @@ const CALLS: readonly (readonly [start: string, end: string])[] = [
   ['<tool_call>', '</tool_call>'],
   ['<function=', '</function>'],
   [`${CHANNEL}commentary to=`, '<|call|>'],
+  // Such a call ends where the next one begins.
+  [TOOL_CALLS, TOOL_CALLS],
 ]
 /** Some announce calls with these, or say that they have finished. */
 const SIGNALS = [
-  '[TOOL_CALLS]',
   '<|python_tag|>',
   '</tool_call>',
   '<|start|>assistant',
@@ -133,7 +135,8 @@ export class ReplyText {
     this.searched = 0
     if (index >= 0) {
       if (isCallEnd(end)) this.readCalls(this.held.slice(0, index))
-      this.held = this.held.slice(end === CHANNEL ? index : index + end.length)
+      const beginsNext = end === CHANNEL || end === TOOL_CALLS
+      this.held = this.held.slice(beginsNext ? index : index + end.length)
       this.awaited = undefined
       return true
     }
@@ -188,7 +191,7 @@ function isCallEnd(mark: string | undefined): boolean {
   return CALLS.some(([, end]) => end === mark)
 }
 
-/** Some models write the name of the tool, and then its arguments as JSON or each between tags. */
+/** Some models write the name of the tool, and then its arguments as JSON, perhaps behind "[ARGS]", or each between tags. */
 function taggedCall(text: string): object | undefined {
   const [, name] = /^\s*(?:<function=)?([\w.:/-]+)/.exec(text) ?? []
   const tagged = [...text.matchAll(TAGGED_ARGUMENT)].map(([, key, other = '', value]) => [(key ?? other).trim(), value])

@@ -56,6 +56,10 @@ test.each([
       `<tool_call>\n{"name": "${NAME}", "arguments": ${AAPL}}\n</tool_call><tool_call>{"name": "${NAME}", "arguments": ${BTC}}`,
     ),
   },
+  {
+    name: 'names and arguments behind marks',
+    reply: text(`[TOOL_CALLS]${NAME}[ARGS]${AAPL}[TOOL_CALLS]${NAME}[ARGS]${BTC}`),
+  },
 ])('a server may write calls as $name', async ({ reply }) => {
   const { model, agent } = await openAgentWithModel()
   model.follow(reply, { text: 'Fine.' })
