@@ -163,6 +163,7 @@ test('a value in another form is taken when it can mean only one thing', async (
     ['read_indicator', { indicatorId: 'EMA', params: { period: 50 } }, 'EMA50'],
     ['set_chart_indicator', { op: 'open', indicatorId: 'EMA', params: { periods: '50' } }, '"periods":[50]'],
     ['set_chart_indicator', { op: 'open', indicatorId: 'RSI', style: { lineVisibility: 'true' } }, '[true]'],
+    ['change_settings', { priceColors: { up: '#F00', down: 'green' } }, /"up":"#FF0000","down":"#\w{6}"/],
     ['set_workspace', { change: { what: 'Settings', settings: { verticalScale: '1.5' } } }, '"verticalScale":1.5'],
     [
       'set_research_tool',

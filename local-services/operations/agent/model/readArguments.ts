@@ -8,6 +8,7 @@ import {
   flagIn,
   nameAmong,
   numberIn,
+  plainColor,
   recordIn,
   timeframeIn,
   withPlainDate,
@@ -27,6 +28,7 @@ const BAR_TIME_ARGUMENTS = new Set(['time', 'from', 'toTime', 'to'])
 const RANGE_END_ARGUMENTS = new Set(['toTime', 'to'])
 /** Most of them are plain texts for their tools. */
 const TIMEFRAME_ARGUMENTS = new Set(['interval', 'timeframe', 'timeframes', 'primary', 'visibleTimeframes'])
+const COLOR_ARGUMENTS = new Set(['color', 'colors', 'fillColor', 'up', 'down'])
 /** An empty one takes the text of a drawing away. */
 const EMPTY_ARGUMENT = 'text'
 const NOTHING = /^\s*(?:null|none|undefined)?\s*$/i
@@ -120,6 +122,7 @@ function inForm(given: unknown, schema: Schema, name: string): unknown {
       // The time of day says no more about a date.
       if (format === 'date')
         return withPlainDate(value).replace(/(?<=^\d{4}-\d\d-\d\d)[T ][\d:.]+(?:Z|[+-][\d:]+)?$/, '')
+      if (COLOR_ARGUMENTS.has(name)) return plainColor(value)
       const text = TIMEFRAME_ARGUMENTS.has(name) ? timeframeIn(value) : value
       return nameAmong((schema.enum ?? [schema.const ?? text]) as string[], text) ?? text
     }

@@ -1,4 +1,5 @@
 // Values that a language model writes in another form than a tool takes. Only what can mean a single thing is read.
+import { colorIn, withoutLooks } from '#local-services/operations/agent/answerer/requests/looks.ts'
 import { findChartTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { splitCustomTimeframe } from '#packages/core/markets/timeframes/customTimeframe.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
@@ -46,6 +47,13 @@ export function numberIn(text: string): number | undefined {
 export function flagIn(text: string): boolean | undefined {
   const plain = text.trim().toLowerCase()
   return Object.hasOwn(FLAGS, plain) ? FLAGS[plain] : undefined
+}
+
+/** "red" and "#f00" as "#rrggbb", and any other text as it is. The colors are those of requests in words. */
+export function plainColor(text: string): string {
+  const plain = text.trim()
+  if (/^#[\da-f]{3}$/i.test(plain)) return plain.replaceAll(/[\da-f]/gi, '$&$&')
+  return withoutLooks(plain).trim() ? text : (colorIn(plain) ?? text)
 }
 
 /** The list or record that is written as JSON. */
