@@ -23,7 +23,7 @@ test('the keys walk through the hidden list as the panel would show it: the pinn
 })
 
 test('when the market of the open share is folded, the keys go on from there', async () => {
-  const [mainland, hongKong, american] = ['SH', 'HK', 'US'].map((market) => {
+  const [mainland, hongKong, american] = (['SH', 'HK', 'US'] as const).map((market) => {
     return usStock(market, { market, instrumentId: listUsStock(market) })
   })
   await openWorkspace(deviceWith({}))

@@ -81,6 +81,13 @@ export function withIndicatorCodes(question: string): string {
   return question.replaceAll(NAME, (name) => CODES.get(spell(name))!).replaceAll(PERIOD, toDigits)
 }
 
+/** The type that has this name, for a text that can only name an indicator. */
+export function indicatorCalled(name: string): string | undefined {
+  const spelt = spell(simplifiedText(name.trim()))
+  const types = new Set(SHOWN.flatMap((shown) => (shown.name === spelt ? shown.type : [])))
+  return types.size === 1 ? [...types][0] : CODES.get(spelt)
+}
+
 /** Puts the names that the page shows in the place of codes: "BOLL" becomes "Bollinger Bands". */
 export function withShownNames(question: string, language: Language): string {
   return question.replaceAll(/(?<![a-z\d])[a-z]{2,}(?![a-z\d])/gi, (word) => {

@@ -5,6 +5,7 @@ import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { ToolRefusal, type AgentTool, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import {
+  argumentAmong,
   flagIn,
   nameAmong,
   numberIn,
@@ -157,7 +158,10 @@ function readRecord(value: Record<string, unknown>, schema: Schema, place: Place
     )
   }
   const names = Object.keys(properties)
-  const all = entries.map(([name, item]) => [nameAmong(names, name) ?? name, item] as const)
+  // What is given under its own name isn't also meant by another.
+  const free = names.filter((name) => !Object.hasOwn(value, name))
+  const nameOf = (name: string) => nameAmong(names, name) ?? argumentAmong(free, name) ?? name
+  const all = entries.map(([name, item]) => [nameOf(name), item] as const)
   const given = place.isPartial ? all.filter(([name]) => Object.hasOwn(properties, name)) : all
   const unknown = given.flatMap(([key]) => (Object.hasOwn(properties, key) ? [] : `"${key}"`))
   if (unknown.length > 0) {

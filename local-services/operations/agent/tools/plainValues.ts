@@ -115,6 +115,24 @@ export function nameAmong(names: readonly string[], text: string): string | unde
   return alike.length === 1 ? alike[0] : undefined
 }
 
+/** Arguments that a tool calls one way, and most models another. */
+const SAME_ARGUMENTS = [
+  ['instrumentId', 'instrumentIds', 'instrument', 'instruments', 'symbol', 'symbols', 'ticker', 'tickers'],
+  ['interval', 'timeframe', 'timeframes'],
+]
+
+/** Like `nameAmong`, for the names of arguments: "symbol" can only mean the one that names an instrument. */
+export function argumentAmong(names: readonly string[], text: string): string | undefined {
+  const exact = nameAmong(names, text)
+  if (exact) return exact
+  const isAlike = (name: string) =>
+    name === `${text}s` ||
+    text === `${name}s` ||
+    SAME_ARGUMENTS.some((same) => same.includes(name) && same.includes(text))
+  const alike = names.filter(isAlike)
+  return alike.length === 1 ? alike[0] : undefined
+}
+
 function bare(name: string): string {
   return name.toLowerCase().replaceAll(/[\s_-]+/g, '')
 }

@@ -29,7 +29,7 @@ import {
   dateOfBar,
   instrumentIdArg,
 } from './chosenSeries.ts'
-import { indicatorParamsArg, indicatorParamsWith } from './indicatorParams.ts'
+import { indicatorParamsArg, indicatorParamsWith, spokenIndicator } from './indicatorParams.ts'
 
 const { AnswerChartData: CHART } = AGENT_SCHEMA_LIMITS
 /** Enough for the slowest of the usual parameters to settle. */
@@ -77,9 +77,10 @@ export const readIndicator = defineTool({
   run(wanted: z.output<typeof args>, reading) {
     const { markets, language } = reading
     const series = chooseSeries(wanted, reading)
-    const meta = getIndicatorMeta(wanted.indicatorId.toUpperCase())
+    const spoken = spokenIndicator(wanted.indicatorId)
+    const meta = spoken && getIndicatorMeta(spoken.type)
     if (!meta) throw new ToolRefusal('unknown_indicator')
-    const params = indicatorParamsWith(meta, wanted.params ?? shownParamsOf(meta.type, reading))
+    const params = indicatorParamsWith(meta, wanted.params ?? spoken.params ?? shownParamsOf(meta.type, reading))
     const { instrument, interval, adjustment } = series
     const { toDate = '9999' } = wanted
     const bars = markets

@@ -6,6 +6,7 @@ import {
   indicatorParamsArg,
   indicatorParamsIn,
   indicatorParamsWith,
+  spokenIndicator,
 } from '#local-services/operations/agent/tools/indicatorParams.ts'
 import { countVolume } from '#local-services/operations/agent/wording/figures.ts'
 import { SHARES_PER_LOT } from '#packages/core/instruments/volumeUnitOf.ts'
@@ -64,14 +65,23 @@ export const setChartIndicator = defineTool({
     const { quote, chartId, op, scope, ...settings } = args
     const where = { quote, chartId }
     if (op === 'clear') return proposeOp({ kind: 'indicator_clear', scope: scope ?? 'indicators' }, where, reading)
-    const { id: indicatorId, type } = findIndicator(args.indicatorId ?? '', op, reading)
+    const { indicatorId: name = '' } = args
+    const spoken = isListed(name, reading) ? undefined : spokenIndicator(name)
+    const { id: indicatorId, type } = findIndicator(spoken?.type ?? name, op, reading)
     const meta = getIndicatorMeta(type)
-    const params = meta && settings.params ? indicatorParamsIn(meta, settings.params) : settings.params
+    const given = settings.params ?? (op === 'close' ? undefined : spoken?.params)
+    const params = meta && given ? indicatorParamsIn(meta, given) : given
     const indicator = withoutUndefined({ ...settings, params, op, indicatorId })
     checkIndicatorOp(indicator, type)
     return proposeOp({ kind: 'indicator', indicator }, where, reading)
   },
 })
+
+function isListed(name: string, { request: { indicators } }: Reading): boolean {
+  const { available = [], active = [] } = indicators ?? {}
+  const ids = [...available.map(({ id }) => id), ...active.flatMap(({ id, instanceId }) => [id, instanceId])]
+  return ids.some((id) => id?.toLowerCase() === name.toLowerCase())
+}
 
 interface FoundIndicator {
   /** As the page knows it. */
