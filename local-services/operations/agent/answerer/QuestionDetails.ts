@@ -173,8 +173,20 @@ export class QuestionDetails {
     const days = this.daysOf(instrument)
     // The night of a mainland future is a part of its day, and bars of days don't tell it apart.
     const isPartOfDay = days && asksLastNight(this.dateText) && startsInEvening(instrument.schedule, days.toDate)
-    if (days && !isPartOfDay) this.take('days')
+    if (days && !isPartOfDay && !this.hasJustBegun(days)) this.take('days')
     return days
+  }
+
+  /** On New Year's Day, "this year" has no trading yet, and the last day's is told. */
+  private hasJustBegun({ fromDate }: AskedDays): boolean {
+    const { day } = this.markets.catalogue
+    return this.isPeriodUntil(day) && fromDate < dateKeyOfDay(this.spanOn(day)!.from)
+  }
+
+  /** "This year" goes on tomorrow, and "today" doesn't. */
+  private isPeriodUntil(day: Day): boolean {
+    const [span, next] = [this.spanOn(day), this.spanOn(day + 1)]
+    return span?.to === day && next?.from === span.from && next.to > day
   }
 
   /** In place of its days, for a topic that can tell about a part of a day. */
@@ -272,7 +284,7 @@ export class QuestionDetails {
   /** An answer that always tells the newest day has told what was asked when that is the day. */
   acceptDay(day: Day): void {
     const span = this.spanOn(this.markets.catalogue.day)
-    if (span?.from === day && span.to === day) this.take('days')
+    if (span?.from === day && span.to === day && !this.isPeriodUntil(day)) this.take('days')
   }
 
   /** For an answer from figures that come out after the day: unless it names an earlier day, "today" is left out. */

@@ -59,3 +59,12 @@ test.each([
 ])('%s', async (text, told) => {
   expect(await ask('2026-12-29T14:00', '600519.SH', text)).toMatch(told)
 })
+
+test.each([
+  ['今年涨了多少', /2026-12-31.*没有考虑：今年。$/s],
+  ['How did it do this month?', /2026-12-31.*Not taken into account: this month\.$/s],
+  ['How did it do this week?', /from 2026-12-28 to 2026-12-31 [^N]*$/],
+  ['今天涨了多少', /2026-12-31[^没]*$/],
+])('on the morning of a new year, "%s" names a period without any trading', async (text, told) => {
+  expect(await ask('2027-01-01T10:00', '600519.SH', text)).toMatch(told)
+})
