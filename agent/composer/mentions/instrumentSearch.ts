@@ -3,6 +3,7 @@ import { importWithRecovery } from '#app/platform/importWithRecovery.ts'
 import { catalogNamesOf } from '#market-data/instruments/instrumentNames.ts'
 import { loadStockList, searchUniverse } from '#market-data/instruments/searchUniverse.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { isSignedName, lettersAndDigits } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
 import { plainAliases } from '#packages/core/instruments/spelling/plainAliases.ts'
 import { searchedCodeOf, wholeCodesOf } from '#packages/core/instruments/spelling/searchedCode.ts'
@@ -29,11 +30,11 @@ const NO_MATCH: InstrumentMatch = { match: false, score: 0 }
  * are not found by their pinyin.
  */
 export function scoreInstrumentMatch(stock: Searched, typed: string, pinyin?: Pinyin): InstrumentMatch {
-  const query = lettersAndDigits(typed)
+  const query = plainName(typed)
   if (!query) return { match: !typed.trim(), score: 0 }
-  const aliases = [...new Set(plainAliases(stock.aliases).map(lettersAndDigits).filter(Boolean))]
+  const aliases = [...new Set(plainAliases(stock.aliases).map(plainName).filter(Boolean))]
   const { code, symbol } = searchedCodeOf(stock.code)
-  const name = lettersAndDigits(stock.name)
+  const name = plainName(stock.name)
   const keysOf = (text: string) => pinyin?.pinyinKeys(text) ?? { full: '', initials: '' }
   const { full, initials } = keysOf(stock.name)
   const isLoose = (text: string) => pinyin?.matchPinyinLoose(text, query) === true
@@ -74,6 +75,11 @@ export function scoreInstrumentMatch(stock: Searched, typed: string, pinyin?: Pi
     (aliases.some(isLoose) && 48) ||
     (words.length > 1 && words.every((word) => spellings.some((spelling) => spelling.includes(word))) && 40)
   return score ? { match: true, score } : NO_MATCH
+}
+
+/** The same in either Chinese script. */
+function plainName(text: string): string {
+  return simplifiedText(lettersAndDigits(text))
 }
 
 /** The best first. */

@@ -65,6 +65,8 @@ test('an option of the same name as a mention in the question gets another one',
 
 test('what begins a code comes before what begins a name', () => {
   expect(scoreInstrumentMatch({ code: '600519', name: '519 Fund' }, '519')).toEqual({ match: true, score: 80 })
+  expect(scoreInstrumentMatch({ code: '600519', name: '岚川酒业' }, '嵐川').match).toBe(true)
+  expect(scoreInstrumentMatch({ code: '600519', name: '嵐川酒業' }, '酒业').match).toBe(true)
   const found = searchInstruments([stock('AB', 'US'), stock('XA', 'US', 'A Name'), stock('A', 'US')], 'a')
   expect(found.map(({ code }) => code)).toEqual(['A', 'AB', 'XA'])
 })

@@ -2,8 +2,12 @@ import { useState } from 'react'
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
+import type { AgentCapabilities } from '#packages/core/agent/AgentCapabilities.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import type { SavedScript } from '#scripts/library/SavedScript.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useComposerMentions } from './useComposerMentions.ts'
 
@@ -46,6 +50,17 @@ test('a name that an input method has completed without a key is searched, and t
   await expect.element(page.getByRole('status')).toHaveTextContent(/^璟洲银行$/)
   await userEvent.keyboard('{Enter}')
   await expect.element(field).toHaveValue('@璟洲银行 ')
+})
+
+test('the user’s own scripts are found in either Chinese script', async () => {
+  await speak('zh-TW')
+  useAppStore.setState({ watchlist: [] })
+  useAgentPolicy.setState({ policy: { features: { memberData: true } } as unknown as AgentCapabilities })
+  useScriptStore.setState({ savedScripts: [{ id: 'own', cloudId: 'own', title: '均線策略' }] as SavedScript[] })
+  await render(<Field />)
+  await page.getByRole('textbox').click()
+  document.execCommand('insertText', false, '@均线')
+  await expect.element(page.getByRole('status')).toHaveTextContent(/^均線策略$/)
 })
 
 test('the key after a choice in the middle of a text writes behind the name', async () => {

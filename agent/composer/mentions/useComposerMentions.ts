@@ -5,6 +5,7 @@ import { hasFeature, useAgentPolicy } from '#agent/service/agentPolicy.ts'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { useAlertStore } from '#features/alerts/rules/AlertStore.ts'
 import { writtenCodeText } from '#packages/core/instruments/coinVenues.ts'
+import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { holdsSearchText, toSearchText } from '#packages/core/records/toSearchText.ts'
@@ -157,11 +158,11 @@ function useOwnOptions(query: string, isOffered: boolean): readonly MentionOptio
   const alerts = useAlertStore((state) => state.alerts)
   return useMemo(() => {
     if (!isOffered) return []
-    const text = toSearchText(query)
+    const text = toSearchText(simplifiedText(query))
     const optionsOf = (kind: Mention['kind'], items: readonly { id: string; name: string }[]) =>
       items
         .map(({ id, name }) => ({ key: `${kind}:${id}`, mention: { kind, id, name: plainMentionLabel(name) } }))
-        .filter(({ mention: { name } }) => name && holdsSearchText(name, text))
+        .filter(({ mention: { name } }) => name && holdsSearchText(simplifiedText(name), text))
         .slice(0, MAX_OF_KIND)
     const stored = alerts.flatMap(({ cloudAlertId, name }) => (cloudAlertId ? [{ id: cloudAlertId, name }] : []))
     // The agent reads the service's copies, so a script that has not been synced yet can't be found by it.
