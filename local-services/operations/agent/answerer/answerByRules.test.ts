@@ -53,6 +53,26 @@ test.each([
   },
 )
 
+test('whoever has several strategies is offered each by its name, which leads to that one', async () => {
+  const owner = new AgentClient(services, await services.register())
+  const scripts = ['Weekly stop', '嵐川均線策略'].map((title) => ({
+    localId: title,
+    title,
+    code: `strategy("${title}")\nif close > open\n    strategy.entry("L", strategy.long)`,
+    kind: 'strategy',
+  }))
+  const body = { scripts, deletedCloudIds: [] }
+  await services.call(OPERATIONS_ROUTES.scriptsSync, { token: owner.token, body })
+  const ask = async (text: string) => {
+    const context = chartOf(services, '600519.SH')
+    return owner.answer(question({ question: text, origin: 'follow_up', responseLanguage: 'zh-TW', context }))
+  }
+  const { followUps = [] } = await ask('回測我的策略')
+  const told = await Promise.all(followUps.map(async (offer) => (await ask(offer)).answer.interpretation))
+  expect(told.map((text) => /^「(.+?)」/.exec(text)?.[1])).toEqual(['Weekly stop', '嵐川均線策略'])
+  expect(told.join()).not.toContain('沒有考慮')
+})
+
 test('a replay that has ended in the future knows what is known now', async () => {
   const context = chartOf(services, 'BTC/USDT', { visibleToMs: Date.now() })
   const [ahead, live] = [{ ...context, replayCutoffMs: Date.now() + 1e12 }, context]

@@ -14,12 +14,13 @@ import { fillText, joinList, type Language, type Texts } from '#local-services/o
 import { TRADE_DIRECTIONS, type BacktestTradeDirection } from '#pine/backtest/BacktestConfig.ts'
 import { readScriptDeclarationTitle } from '#pine/reading/declarationTitle.ts'
 import type { Answering } from './Answering.ts'
-import { withoutDates } from './datesInQuestion.ts'
+import { dateWordsIn, withoutDates } from './datesInQuestion.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { namesInQuestion } from './namesInQuestion.ts'
 import { readyScriptFor } from './scriptCommand.ts'
 import { tellRisk } from './riskFigures.ts'
 import { withHistory } from './suits.ts'
+import { findTimeframe } from './timeframesInQuestion.ts'
 import type { Topic } from './Topic.ts'
 import { joinSentences } from './tellSummary.ts'
 import { mentionedIn } from './typedQuestion.ts'
@@ -178,7 +179,11 @@ export const backtestTopic: Topic = {
     const mentioned = request.mentions?.find(({ kind }) => kind === 'script')
     const scripts = await readScripts(reading)
     const own = mentioned?.id ?? question
-    const isNamed = findStrategy(strategiesOf(scripts), own) !== undefined
+    const named = findStrategy(strategiesOf(scripts), own)
+    const isNamed = named !== undefined
+    // The words of "Weekly stop" ask for nothing.
+    if (named && findTimeframe(named.title)) answering.details.take('timeframe')
+    if (named && dateWordsIn(named.title)) answering.details.take('days')
     const ready = readyScriptFor(question, language)
     if (!isNamed && describesRules(answering)) return offerReady(answering, ready?.isStrategy ? ready.code : undefined)
     const strategy = isNamed || ready ? own : undefined

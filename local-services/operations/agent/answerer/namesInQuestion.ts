@@ -124,12 +124,14 @@ export interface QuestionNames {
  * the name of something else.
  */
 export function namesInQuestion(text: string, catalogue: Catalogue, titles: readonly string[] = []): QuestionNames {
-  const question = titles
+  const untitled = titles
     .flatMap((title) => [title, simplifiedText(title)])
     .map((title) => lowerText(withPlainWidth(title)))
     .filter(Boolean)
     .toSorted((a, b) => b.length - a.length)
-    .reduce((left, title) => left.replace(wholeNamePattern(title), ' '), takeTimeframe(withoutTimes(text)).rest)
+    .reduce((left, title) => left.replace(wholeNamePattern(title), ' '), text)
+  // A strategy may be called "Weekly stop".
+  const question = takeTimeframe(withoutTimes(untitled)).rest
   const found = new Set<string>()
   const take = (name: string) => {
     found.add(name)

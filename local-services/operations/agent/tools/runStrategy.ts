@@ -9,6 +9,7 @@ import { readSyncedValue } from '#local-services/operations/workspace/syncRoutes
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { BACKTEST_LIMITS, type BacktestEvidence } from '#packages/core/agent/evidence/backtestEvidence.ts'
 import { BACKTEST_RULES_SENTENCE, writeBacktestNote } from '#packages/core/agent/evidence/backtestNotes.ts'
+import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { formatCount, formatPlainNumber } from '#packages/core/numbers/decimals.ts'
 import { lowerText, withPlainWidth } from '#packages/core/records/trimmedText.ts'
 import { fieldsOf, listOf, scalarText } from '#packages/core/records/readFields.ts'
@@ -238,12 +239,12 @@ export function strategiesOf(scripts: OwnScript[]): OwnScript[] {
 }
 
 /**
- * The name may stand in a longer text, as in a question, and the longest title that fits wins. Without a name, an only
- * strategy is the one that is meant.
+ * The name may stand in a longer text, as in a question, and in either Chinese script. The longest title that fits wins.
+ * Without a name, an only strategy is the one that is meant.
  */
 export function findStrategy(strategies: OwnScript[], name: string | undefined): OwnScript | undefined {
   if (name === undefined) return strategies.length === 1 ? strategies[0] : undefined
-  const plain = (text: string) => lowerText(withPlainWidth(text))
+  const plain = (text: string) => simplifiedText(lowerText(withPlainWidth(text)))
   const named = strategies
     .filter(({ id, title }) => id === name || (plain(title) && plain(name).includes(plain(title))))
     .toSorted((a, b) => b.title.length - a.title.length)

@@ -14,7 +14,9 @@ const args = z.object({
 })
 
 export const readMemberDrawings = defineTool({
-  purpose: 'What the user has drawn on the chart of an instrument: lines, figures and texts, with their prices.',
+  purpose:
+    'What the user has drawn on the chart of an instrument: lines, figures and texts, with their prices. These and the last ' +
+    'price are as the chart shows them, and an adjusted chart may show others than were traded.',
   args,
   gives: undefined,
   hasOthersWords: false,
