@@ -140,16 +140,6 @@ function isOnScale(sign: IndicatorSign | undefined): boolean {
   return sign?.level !== undefined && OVER_LEVELS[sign.name] !== undefined && Math.abs(sign.level) <= HIGHEST_LEVEL
 }
 
-/** `instrumentId` is that of the text. */
-export async function alertAtSigns(
-  answering: Answering,
-  { signs, isTimeframeUnsupported }: SignRequest,
-  alert: { quote: string; instrumentId: string; repeat: boolean },
-): Promise<void> {
-  if (isTimeframeUnsupported) return answering.say(ABOUT_ALERT.unknownTimeframe)
-  for (const indicator of signs) await answering.use('create_price_alert', { ...alert, indicator })
-}
-
 export function namesIndicator(text: string): boolean {
   return takeIndicator(text).name !== undefined
 }

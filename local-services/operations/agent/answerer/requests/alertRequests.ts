@@ -1,4 +1,5 @@
 // Requests for alerts: at a price, at a level that an analysis has found, or when an indicator gives a sign.
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { tellUnreadable } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
 import { addReport, nearestLevel } from '#local-services/operations/agent/answerer/reportTopics.ts'
@@ -17,10 +18,10 @@ import {
   withoutWords,
 } from '#local-services/operations/agent/answerer/words.ts'
 import { changeText, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
+import type { IndicatorSign } from '#local-services/operations/agent/tools/actions/alertTools.ts'
 import { ABOUT_ALERT } from '#local-services/operations/agent/wording/refusals.ts'
 import {
   ALERT,
-  alertAtSigns,
   conditionsOf,
   ENDS_ON,
   EVERY_TIME,
@@ -50,6 +51,7 @@ export const AT_LEVEL = {
   resistance: anyWord('阻力位|阻力|压力位|压力|resistance|resistances|抵抗線|レジスタンス|저항선|저항'),
 }
 type LevelSide = keyof typeof AT_LEVEL
+type Way = 'above' | 'below'
 
 const PERCENT = /(\d+(?:\.\d+)?)\s*[%％]/
 const RISES = anyWord(
@@ -86,7 +88,7 @@ export const addAlert: RequestHandler = async (answering, asked) => {
   const written = withNamesOfAlerts(withPricesInDigits(asked.text))
   // "加个RSI，跌破30提醒我", "Add a 50-day average and alert me below it": neither is about a price of the chart.
   const { name, period = '' } = takeIndicator(asked.before)
-  const isPrice = (price: number) => price > HIGHEST_LEVEL || isNearChart(answering, price)
+  const isPrice = (price: number) => price > HIGHEST_LEVEL || !isFarFrom(answering, price)
   const namesOther = namesIndicator(written) || listedInstrumentsIn(answering, written).length > 0
   const isOfOther = namesOther || !name || PERCENT.test(written) || pricesIn(written).some(isPrice)
   const ofIndicator = `${name}${period} ${written}`
@@ -95,7 +97,7 @@ export const addAlert: RequestHandler = async (answering, asked) => {
   if (ASKS_VALUE.test(text) && !TO_TRADE.test(text)) return false
   const before = answering.proposals.length
   for (const [way] of text.matchAll(IN_OTHER_WAYS)) asked.details.leave(way)
-  const isUnderstood = await setAlert(answering, {
+  await setAlert(answering, {
     ...asked,
     text: text.replace(ENDS_ON, ' ').replace(TO_TRADE, ' ').replaceAll(IN_OTHER_WAYS, ' '),
   })
@@ -104,33 +106,82 @@ export const addAlert: RequestHandler = async (answering, asked) => {
     answering.startParagraph()
     answering.say(ABOUT_ALERT.lastDay)
   }
-  return isUnderstood
 }
 
-const setAlert: RequestHandler = async (answering, request) => {
+/** What the tool is told beside the instrument. Undefined when the answer has said why it can't wait for that. */
+type Condition = (
+  instrument: Instrument,
+) => Promise<
+  { price: number; direction?: Way | undefined; isBackAdjusted?: boolean } | { indicator: IndicatorSign } | undefined
+>
+
+const setAlert = async (answering: Answering, request: ClauseRequest): Promise<void> => {
   const { text, quote } = request
-  if (waitsForSeveral(text) && !excludeEachOther(text)) return answering.say(ABOUT_ALERT.canWaitFor)
+  const found = conditionsIn(answering, text)
+  if (!found) return answering.say(ABOUT_ALERT.canWaitFor)
+  const { conditions, about, prices, isOnScale } = found
+  const unclearBefore = answering.clarifications.length
+  const instrumentIds = await instrumentOf(answering, request, about, prices)
+  if (instrumentIds.length === 0) return
+  // Which of several prices belongs to which of several instruments, nobody can tell.
+  const isOfOther = instrumentIds[0] !== answering.reading.request.context?.instrumentId
+  const isMixed =
+    instrumentIds.length > 1 || answering.clarifications.length > unclearBefore || (isOfOther && THIS_ONE.test(text))
+  if (conditions.length > 1 && isMixed && !isOnScale) {
+    // "BTC at 100k and ETH at 3k"
+    const parts = text.split(PARTS).filter((part) => /\d/.test(part))
+    const isOfOne = (part: string) => THIS_ONE.test(part) || listedInstrumentsIn(answering, part).length === 1
+    if (parts.length < 2 || !parts.every(isOfOne)) return answering.say(ABOUT_ALERT.canWaitFor)
+    for (const part of parts) await setAlert(answering, { ...request, text: part, before: '' })
+    return
+  }
+  for (const instrumentId of instrumentIds) {
+    const instrument = answering.instrument(instrumentId)!
+    for (const condition of conditions) {
+      const wanted = await condition(instrument)
+      if (!wanted) continue
+      await answering.use('create_price_alert', { quote, instrumentId, repeat: EVERY_TIME.test(text), ...wanted })
+      if ('price' in wanted && answering.steps.at(-1)?.errorCode === 'already_reached') {
+        answering.startLine()
+        answering.say(ABOUT_ALERT.isThere, { price: priceText(instrument, wanted.price) })
+      }
+    }
+  }
+}
+
+/** What the alerts are to wait for, and the text without it. Undefined for what none can wait for. */
+function conditionsIn(
+  answering: Answering,
+  text: string,
+): { conditions: Condition[]; about: string; prices?: number[]; isOnScale?: true } | undefined {
+  if (waitsForSeveral(text) && !excludeEachOther(text)) return undefined
   const found = indicatorSignsIn(conditionsOf(text))
   // "When it crosses the 20-day average" doesn't say which way, and its number is no price.
-  if (WAITS_FOR_OTHER.test(text) || (namesIndicator(text) && !found)) return answering.say(ABOUT_ALERT.canWaitFor)
+  if (WAITS_FOR_OTHER.test(text) || (namesIndicator(text) && !found)) return undefined
   if (found) {
-    const [instrumentId] = await instrumentOf(answering, request, found.rest)
-    if (!instrumentId) return undefined
-    return alertAtSigns(answering, found, { quote, instrumentId, repeat: EVERY_TIME.test(text) })
+    const conditions = found.signs.map((indicator): Condition => async () => ({ indicator }))
+    return { conditions, about: found.rest, isOnScale: true }
   }
   const named = pricesIn(withoutCounts(withoutNames(answering, text)))
   const prices = [...new Set(named.length > 0 ? named : pricesJustDrawn(answering, text))]
-  if (prices.length > 0) return alertAtPrices(answering, request, prices)
+  if (prices.length > 0) {
+    const directions = directionsIn(text)
+    // "Draw a line at 1950, then alert me when it breaks above"
+    const directionOf = (price: number) => (directions.has(price) ? directions.get(price) : wayIn(text))
+    const conditions = prices.map((price): Condition => async () => ({ price, direction: directionOf(price) }))
+    return { conditions, about: withoutPrices(answering, text, prices), prices }
+  }
   // "If it drops 5% or rises 5%", "one 3% above the price and one 3% below"
   const parts = text.split(PARTS).filter((part) => PERCENT.test(part))
   const percents = [parts.map(percentIn), [percentIn(text)]].find(
-    (some) => some.length > 0 && !some.includes(undefined),
+    (some): some is number[] => some.length > 0 && !some.includes(undefined),
   )
-  if (percents) return alertAtPercents(answering, request, percents as number[])
+  if (percents) {
+    const about = withoutWords(text, RegExp(PERCENT, 'gi'), RISES, FALLS, ABOVE, BELOW)
+    return { conditions: percents.map((percent) => atPercent(answering, percent)), about }
+  }
   const sides = keysIn(text, AT_LEVEL)
-  if (sides.length === 0) return answering.say(ABOUT_ALERT.canWaitFor)
-  const [instrumentId] = await instrumentOf(answering, request)
-  for (const side of instrumentId ? sides : []) await alertAtNearest(answering, quote, instrumentId!, side)
+  return sides.length > 0 ? { conditions: sides.map((side) => atNearest(answering, side)), about: text } : undefined
 }
 
 /** "Draw a line at 1950 and alert me there." */
@@ -176,57 +227,21 @@ async function instrumentOf(
 const NO_NAME =
   /(?<=\bit\s+)[a-z]+\b|(?<=\b(?:this|an?|we|you|me)\s+)[a-z]+\b(?! alert| \d)|\b(?:pretty|a?round|about|near|roughly|somewhere|give|up|with)\b|(?<=[醒叫喊知]我)[^，。\d]{1,4}$/g
 
-/** Far from what it trades at, the price may be that of an instrument which isn't listed: "alert me at 200 nvda". */
-function isNearChart(answering: Answering, price: number): boolean {
-  const instrument = answering.instrument()
-  const last = instrument && answering.reading.markets.quoteIn(instrument, 'qfq').last
-  return last !== undefined && Math.abs(price / last - 1) < NEAR
-}
-const NEAR = 0.5
-
 const THIS_ONE = /\bthis (?:one|stock|chart)\b|(?<!from )\bhere\b|[这這][个個只支]|この銘柄|이 종목/i
 
-async function alertAtPrices(answering: Answering, request: ClauseRequest, prices: number[]): Promise<void> {
-  const { text, quote } = request
-  const unclearBefore = answering.clarifications.length
-  const isOfChart = prices.every((price) => isNearChart(answering, price)) && !namesUnlisted(answering, text)
+/** An instrument may be named by a number, too. */
+function withoutPrices(answering: Answering, text: string, prices: readonly number[]): string {
+  // Far from what the chart trades at, a price may be that of an instrument which isn't listed: "alert me at 200 nvda".
+  const isOfChart = !prices.some((price) => isFarFrom(answering, price)) && !namesUnlisted(answering, text)
   const isPlain = isOfChart && listedInstrumentsIn(answering, text).length === 0 && !namesNothing(text, ALERT, PRICE)
   const plain = isPlain ? text.replaceAll(NO_NAME, ' ') : text
-  // An instrument may be named by a number, too.
-  const about = plain.replaceAll(PRICE, (written) => (prices.includes(priceIn(written)!) ? ' ' : written))
-  const instrumentIds = await instrumentOf(answering, request, about, prices)
-  if (instrumentIds.length === 0) return
-  // Which of several prices belongs to which of several instruments, nobody can tell.
-  const isOfOther = instrumentIds[0] !== answering.reading.request.context?.instrumentId
-  const isMixed =
-    instrumentIds.length > 1 || answering.clarifications.length > unclearBefore || (isOfOther && THIS_ONE.test(text))
-  if (prices.length > 1 && isMixed) {
-    // "BTC at 100k and ETH at 3k"
-    const parts = text.split(PARTS).filter((part) => pricesIn(part).length > 0)
-    const isOfOne = (part: string) => THIS_ONE.test(part) || listedInstrumentsIn(answering, part).length === 1
-    if (parts.length < 2 || !parts.every(isOfOne)) return answering.say(ABOUT_ALERT.canWaitFor)
-    for (const part of parts) await alertAtPrices(answering, { ...request, text: part, before: '' }, pricesIn(part))
-    return
-  }
-  const directions = directionsIn(text)
-  for (const instrumentId of instrumentIds) {
-    for (const price of prices) {
-      // "Draw a line at 1950, then alert me when it breaks above"
-      const [repeat, direction] = [EVERY_TIME.test(text), directions.has(price) ? directions.get(price) : wayIn(text)]
-      await answering.use('create_price_alert', { quote, instrumentId, price, direction, repeat })
-      const instrument = answering.instrument(instrumentId)
-      if (instrument && answering.steps.at(-1)?.errorCode === 'already_reached') {
-        answering.startLine()
-        answering.say(ABOUT_ALERT.isThere, { price: priceText(instrument, price) })
-      }
-    }
-  }
+  return plain.replaceAll(PRICE, (written) => (prices.includes(priceIn(written)!) ? ' ' : written))
 }
 
 /** Each price goes the way of its own part of the sentence, or else of the part before: "above 2100 or 2200, or below 1900". */
-function directionsIn(text: string): Map<number, 'above' | 'below' | undefined> {
-  const directions = new Map<number, 'above' | 'below' | undefined>()
-  let direction: 'above' | 'below' | undefined
+function directionsIn(text: string): Map<number, Way | undefined> {
+  const directions = new Map<number, Way | undefined>()
+  let direction: Way | undefined
   for (const part of text.split(PARTS)) {
     const areBoth = [ABOVE, BELOW].every((words) => holdsAny(part, words))
     direction = wayIn(part) ?? direction
@@ -235,7 +250,7 @@ function directionsIn(text: string): Map<number, 'above' | 'below' | undefined> 
   return directions
 }
 
-function wayIn(text: string): 'above' | 'below' | undefined {
+function wayIn(text: string): Way | undefined {
   const [isAbove, isBelow] = [holdsAny(text, ABOVE), holdsAny(text, BELOW)]
   return isAbove === isBelow ? undefined : isAbove ? 'above' : 'below'
 }
@@ -250,22 +265,14 @@ function excludeEachOther(text: string): boolean {
   return !namesIndicator(text) && above.length * below.length > 0 && Math.min(...above) > Math.max(...below)
 }
 
-async function alertAtPercents(answering: Answering, request: ClauseRequest, percents: number[]): Promise<void> {
-  const { text, quote } = request
-  const about = withoutWords(text, RegExp(PERCENT, 'gi'), RISES, FALLS, ABOVE, BELOW)
-  const instrumentIds = await instrumentOf(answering, request, about)
-  // Which of several changes belongs to which of several instruments, nobody can tell.
-  if (instrumentIds.length > 1 && percents.length > 1) return answering.say(ABOUT_ALERT.canWaitFor)
-  for (const instrumentId of instrumentIds) {
-    const instrument = answering.instrument(instrumentId)!
+function atPercent(answering: Answering, percent: number): Condition {
+  return async (instrument) => {
     // A replay may lie before a payout, and an alert waits for prices as they are traded today.
     const { last } = answering.reading.markets.quoteIn(instrument, 'qfq')
-    for (const percent of percents) {
-      const price = quotedPrice(instrument, last * (1 + percent / 100))
-      answering.startLine()
-      answering.say(ABOUT_ALERT.isAtPercent, { change: changeText(percent), price: priceText(instrument, price) })
-      await answering.use('create_price_alert', { quote, instrumentId, price })
-    }
+    const price = quotedPrice(instrument, last * (1 + percent / 100))
+    answering.startLine()
+    answering.say(ABOUT_ALERT.isAtPercent, { change: changeText(percent), price: priceText(instrument, price) })
+    return { price }
   }
 }
 
@@ -286,12 +293,11 @@ function withoutNames({ reading }: Answering, text: string): string {
 }
 
 /** For whoever names no price. The report that knows the level is told with it. */
-async function alertAtNearest(answering: Answering, quote: string, instrumentId: string, side: LevelSide) {
-  const found = await addReport(answering, instrumentId)
-  if (!found) return tellUnreadable(answering, answering.instrument(instrumentId))
-  const { levels, series } = found
-  const level = nearestLevel(side === 'support' ? levels.supports : levels.resistances)
-  if (!level) return
-  const isBackAdjusted = series.adjustment === 'hfq'
-  await answering.use('create_price_alert', { quote, instrumentId, price: level.price, isBackAdjusted })
+function atNearest(answering: Answering, side: LevelSide): Condition {
+  return async (instrument) => {
+    const found = await addReport(answering, instrument.instrumentId)
+    if (!found) tellUnreadable(answering, instrument)
+    const level = found && nearestLevel(side === 'support' ? found.levels.supports : found.levels.resistances)
+    return level && { price: level.price, isBackAdjusted: found.series.adjustment === 'hfq' }
+  }
 }
