@@ -243,9 +243,8 @@ function directionsIn(text: string): Map<number, Way | undefined> {
   const directions = new Map<number, Way | undefined>()
   let direction: Way | undefined
   for (const part of text.split(PARTS)) {
-    const areBoth = [ABOVE, BELOW].every((words) => holdsAny(part, words))
     direction = wayIn(part) ?? direction
-    for (const price of pricesIn(part)) directions.set(price, areBoth ? undefined : direction)
+    for (const price of pricesIn(part)) directions.set(price, direction)
   }
   return directions
 }
