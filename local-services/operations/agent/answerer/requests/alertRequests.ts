@@ -223,19 +223,11 @@ async function instrumentOf(
   return instrumentsMeantIn(answering, about, ...known)
 }
 
-/** These are no names, whatever they say: "if it dips to 1900", "give me a nudge round 2200", "2200喊我一嗓子". */
-const NO_NAME =
-  /(?<=\bit\s+)[a-z]+\b|(?<=\b(?:this|an?|we|you|me)\s+)[a-z]+\b(?! alert| \d)|\b(?:pretty|a?round|about|near|roughly|somewhere|give|up|with)\b|(?<=[醒叫喊知]我)[^，。\d]{1,4}$/g
-
 const THIS_ONE = /\bthis (?:one|stock|chart)\b|(?<!from )\bhere\b|[这這][个個只支]|この銘柄|이 종목/i
 
 /** An instrument may be named by a number, too. */
 function withoutPrices(answering: Answering, text: string, prices: readonly number[]): string {
-  // Far from what the chart trades at, a price may be that of an instrument which isn't listed: "alert me at 200 nvda".
-  const isOfChart = !prices.some((price) => isFarFrom(answering, price)) && !namesUnlisted(answering, text)
-  const isPlain = isOfChart && listedInstrumentsIn(answering, text).length === 0 && !namesNothing(text, ALERT, PRICE)
-  const plain = isPlain ? text.replaceAll(NO_NAME, ' ') : text
-  return plain.replaceAll(PRICE, (written) => (prices.includes(priceIn(written)!) ? ' ' : written))
+  return text.replaceAll(PRICE, (written) => (prices.includes(priceIn(written)!) ? ' ' : written))
 }
 
 /** Each price goes the way of its own part of the sentence, or else of the part before: "above 2100 or 2200, or below 1900". */

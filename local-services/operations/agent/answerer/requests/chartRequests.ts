@@ -84,7 +84,8 @@ export const setTimeframe: RequestHandler = async (answering, request) => {
   const listed = listedInstrumentsIn(answering, text)
   const meant = listed.length > 0 ? listed : marketIndexIn(answering.reading, text)
   const isOther = meant.some((id) => id !== context?.instrumentId)
-  if (isOther || namesUnlisted(answering, text)) return openChart(answering, request)
+  if (isOther || unlistedOwnerIn(answering, text) || namesUnlisted(answering, text))
+    return openChart(answering, request)
   await answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe })
 }
 
@@ -107,6 +108,23 @@ export async function showNamedTimeframe(answering: Answering, { text, quote }: 
 export async function showTimeframe(answering: Answering, quote: string, timeframe: string): Promise<void> {
   if (timeframe === answering.reading.request.context?.interval) return
   await answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe })
+}
+
+/** "前复权的周线": these stand before a timeframe and name nobody. */
+const DESCRIBES_CHART = /复权|还原|级别|[该个此本]股|更|完整|普通|一眼|标准|默认|预设|正常/
+
+/**
+ * "打开星河动力的周线": whose chart is asked for stands between the verb and the timeframe. One that is listed nowhere is asked
+ * back about, since the chart shows another instrument.
+ */
+function unlistedOwnerIn({ reading }: Answering, question: string): string | undefined {
+  const { word } = findTimeframe(question) ?? {}
+  const [, ...behindVerbs] = word ? question.slice(0, question.toLowerCase().indexOf(word)).split(GO) : []
+  const owner = behindVerbs.at(-1)?.replace(/(?:的|['’]s)?\s*$/, '') ?? ''
+  if (!/\p{L}{2}/u.test(owner) || DESCRIBES_CHART.test(owner)) return undefined
+  // It is a name if it would be one in a question.
+  const asked = /[a-z]/i.test(owner) ? `How is ${owner} doing?` : `${owner}怎么样`
+  return namesInQuestion(asked, reading.markets.catalogue).names[0]
 }
 
 export const showAnalysis: RequestHandler = async (answering, request) => {

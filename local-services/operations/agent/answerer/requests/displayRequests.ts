@@ -151,7 +151,9 @@ export const changeView: RequestHandler = async (answering, request) => {
   // "看最近三个月" names nothing else that could be changed.
   const ofDays = rows.length === 0 ? await viewOfDays(answering, text) : undefined
   const span = ofDays ? undefined : count > 0 ? await lastBars(answering, count) : zoomedSpan(answering, text)
-  const view = ofDays ?? (span && { op: 'zoom_range', ...span })
+  // "Go to March 2 and zoom in"
+  const around = ofDays?.op === 'scroll_to' ? zoomedSpan(answering, text, Date.parse(ofDays.from)) : undefined
+  const view = around ? { op: 'zoom_range', ...around } : (ofDays ?? (span && { op: 'zoom_range', ...span }))
   if (view) {
     request.details.take('days', 'otherDays', 'time')
     await answering.use('set_chart_view', { quote, ...view })
@@ -288,10 +290,12 @@ function spanOf(fromMs: number, toMs: number): TimeSpan {
 }
 
 /** "Zoom out" keeps the right edge, and "back to now" the span. */
-function zoomedSpan({ reading }: Answering, text: string): TimeSpan | undefined {
+function zoomedSpan({ reading }: Answering, text: string, aroundMs?: number): TimeSpan | undefined {
   const { visibleFromMs, visibleToMs } = reading.request.context!
+  const { endMs } = reading.markets
   const factor = ZOOM_STEPS.find(({ words }) => holdsAny(text, words))?.factor
-  if (factor === undefined && !holdsAny(text, NEWEST)) return undefined
-  const toMs = factor === undefined ? reading.markets.endMs : visibleToMs
-  return spanOf(toMs - (visibleToMs - visibleFromMs) * (factor ?? 1), toMs)
+  if (factor === undefined && (aroundMs !== undefined || !holdsAny(text, NEWEST))) return undefined
+  const lengthMs = (visibleToMs - visibleFromMs) * (factor ?? 1)
+  const toMs = aroundMs === undefined ? visibleToMs : Math.min(endMs, aroundMs + lengthMs / 2)
+  return factor === undefined ? spanOf(endMs - lengthMs, endMs) : spanOf(toMs - lengthMs, toMs)
 }

@@ -10,6 +10,7 @@ import { chartsInRequest, PLACES } from './chartsInRequest.ts'
 import { ADD } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
+import { partsBeside } from './looks.ts'
 
 type Grid = (typeof CHART_GRIDS)[number]
 /** How many charts there are to be: "three panes", "四宫格", "チャートを2つ", "차트 네 개". */
@@ -129,15 +130,10 @@ async function showContents(answering: Answering, request: ClauseRequest, conten
   answering.turnTo()
 }
 
-/** "左はAAPL右はビットコイン": the part about each place. Instruments stand before all places, or behind them. */
+/** "左はAAPL右はビットコイン": the part about each place. */
 export function partsByPlace(answering: Answering, text: string): string[] {
-  const places = PLACES.map(([words]) => words.exec(text))
-    .filter((found) => found !== null)
-    .toSorted((one, other) => one.index - other.index)
-  const isNameFirst = listedInstrumentsIn(answering, text.slice(0, places[0]?.index)).length > 0
-  const ends = places.map(({ index, 0: { length } }) => index + length)
-  const cuts = isNameFirst ? ends.slice(0, -1) : places.slice(1).map(({ index }) => index)
-  return [0, ...cuts].map((start, part) => text.slice(start, cuts[part]))
+  const places = PLACES.map(([words]) => words.exec(text)).filter((found) => found !== null)
+  return partsBeside(text, places, (before) => listedInstrumentsIn(answering, before).length > 0)
 }
 
 /** Undefined unless each place is one of the charts. */

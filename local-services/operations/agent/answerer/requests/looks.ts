@@ -60,13 +60,23 @@ export function colorIn(text: string): string | undefined {
   return looksIn(text).findLast(({ look }) => look.color)?.look.color
 }
 
-/** "5日线白色 10日线黄色": the part about each color. The names stand before all colors, or behind them. */
+/** "5日线白色 10日线黄色": the part about each color. */
 export function partsByColor(text: string): string[] {
   const colors = looksIn(text).filter(({ look }) => look.color)
-  const isNameFirst = /\d/.test(text.slice(0, colors[0]?.index))
-  const cuts = isNameFirst
-    ? colors.slice(0, -1).map(({ index, word }) => index + word.length)
-    : colors.slice(1).map(({ index }) => index)
+  const places = colors.map(({ index, word }) => ({ index, 0: word }))
+  return partsBeside(text, places, (before) => /\d/.test(before))
+}
+
+/** The part about each word that was found. What the words belong to stands before all of them, or behind them. */
+export function partsBeside(
+  text: string,
+  found: readonly { index: number; 0: string }[],
+  isNamedIn: (before: string) => boolean,
+): string[] {
+  const words = found.toSorted((one, other) => one.index - other.index)
+  const cuts = isNamedIn(text.slice(0, words[0]?.index))
+    ? words.slice(0, -1).map(({ index, 0: word }) => index + word.length)
+    : words.slice(1).map(({ index }) => index)
   return [0, ...cuts].map((start, part) => text.slice(start, cuts[part]))
 }
 

@@ -11,7 +11,7 @@ import zhTW from '#locales/settings/tabs/zh-TW.ts'
 import { EDITION_DOWN_COLOR, EDITION_UP_COLOR, PRICE_COLOR_PRESETS } from '#packages/core/theme/themes.ts'
 import { chartTypeIn } from './chartTypesInRequest.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
-import { colorIn } from './looks.ts'
+import { colorIn, partsBeside } from './looks.ts'
 
 const DARK = anyWord(
   '深色|暗色|黑色|黑底|暗黑|夜间|暗一点|暗点|深一点|调暗|弄黑|背景[^，。]{0,3}黑|dark|darker|night mode|night theme|black background|background black|ダーク|暗い|暗く|夜間|黒い?背景|背景を?黒|다크|어두운|어둡게|검은 배경|배경을? ?[검까]',
@@ -81,13 +81,8 @@ function priceColorsIn({ reading }: Answering, text: string) {
   if (ABROAD.test(text)) return 'green_up'
   const spelt = text.replaceAll(/([红绿])色?/g, '$1色')
   const named = [...spelt.matchAll(DIRECTIONS)]
-  const isBehindColor = colorIn(spelt.slice(0, named[0]?.index)) !== undefined
-  const colors = named.map(({ index, groups }, place) => {
-    const beside = isBehindColor
-      ? spelt.slice(named[place - 1]?.index, index)
-      : spelt.slice(index, named[place + 1]?.index)
-    return { [groups?.['up'] ? 'up' : 'down']: colorIn(beside) }
-  })
+  const parts = partsBeside(spelt, named, (before) => colorIn(before) !== undefined)
+  const colors = named.map(({ groups }, place) => ({ [groups?.['up'] ? 'up' : 'down']: colorIn(parts[place]!) }))
   const wanted: { up?: string; down?: string } = SWAPPED.test(text)
     ? { up: down, down: up }
     : Object.assign(RESETS_COLORS.test(text) ? { up: EDITION_UP_COLOR, down: EDITION_DOWN_COLOR } : {}, ...colors)
