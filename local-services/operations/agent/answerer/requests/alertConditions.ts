@@ -3,10 +3,8 @@ import type { IndicatorSign } from '#local-services/operations/agent/tools/actio
 import { ALERT_INDICATORS, ALERT_TIMEFRAMES, type AlertIndicator } from '#packages/core/alerts/alertIndicators.ts'
 import { isOneOf } from '#packages/core/records/readFields.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
-import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { ABOVE, anyWord, anyWordOf, BELOW, holdsAny, keysIn } from '#local-services/operations/agent/answerer/words.ts'
-import { ABOUT_ALERT } from '#local-services/operations/agent/wording/refusals.ts'
 import { hasChartVerb } from './verbs.ts'
 
 export const ALERT = anyWordOf({
