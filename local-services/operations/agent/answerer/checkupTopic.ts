@@ -1,7 +1,6 @@
 import {
   groupNamedIn,
   groupsBeside,
-  isOnlyName,
   readWatchlistGroups,
 } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import {
@@ -194,9 +193,13 @@ export function groupsAskedAbout({ question, reading }: Answering): string[] {
   const named = asksWhether || ASKS_ABOUT.test(question) ? groupNamedIn(question, reading) : undefined
   if (!named) return []
   const groups = groupsBeside(named, question, reading)
-  const { names, rest } = namesInQuestion(groups.at(-1)!.rest, reading.markets.catalogue)
+  const { catalogue } = reading.markets
+  const { names, rest } = namesInQuestion(groups.at(-1)!.rest, catalogue)
   // "How is Tech doing?" is about that group, but neither "what is MACD?" nor "what are my alerts?".
-  const areNames = groups.every(({ group: { name }, written }) => written === name && isOnlyName(name))
+  const areNames = groups.every(({ written }) => {
+    const said = namesInQuestion(written, catalogue)
+    return said.names.length > 0 || said.rest !== ''
+  })
   const isAlone = names.length === 0 && (hasWord || (rest === '' && areNames))
   return isAlone || asksWhether ? groups.map(({ group }) => group.id) : []
 }

@@ -42,6 +42,7 @@ import {
   ALL_VERBS,
   changeAskedBy,
   changesIn,
+  HIDES,
   OTHERS,
   PAUSE,
   saysOnly,
@@ -177,7 +178,7 @@ const ITS_GROUP =
 /** "Delete the AAPL one" after "What are my alerts?", and then "pause the rest". */
 function otherAlertIn({ question, reading }: Answering): OneMore | undefined {
   const last = reading.earlierTurns().at(-1)
-  if (!last || !takesAway(question) || sortOf(question, reading.request)) return undefined
+  if (!last || !takesAway(question) || HIDES.test(question) || sortOf(question, reading.request)) return undefined
   const changed = turnActions(last).at(-1)?.alertChange
   const isOne = ONE_ALERT.test(question) && (changed || holdsAny(plainQuestion(last.question), ALERTS))
   const areOthers = changed?.op === 'delete' && REST.test(question) && saysOnly(question, OTHERS, ...ALL_VERBS)

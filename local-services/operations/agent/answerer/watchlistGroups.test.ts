@@ -106,6 +106,7 @@ test.each([
   ['How is my Drinks group doing?', /group "Drinks"/],
   ['How are Drinks and Oil and gas doing?', /group "Drinks"[^]+group "Oil and gas"/],
   ['What are my alerts?', /^No alert is running/],
+  ['日线怎么样', /^(?!.*分组)/],
   ['Which stocks are in my Drinks group?', /group "Drinks"/],
   ['Check my Drinks group', /group "Drinks"/],
   ['Is AAPL in my Drinks group?', /^No, .* is not in the group "Drinks"/],

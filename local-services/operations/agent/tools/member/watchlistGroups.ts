@@ -88,14 +88,9 @@ export function groupListsIn(text: string, groups: readonly string[]): string[] 
     const one = `(?<![a-z\\d])(?:${names.map(asPattern).join('|')})(?![a-z\\d])`
     return names.length < 2 ? '(?!)' : `${one}(?:["”」』]?\\s*${AND}+\\s*["“「『]?${one})+`
   }
-  const plain = groups.filter(isOnlyName)
+  const plain = groups.filter((name) => !INDICATOR_META_MAP.has(name.toUpperCase()) && !findTimeframe(name))
   const list = listOf(groups)
   return text.match(RegExp(`${BEHIND_WORD}${list}|${list}${BESIDE}|${listOf(plain)}`, 'gi')) ?? []
-}
-
-/** Whether a group's name is no indicator or timeframe as well. */
-export function isOnlyName(name: string): boolean {
-  return !INDICATOR_META_MAP.has(name.toUpperCase()) && !findTimeframe(name)
 }
 
 export function asPattern(name: string): string {
