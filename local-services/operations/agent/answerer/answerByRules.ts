@@ -71,6 +71,7 @@ import { averages, course, levels, volume } from './barTopics.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
 import { menuQuestionOf, type MenuQuestion } from './menuQuestions.ts'
 import { clarityOf, isAboutMarket, STRANGE, SURE, topicOf, TOPICS, topicsNear, type NearTopic } from './topics.ts'
+import { capitalNamesIn } from './unlistedCodes.ts'
 import { UNLISTED_INDEX } from './wellKnownNames.ts'
 import { BEYOND_FIGURES, holdsAny, WHY } from './words.ts'
 
@@ -672,7 +673,10 @@ async function findSubject(
   const isOfIndex = own.names.length > 0 && own.names.every(isMarketIndex)
   if (isOfIndex) return { instrumentIds: marketIndexIn(reading, text), isUnderstood: own.rest === '' }
   const { rest, isComparison } = own
-  const goesOn = own.names.length === 0 && spokenOf !== undefined
+  // What these topics tell can only be asked of an instrument, so any other name would be that of one.
+  const isOfInstrument = topic !== undefined && 'answer' in topic && topic !== backtestTopic && !menu
+  const unknown = own.names.length === 0 && isOfInstrument ? capitalNamesIn(rest, text) : []
+  const goesOn = own.names.length === 0 && unknown.length === 0 && spokenOf !== undefined
   const first = own.names.length === 0 && OF_MARKET_FIRST.includes(topic) ? MARKET_FIRST.exec(text) : null
   const names = first
     ? [INDICES[marketNamedIn(first[0]) ?? marketOfChart(reading)]]
@@ -689,7 +693,8 @@ async function findSubject(
   // "A or B, which is better?" names both, also when neither is listed.
   const isCompared = topic === comparisonTopic
   const besides = isCompared ? partNamesIn(rest, markets.catalogue) : []
-  const left = own.names.length > 0 ? [...unlistedNamesIn(rest, text), ...besides] : isCompared ? namesLeftIn(rest) : []
+  const left =
+    own.names.length > 0 ? [...unlistedNamesIn(rest, text), ...besides] : isCompared ? namesLeftIn(rest) : unknown
   // "AAPL和指数比" names one instrument, and "港股跟美股比" the index of each market.
   const named = [...names, ...left].filter((name) => !isMarketIndex(name)).map((name) => marketIndexNamed(name) ?? name)
   const meant = withoutOtherNames([...new Set(named)], markets.catalogue)

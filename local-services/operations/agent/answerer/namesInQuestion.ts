@@ -42,7 +42,7 @@ const SYMBOL = /[a-z\d]+(?:\(t\+d\))?(?:[.:/][a-z\d]+)*/gi
 /** "$rivn" */
 const TAGGED_CODE = /(?<=\$)[a-z]{2,5}(?![a-z\d])/gi
 /** A code with its exchange can mean nothing else, so one that doesn't exist is asked back about. */
-const QUALIFIED_CODE = /^(?:\d{4,6}|[a-z]{1,5}\d{3,4})\.[a-z]{2,4}$/i
+const QUALIFIED_CODE = /^(?:\d{4}\.t|(?:\d{4,6}|[a-z]{1,5}\d{3,4})\.[a-z]{2,4})$/i
 /** Of a mainland share. Round numbers are amounts. */
 const SHARE_CODE = /^(?:00[0-3]|30[01]|60[0135]|68[89])(?!000)\d{3}$/
 /** A shorter bare number is a year, a price or a count. */
@@ -70,7 +70,7 @@ const LATIN_NAME = /^(?:[A-Z][a-z]+(?: [A-Z][a-z]+)*|[A-Z]{4,5})$/
 const CHINESE_NAME = /^\p{Script=Han}{3,5}(?<![里中些面率量额线位向度势性])$/u
 /** Two characters are a word of any kind, unless what follows asks how an instrument does. */
 const SHORT_CHINESE_NAME =
-  /^\s*(?!情况|整体|总体|总共|一共|[下上这]份|归母|扣非|单季|累计|预计|核心|主营|年度|季度|中期|历年|近年|本期|平均|行业|同行|技术|后市|当前|最新|实时|即时|目标|目標|历史|早盘|午后|午後|尾盘|前景|我们|你们|持仓|持股|自选|上市)(\p{Script=Han}{2})(?:股票|现在|現在|最近|目前)*\s*(?:怎么样|如何|怎样|走势|行情|股价|现价|价格|收盘价|多少钱|[涨跌]了|能买|还能|(?:半?年|中|季|财)报|净利|营收|市盈率)/u
+  /^\s*(?!情况|整体|总体|总共|一共|[下上这]份|归母|扣非|单季|累计|预计|核心|主营|年度|季度|中期|历年|近年|本期|平均|行业|同行|技术|后市|当前|最新|实时|即时|目标|目標|历史|早盘|午后|午後|尾盘|前景|我们|你们|持仓|持股|自选|上市)(\p{Script=Han}{2})(?:股票|现在|現在|最近|目前)*\s*(?:怎么样|如何|怎样|走势|行情|股价|现价|价格|收盘价|多少钱|[涨跌]停?了|能买|还能|(?:半?年|中|季|财)报|净利|营收|市盈率)/u
 
 /** What a comparison can be with beside an instrument. */
 const GENERAL = anyWordOf({

@@ -120,6 +120,8 @@ test.each<[string, RegExp]>([
   ['打开 NYSE:KO', /^还不清楚问的是哪个标的[^]*\? NYSE:KO$/],
   ['把 SSE:600519 加入自选', /^\n> [^>]*600519\.SH[^>]*$/],
   ['恒晨药业今天涨了吗', /^还不清楚问的是哪个标的[^]*\? 恒晨药业$/],
+  ['Did Zorblax fall yesterday?', /^It is not clear[^]*\? Zorblax$/],
+  ['Is there a Doji?', /^Recent patterns of Lanchuan Spirits/],
   ['is $rivn up', /^It is not clear[^]*\? rivn$/],
   ['What time does the NYSE open?', /America\/New_York/],
   ['IS IT UP TODAY?', /^Lanchuan Spirits rose/],

@@ -46,3 +46,26 @@ export function unlistedCodesIn(rest: string, question: string): string[] {
 export function namesExchange(text: string): boolean {
   return (/^[a-z]+:/i.test(text) || /^[A-Z]+\.[A-Z]+$/.test(text)) && readWrittenCode(text).market !== undefined
 }
+
+/** With these an English question begins, also where a name follows. */
+const BEGINNINGS =
+  'Is|Are|Was|Were|Has|Have|Had|Did|Does|Do|Can|Could|Would|Will|Should|When|Which|What|Who|Why|Where|How|Please|If|And|Or|But|For|On|In|At|Of|The|Show|Tell|Give|Any|Compare|Check'
+/** Within a sentence, capitals mark a name. At its beginning they mark nothing, unless another name follows. */
+const CAPITAL_NAME = new RegExp(
+  `^(?!(?:${BEGINNINGS}) )[A-Z][a-z]+(?: [A-Z][a-z]+)+|(?<=[a-z,] )[A-Z][a-z]{2,}(?: [A-Z][a-z]+)*`,
+  'g',
+)
+/** Places, peoples and feasts, which are no companies. */
+const OTHER_NAMES =
+  /^(?:Tokyo|Osaka|Seoul|Beijing|Shanghai|Shenzhen|Hong Kong|Taipei|Singapore|Sydney|London|Paris|Berlin|Frankfurt|Zurich|Copenhagen|Madrid|Milan|Toronto|New York|Asian?|China|Chinese|Japan(?:ese)?|Korean?|Europe(?:an)?|Americas?|American|German|French|British|English|Buddha|Easter|Christmas|Ascension.*|Whit|Qingming|Ramadan|Thanksgiving|Labou?r|Good|Saturdays?|Sundays?|Mondays?|Fridays?|Fed|Trump)$/
+
+/** Indicators and shapes that go by the names of people, and others that are often written like names. */
+const TRADE_NAMES =
+  /^(?:Supertrend|Donchian|Elliott|Aroon|Vortex|Coppock|Chande|Connors|Hull|Camarilla|Woodie|Renko|Heikin|Heiken|Gann|Doji|Harami|Hammer|Hanging|Shooting|Marubozu|Gartley|Butterfly|Double|Triple|Head|Cup|Bull(?:ish)?|Bear(?:ish)?|Golden|Death|Dragon|Early|Mid|Late|Spring|Summer|Autumn|Winter|Level|Pivot|Order|Fair|Smart|Volume|Price|Market|Stock|Chart|Trend|Support|Resistance)\b/
+
+/** "Has Zorblax risen?": the names in `rest`, which is what nothing else has read of an English question. */
+export function capitalNamesIn(rest: string, question: string): string[] {
+  return [...new Set(question.match(CAPITAL_NAME))].filter((name) => {
+    return rest.includes(name) && !OTHER_NAMES.test(name) && !TRADE_NAMES.test(name)
+  })
+}
