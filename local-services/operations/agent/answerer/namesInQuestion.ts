@@ -65,7 +65,7 @@ const UNLISTED_CODE = /^[A-Z]{4,5}$/
 const SMALL_CODE = /^(?!(?:adx|app|vip|etf|ttm|mtd|pnl|pls|plz|bro|open|gap|fvg|fib|pivot|atm)$)[a-z]{3,5}$/
 const BOARD = /板块|概念|行业|セクター|テーマ|업종|테마/
 /** Names like "Tesla Motors" or "TSLA". */
-const LATIN_NAME = /^(?:[A-Z][a-z]+(?: [A-Z][a-z]+)*|[A-Z]{4,5})$/
+const LATIN_NAME = /^(?!List$)(?:[A-Z][a-z]+(?: [A-Z][a-z]+)*|[A-Z]{4,5})$/
 /** Not 技术面, 换手率 and other things that one can ask about a chart. */
 const CHINESE_NAME = /^\p{Script=Han}{3,5}(?<![里中些面率量额线位向度势性])$/u
 /** Two characters are a word of any kind, unless what follows asks how an instrument does. */
