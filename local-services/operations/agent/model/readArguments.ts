@@ -161,7 +161,10 @@ function readRecord(value: Record<string, unknown>, schema: Schema, place: Place
   // What is given under its own name isn't also meant by another.
   const free = names.filter((name) => !Object.hasOwn(value, name))
   const nameOf = (name: string) => nameAmong(names, name) ?? argumentAmong(free, name) ?? name
-  const all = entries.map(([name, item]) => [nameOf(name), item] as const)
+  const all = withStraysInside(
+    entries.map(([name, item]) => [nameOf(name), item]),
+    properties as Record<string, Schema>,
+  )
   const given = place.isPartial ? all.filter(([name]) => Object.hasOwn(properties, name)) : all
   const unknown = given.flatMap(([key]) => (Object.hasOwn(properties, key) ? [] : `"${key}"`))
   if (unknown.length > 0) {
@@ -176,6 +179,25 @@ function readRecord(value: Record<string, unknown>, schema: Schema, place: Place
   return Object.fromEntries(
     given.map(([name, item]) => [name, readValue(item, properties[name] as Schema, { ...place, name })]),
   )
+}
+
+/** Some models give the fields of a record beside it, such as a color that belongs into "patch". Only one record may take them. */
+function withStraysInside(given: [string, unknown][], properties: Record<string, Schema>): [string, unknown][] {
+  const strays = given.filter(([name]) => !Object.hasOwn(properties, name))
+  const others = given.filter(([name]) => Object.hasOwn(properties, name))
+  const fields = strays.map(([name]) => name)
+  const takers = Object.keys(properties).filter((name) => {
+    return !others.some(([own]) => own === name) && takesFields(properties[name]!, fields)
+  })
+  return strays.length > 0 && takers.length === 1 ? [...others, [takers[0]!, Object.fromEntries(strays)]] : given
+}
+
+function takesFields(schema: Schema, fields: readonly string[]): boolean {
+  const { items } = schema
+  const forms = [schema, ...(variantsOf(schema) ?? []), ...(isPlainRecord(items) ? [items as Schema] : [])]
+  return forms.some(({ properties }) => {
+    return properties && fields.every((field) => argumentAmong(Object.keys(properties), field) !== undefined)
+  })
 }
 
 /** Some models name each argument, and write "" or "None" for those that they don't need. */
