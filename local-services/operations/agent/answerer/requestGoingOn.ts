@@ -5,6 +5,7 @@ import { ABOUT_LAST } from '#local-services/operations/agent/wording/refusals.ts
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
+import { scalarText } from '#packages/core/records/readFields.ts'
 import { plainQuestion } from '#local-services/operations/agent/readTurnRequest.ts'
 import type { Answering } from './Answering.ts'
 import {
@@ -85,8 +86,9 @@ export function requestGoingOn(answering: Answering): Clause | undefined {
   const other = guesses[0]!.kind === 'alert.add' ? '' : (spokenOfBefore(answering) ?? '')
   return isMeant ? { ...clauseOf(question, guesses), things: `${things} ${other}` } : undefined
 
-  function asked({ kind, change, things: named }: OneMore): Clause {
-    return { ...clauseOf(question, certainly(kind)), things: named, ...(change && { meant: change }) }
+  function asked({ kind, change, things: named, spared = '' }: OneMore): Clause {
+    const clause = clauseOf(question, certainly(kind))
+    return { ...clause, things: named, spared: spared || clause.spared, ...(change && { meant: change }) }
   }
 }
 
@@ -103,6 +105,7 @@ interface OneMore {
   kind: ClauseKind
   change?: Change
   things: string
+  spared?: string
 }
 
 /** "And BOLL", "KDJ too", "还有2300": the thing alone, without a verb of its own. */
@@ -181,9 +184,14 @@ function otherAlertIn({ question, reading }: Answering): OneMore | undefined {
   if (!last || !takesAway(question) || HIDES.test(question) || sortOf(question, reading.request)) return undefined
   const changed = turnActions(last).at(-1)?.alertChange
   const isOne = ONE_ALERT.test(question) && (changed || holdsAny(plainQuestion(last.question), ALERTS))
-  const areOthers = changed?.op === 'delete' && REST.test(question) && saysOnly(question, OTHERS, ...ALL_VERBS)
+  const areOthers = changed && REST.test(question) && saysOnly(question, OTHERS, ...ALL_VERBS)
   const things = `${question.replace(isOne ? ONE_ALERT : REST, ' ')} ${isOne ? 'alert' : 'alerts'}`
-  return isOne || areOthers ? { kind: holdsAny(question, PAUSE) ? 'alert.pause' : 'alert.remove', things } : undefined
+  const kind = holdsAny(question, PAUSE) ? 'alert.pause' : 'alert.remove'
+  if (isOne || !areOthers) return isOne ? { kind, things } : undefined
+  const spared = changed.items.map(({ symbol, condition: { params } }) => {
+    return scalarText(params['threshold'] ?? params['price']) ?? symbol
+  })
+  return { kind, things, spared: spared.join(', ') }
 }
 
 const isIndicator = (text: string) => namesIndicatorAlone(text.replaceAll(/\d+/g, ' '))

@@ -960,8 +960,7 @@ test('an alert that was listed needs no second mention of alerts', async () => {
   const changes = []
   for (const text of ['delete the AAPL one', 'pause the rest'])
     changes.push(changesOf(await ask(text, { conversationId })))
-  // Nobody has confirmed that the first one is to go.
-  expect(changes).toEqual([['delete other'], ['pause own', 'pause other']])
+  expect(changes).toEqual([['delete other'], ['pause own']])
 })
 
 test('a question after a change is about what the chart is to show, and keeps its sources', async () => {
