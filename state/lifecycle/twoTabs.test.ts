@@ -5,6 +5,7 @@ import { DOW_THEORY_DEFAULTS } from '#packages/core/analysis/dowTheoryParams.ts'
 import { SMC_DEFAULT_PARAMS } from '#packages/core/analysis/smcParams.ts'
 import { CHART_SETTINGS_DEFAULTS } from '#packages/core/chart/ChartSettings.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { BUILTIN_TIMEFRAME_IDS } from '#packages/core/markets/timeframes/timeframeMenuModel.ts'
 import { currentUserId } from '#services/auth/credentials.ts'
 import { signInInOtherTab, useRealService } from '#services/auth/session.testing.ts'
@@ -13,6 +14,7 @@ import { openCloudPage } from '#state/cloud.testing.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { SyncedTab } from '#state/sync/tabs.testing.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { APP_STORE_CLOUD_MERGE_KEYS, type PersistedKey } from '#state/workspace/load/persistedFields.ts'
 import { updateChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { usStock, workspace } from '#state/workspace/workspace.testing.ts'
@@ -81,10 +83,16 @@ test.each([
     const first = new SyncedTab(world.service, account, page.currentDevice())
     if (!isPulledHere) await first.settle()
     onTestFinished(persistenceManager.onKeyDirty(({ key }) => marked.push(key)))
+    // The catalogue answers only users, so what it knows of the guest's instrument comes now, before the account's or after.
+    const learn = (details: Partial<StockInfo>) => updateChartSymbol(0, canonicalSymbolKey(usStock('MSFT')), details)
+    const release = useAppStore.subscribe(({ isStoreLoaded, isCloudPulled }) => {
+      if (currentUserId() !== account.id || !isStoreLoaded) return
+      release()
+      expect({ isCloudPulled, isNew: learn({ lotSize: 1 }) }).toEqual({ isCloudPulled: false, isNew: true })
+    })
     signInInOtherTab(page, await world.service.signIn(account, 'web'))
     await until(() => currentUserId() === account.id && workspace().isCloudPulled && workspace().isCloudSyncDone)
-    // The catalogue answers only users, so what it knows of the guest's instrument comes now.
-    updateChartSymbol(0, canonicalSymbolKey(usStock('MSFT')), { tickSize: 0.01 })
+    learn({ tickSize: 0.01 })
     await phone.settle()
     expect({ marked, ...(await phone.persistence.loadMany(Object.keys(ofAccount))) }).toEqual({
       marked: [],
@@ -93,7 +101,7 @@ test.each([
     expect(workspace()).toMatchObject({
       timeframe: '5m',
       chartLayout: { cols: 2 },
-      currentSymbol: { code: 'MSFT', tickSize: 0.01 },
+      currentSymbol: { code: 'MSFT', lotSize: 1, tickSize: 0.01 },
     })
 
     const { entries } = persistenceManager.storage

@@ -5,6 +5,7 @@ import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeT
 import { isSameStoredValue } from '#packages/core/records/isSameStoredValue.ts'
 import { fromStoredForm } from '#packages/core/storage/storedForm.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { isAnonymousNamespace } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { readStoredStock } from '#state/watchlist/watchlistItems.ts'
 import type { SliceAccess } from '#state/workspace/AppState.ts'
@@ -97,9 +98,10 @@ export function createGridSlice({ get, set, save }: SliceAccess): GridSlice {
 
     setCurrentSymbol(symbol, options = {}) {
       const transient = isExternalFeedSymbol(symbol) || (options.transient ?? false)
-      const { currentSymbol, currentSymbolTransient } = get()
+      const { currentSymbol, currentSymbolTransient, isCloudPulled } = get()
       const isSame = isSameStoredValue(symbol, currentSymbol)
-      const store = options.addsDetails && !isShared(symbol) ? keepAppStoreKeyForTab : persistAppStoreKey
+      const isTabsOwn = options.addsDetails && !isShared(symbol, { isCloudPulled })
+      const store = isTabsOwn ? keepAppStoreKeyForTab : persistAppStoreKey
       if (!transient && (!isSame || currentSymbolTransient)) store('currentSymbol', symbol)
       rearrange({}, { currentSymbol: isSame ? currentSymbol : symbol, currentSymbolTransient: transient })
     },
@@ -179,8 +181,12 @@ export function createGridSlice({ get, set, save }: SliceAccess): GridSlice {
   }
 }
 
-/** Another tab or device may have chosen another instrument since, and only a choice replaces that. */
-function isShared(symbol: StockInfo): boolean {
+/**
+ * Another tab or device may have chosen another instrument since, and only a choice replaces that. Until an account has been
+ * read, this device may still have a guest's in its place.
+ */
+function isShared(symbol: StockInfo, { isCloudPulled }: { isCloudPulled: boolean }): boolean {
+  if (!isCloudPulled && !isAnonymousNamespace(persistenceManager.captureNamespaceContext().namespace)) return false
   const stored = readStoredStock(fromStoredForm(persistenceManager.loadShadow('currentSymbol')))
   return !stored || isSameInstrument(stored, symbol)
 }
