@@ -68,7 +68,12 @@ test.each([
   async ({ isPulledHere }) => {
     const account = await world.service.register('mobile')
     const phone = new SyncedTab(world.service, account)
-    const ofAccount = { timeframe: '1w', chartLayout: { rows: 2, cols: 2 }, currentSymbol: usStock('AAPL') }
+    const ofAccount = {
+      timeframe: '1w',
+      chartLayout: { rows: 2, cols: 2 },
+      currentSymbol: usStock('AAPL'),
+      chartOverrides: { 1: usStock('TSLA') },
+    }
     for (const [key, value] of Object.entries(ofAccount)) await phone.set(key, value)
     await phone.settle()
 
@@ -76,6 +81,7 @@ test.each([
     workspace().setTimeframe('5m')
     workspace().setChartLayout({ rows: 1, cols: 2 })
     workspace().setCurrentSymbol(usStock('MSFT'))
+    workspace().setChartOverride(1, usStock('KO'))
     workspace().addIndicator(hiddenOnWeekly)
     await persistenceManager.flushPendingWrites()
 
@@ -93,6 +99,7 @@ test.each([
     signInInOtherTab(page, await world.service.signIn(account, 'web'))
     await until(() => currentUserId() === account.id && workspace().isCloudPulled && workspace().isCloudSyncDone)
     learn({ tickSize: 0.01 })
+    updateChartSymbol(1, canonicalSymbolKey(usStock('KO')), { tickSize: 0.01 })
     await phone.settle()
     expect({ marked, ...(await phone.persistence.loadMany(Object.keys(ofAccount))) }).toEqual({
       marked: [],
@@ -102,6 +109,7 @@ test.each([
       timeframe: '5m',
       chartLayout: { cols: 2 },
       currentSymbol: { code: 'MSFT', lotSize: 1, tickSize: 0.01 },
+      chartOverrides: { 1: { code: 'KO', tickSize: 0.01 } },
     })
 
     const { entries } = persistenceManager.storage

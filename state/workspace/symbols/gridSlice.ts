@@ -108,7 +108,13 @@ export function createGridSlice({ get, set, save }: SliceAccess): GridSlice {
 
     setChartSymbolAt(chartIndex, symbol, options = {}) {
       if (chartIndex === 0) return get().setCurrentSymbol(symbol, options)
-      if (!options.transient && !isExternalFeedSymbol(symbol)) return get().setChartOverride(chartIndex, symbol)
+      if (!options.transient && !isExternalFeedSymbol(symbol)) {
+        if (!options.addsDetails) return get().setChartOverride(chartIndex, symbol)
+        // The record also has the instruments of the other charts, and those of another tab may be newer.
+        const chartOverrides = withSlot(get().chartOverrides, chartIndex, symbol)
+        keepAppStoreKeyForTab('chartOverrides', chartOverrides)
+        return rearrange({}, { chartOverrides })
+      }
       rearrange({}, { chartTransientOverrides: withSlot(get().chartTransientOverrides, chartIndex, symbol) })
     },
 
