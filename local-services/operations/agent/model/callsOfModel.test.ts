@@ -123,6 +123,8 @@ test('a call does what it says, or is refused with what would do', async () => {
     ['screen_stocks', { universe: { industries: ['Banks'] } }, /totalMatched: [1-9]/],
     ['screen_stocks', { universe: { industries: ['Wizards'] } }, 'no industry'],
     ['screen_stocks', { universe: { sectors: ['Banks'] } }, 'industries, concepts'],
+    ['screen_stocks', { universe: { excludeSt: 'maybe' } }, 'true or false'],
+    ['set_workspace', { change: { what: 'switches', switches: { showGrid: '' } } }, 'set nothing'],
     ['manage_notification', { op: 'mark_read' }, 'Give either'],
     ['manage_alert', { op: 'pause' }, '"alertIds\\" is missing'],
     ['change_settings', {}, 'theme, brightness, priceColors, chartType'],

@@ -71,10 +71,12 @@ export const setWorkspace = defineTool({
         )
       case 'switches': {
         const known = chartDisplay?.switches ?? {}
-        const unknown = Object.keys(change.switches).find((name) => !Object.hasOwn(known, name))
+        const named = Object.keys(change.switches)
+        const unknown = named.find((name) => !Object.hasOwn(known, name))
         if (unknown !== undefined) {
           throw new ToolRefusal('invalid_arguments', `There is no "${unknown}", only ${Object.keys(known).join(', ')}.`)
         }
+        if (named.length === 0) throw new ToolRefusal('invalid_arguments', 'The switches set nothing.')
         return propose({ kind: 'display', op: 'set_display', display: change.switches })
       }
       case 'settings': {
@@ -210,7 +212,9 @@ export const editMemberDrawings = defineTool({
     if (!context || !userDrawings) {
       throw new ToolRefusal('drawing_missing', otherwise ?? 'The question came without drawings.')
     }
-    if (op === 'update' && !patch) throw new ToolRefusal('invalid_arguments', '"patch" is missing.')
+    if (op === 'update' && Object.keys(patch ?? {}).length === 0) {
+      throw new ToolRefusal('invalid_arguments', 'The patch changes nothing.')
+    }
     const { chartId, instrumentId } = context
     const change = withoutUndefined<{ op: typeof op; patch?: DrawingPatch }>({
       op,

@@ -161,7 +161,8 @@ const FIELD_IDS = SCREEN_FIELDS.map(({ id }) => id)
 type MarketSpec = ScreenSpec & { market: ScreenMarket }
 
 const NAME_LISTS = ['boards', 'industries', 'concepts']
-const UNIVERSE_NAMES = [...NAME_LISTS, 'excludeSt', 'includeSuspended', 'excludeNewDays', 'symbols']
+const FLAGS = ['excludeSt', 'includeSuspended']
+const UNIVERSE_NAMES = [...NAME_LISTS, ...FLAGS, 'excludeNewDays', 'symbols']
 const CONDITION_NAMES = ['all', 'any', 'field', 'op', 'value', 'ref', 'pctRank']
 
 function withPlainValues(universe: Record<string, unknown>): Record<string, unknown> {
@@ -201,6 +202,8 @@ function requireKnownNames({ universe = {}, where = {} }: z.output<typeof args>)
     throw new ToolRefusal('invalid_arguments', `There is no "${unknown}". Those that exist: ${known.join(', ')}.`)
   }
   check(universe, UNIVERSE_NAMES)
+  const unclear = FLAGS.find((name) => name in universe && typeof universe[name] !== 'boolean')
+  if (unclear) throw new ToolRefusal('invalid_arguments', `"${unclear}" is true or false.`)
   const conditions: unknown[] = [where]
   for (const condition of conditions) {
     if (!isRecord(condition)) continue
