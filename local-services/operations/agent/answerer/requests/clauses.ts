@@ -526,8 +526,9 @@ function keepsOnlyPeriods(text: string, { indicators }: TurnRequest): boolean {
 const MOVES_ALERT =
   /^(?=.*(?:提醒|预警|警示|\balert\b|アラート|알림))(?=.*(?:不要|取消|删|去掉|\b(?:forget|cancel|delete|drop|not|don['’]?t)\b|いらない|消|필요 ?없|취소)).*\d.*[，,、]\s*(?:(?:就|那)?(?:[换換]成?|改[成到为]?|i want it at|make it|set it (?:at|to))\s*\d[\d.,]*\s*(?:元|块|吧)*|\d[\d.,]*\s*(?:円?に(?:して|変えて)|원?으?로 ?(?:해|바꿔) ?줘))[\s.。!！]*$/i
 const INSTEAD_OF_PRICE = /(\d[\d.,]*) ?(?:instead of|rather than|, ?not|而?不是) ?(?:at )?(\d[\d.,]*)/i
+/** The volume is no indicator. */
 const ONLY_CANDLES =
-  /[只就](?:[留剩][下着]?|要)(?:K线|蜡烛图?)[\s。！]*$|(?:^\s*|, ?|\b(?:leave|keep|want) )(?:only|just) (?:the )?(?:candles|bars|price)(?: please)?\W*$|^\s*(?:ローソク足だけ|캔들만 남)/i
+  /[只就](?:保?[留剩][下着]?|要)(?:K线|蜡烛图?)(?:[和与跟]成交量)?[\s。！]*$|(?:^\s*|, ?|\b(?:leave|keep|want) )(?:only|just) (?:the )?(?:candles|bars|price)(?: and (?:the )?volume)?(?: please)?\W*$|^\s*(?:ローソク足(?:と出来高)?だけ|캔들(?:과 거래량)?만 남)/i
 
 /** "不要KDJ" wants it to go, while "不要删KDJ" and "I don't want to pause my alerts" don't want that to happen. */
 function unwantedThingIn(text: string): string {
