@@ -295,8 +295,12 @@ export const sectorTopic: Topic = {
 function unknownBoardsIn(question: string, market: BoardMarket): string[] {
   const text = withoutDates(question)
   const [, named = ''] = NAMED_BOARD.exec(text) ?? []
-  // Without the word for a board, "banks, and why" would name another one.
-  const [, list = /\p{Script=Han}/u.test(text) ? text : ''] = LISTED_BOARDS.exec(text) ?? []
+  // Without the word for a board, "banks, and why" would name another one: only what stands between two boards counts.
+  const places = boardsIn(text, market).flatMap((board) =>
+    writtenNamesOf(board).map((name) => text.toLowerCase().indexOf(singularOf(name).toLowerCase())),
+  )
+  const between = text.slice(Math.min(...places.filter((place) => place >= 0)), Math.max(0, ...places))
+  const [, list = /\p{Script=Han}/u.test(text) ? text : between] = LISTED_BOARDS.exec(text) ?? []
   const items = list.split(LIST_JOINT)
   return (items.length > 1 ? items.map((item) => item.replaceAll(AROUND_LIST, '').trim()) : [named]).filter(
     (name) => BOARD_NAME.test(name) && !ASKS_WHICH.test(name) && boardsIn(name, market).length === 0,

@@ -464,6 +464,7 @@ test.each<[string, RegExp]>([
   ['what stocks are up the most', /^Among the A-shares/],
   ['白酒板块怎么样', /^这里没有「白酒」这个板块/],
   ['银行、白酒、半导体、医药四个板块今天怎么样', /^这里没有「白酒」[^]*没有「医药」[^]*半导体 [^]*银行 /],
+  ['How are banks, liquor and semiconductors today?', /^There is no sector "liquor" here\.\n(?!There)/],
   ['How are banks, liquor and pharma sectors today?', /"liquor"[^]*"pharma"[^]*Banks: /],
   ['白酒板块有哪些股票', /^这里没有「白酒」这个板块/],
   ['银行股有哪些', /^银行共有 \d+ 只股票，涨幅居前的是：昀澜银行 \+2\.13%/],
