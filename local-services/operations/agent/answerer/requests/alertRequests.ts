@@ -119,7 +119,8 @@ const setAlert = async (answering: Answering, request: ClauseRequest): Promise<v
   const { text, quote } = request
   const found = conditionsIn(answering, text)
   if (!found) return answering.say(ABOUT_ALERT.canWaitFor)
-  const { conditions, about, prices, isOnScale } = found
+  const { conditions, about, prices, ofIndicator } = found
+  if (ofIndicator?.isTimeframeUnsupported) return answering.say(ABOUT_ALERT.unknownTimeframe)
   const unclearBefore = answering.clarifications.length
   const instrumentIds = await instrumentOf(answering, request, about, prices)
   if (instrumentIds.length === 0) return
@@ -127,7 +128,7 @@ const setAlert = async (answering: Answering, request: ClauseRequest): Promise<v
   const isOfOther = instrumentIds[0] !== answering.reading.request.context?.instrumentId
   const isMixed =
     instrumentIds.length > 1 || answering.clarifications.length > unclearBefore || (isOfOther && THIS_ONE.test(text))
-  if (conditions.length > 1 && isMixed && !isOnScale) {
+  if (conditions.length > 1 && isMixed && !ofIndicator) {
     // "BTC at 100k and ETH at 3k"
     const parts = text.split(PARTS).filter((part) => /\d/.test(part))
     const isOfOne = (part: string) => THIS_ONE.test(part) || listedInstrumentsIn(answering, part).length === 1
@@ -153,14 +154,16 @@ const setAlert = async (answering: Answering, request: ClauseRequest): Promise<v
 function conditionsIn(
   answering: Answering,
   text: string,
-): { conditions: Condition[]; about: string; prices?: number[]; isOnScale?: true } | undefined {
+):
+  | { conditions: Condition[]; about: string; prices?: number[]; ofIndicator?: ReturnType<typeof indicatorSignsIn> }
+  | undefined {
   if (waitsForSeveral(text) && !excludeEachOther(text)) return undefined
   const found = indicatorSignsIn(conditionsOf(text))
   // "When it crosses the 20-day average" doesn't say which way, and its number is no price.
   if (WAITS_FOR_OTHER.test(text) || (namesIndicator(text) && !found)) return undefined
   if (found) {
     const conditions = found.signs.map((indicator): Condition => async () => ({ indicator }))
-    return { conditions, about: found.rest, isOnScale: true }
+    return { conditions, about: found.rest, ofIndicator: found }
   }
   const named = pricesIn(withoutCounts(withoutNames(answering, text)))
   const prices = [...new Set(named.length > 0 ? named : pricesJustDrawn(answering, text))]

@@ -151,21 +151,17 @@ export const changeIndicators: RequestHandler = async (answering, asked) => {
     return
   }
   if (BEYOND_SETTINGS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
-  // "Set the RSI to 9 and color it purple"
-  const setAnew = looksIn(text).length > 0 ? indicatorIds.filter((id) => setsParams(text, id, indicators)) : []
-  for (const indicatorId of setAnew) await openIndicator(answering, { ...request, indicatorId })
-  if (setAnew.length > 0 || (await restyle(answering, request)) !== false) return
+  // "Set the RSI to 9 and color it purple" opens it with both.
+  const hasLook = looksIn(text).length > 0
+  const changed = indicatorIds.filter((id) => (hasLook ? setsParams : paramsIn)(text, id, indicators))
+  if (hasLook && changed.length === 0) return restyle(answering, request)
   // "均线那组去掉10", "MACD without the signal line"
   const isTaken = TAKES.test(text) && named.some((id) => linesNamedIn(text, id, indicators)?.length)
   if (isTaken) return removeIndicators(answering, { ...request, change: 'remove' })
   if (await replaceIndicators(answering, { text, quote })) return
-  const changes = indicatorIds.flatMap((indicatorId) => {
-    const params = paramsIn(text, indicatorId, indicators)
-    return params ? [{ indicatorId, params }] : []
-  })
   // One that the chart lacks is opened with the settings that were asked for.
-  for (const change of changes) await answering.use('set_chart_indicator', { quote, op: 'open', ...change })
-  return changes.length > 0
+  for (const indicatorId of changed) await openIndicator(answering, { ...request, indicatorId })
+  return changed.length > 0
 }
 
 const ONLY_THESE = /只|\b(?:only|just)\b|だけ|만(?=\s)/i
