@@ -70,7 +70,17 @@ import { backtestTopic, RULES } from './backtestTopic.ts'
 import { averages, course, levels, volume } from './barTopics.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
 import { menuQuestionOf, type MenuQuestion } from './menuQuestions.ts'
-import { clarityOf, isAboutMarket, STRANGE, SURE, topicOf, TOPICS, topicsNear, type NearTopic } from './topics.ts'
+import {
+  clarityOf,
+  isAboutMarket,
+  STRANGE,
+  SURE,
+  topicOf,
+  TOPICS,
+  topicsNear,
+  unknownNamesIn,
+  type NearTopic,
+} from './topics.ts'
 import { capitalNamesIn } from './unlistedCodes.ts'
 import { UNLISTED_INDEX } from './wellKnownNames.ts'
 import { BEYOND_FIGURES, holdsAny, WHY } from './words.ts'
@@ -673,15 +683,13 @@ async function findSubject(
   const isOfIndex = own.names.length > 0 && own.names.every(isMarketIndex)
   if (isOfIndex) return { instrumentIds: marketIndexIn(reading, text), isUnderstood: own.rest === '' }
   const { rest, isComparison } = own
-  // What these topics tell can only be asked of an instrument, so any other name would be that of one.
-  const isOfInstrument = topic !== undefined && 'answer' in topic && topic !== backtestTopic && !menu
-  const unknown = own.names.length === 0 && isOfInstrument ? capitalNamesIn(rest, text) : []
+  const unknown = own.names.length === 0 && !menu ? unknownNamesIn(rest, text, topic) : []
   const goesOn = own.names.length === 0 && unknown.length === 0 && spokenOf !== undefined
   const first = own.names.length === 0 && OF_MARKET_FIRST.includes(topic) ? MARKET_FIRST.exec(text) : null
   const names = first
     ? [INDICES[marketNamedIn(first[0]) ?? marketOfChart(reading)]]
     : goesOn
-      ? namesInQuestion(withIndicatorCodes(spokenOf), markets.catalogue).names
+      ? namesSpokenOf(withIndicatorCodes(spokenOf), markets.catalogue)
       : own.names
   const isUnderstood = rest === ''
   // Another screen has written the question of a menu, and its text need not name them.
@@ -708,6 +716,11 @@ async function findSubject(
   const isAboutOther = isComparison && isOtherKnown && foundIds.length === 1 && topic !== comparisonTopic
   const instrumentIds = isAboutOther ? [...new Set([...earlierIds, ...foundIds])] : foundIds
   return { instrumentIds, isUnderstood, isUnclear, leftOut: meant.slice(limit) }
+}
+
+function namesSpokenOf(earlier: string, catalogue: Catalogue): string[] {
+  const { names, rest } = namesInQuestion(earlier, catalogue)
+  return names.length > 0 ? names : capitalNamesIn(rest, earlier)
 }
 
 /** "Lanchuan (600519)" names one instrument twice. */

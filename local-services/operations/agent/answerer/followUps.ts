@@ -14,7 +14,7 @@ import { namesInQuestion, saysOnlyNames } from './namesInQuestion.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import type { Topic } from './Topic.ts'
 import { priceIn } from './words.ts'
-import { isAboutMarket, topicOf } from './topics.ts'
+import { isAboutMarket, topicOf, unknownNamesIn } from './topics.ts'
 
 /** "And the volume?", "那茅台呢", "先月は？". */
 const GOES_ON =
@@ -88,9 +88,10 @@ export function goOn(answering: Answering): Asked {
    * price?" is still about that, or every later question would be asked back about.
    */
   function speaksOfOther(text: string, { goesOn }: { goesOn: boolean }): boolean {
-    const { names, isComparison } = namesInQuestion(text, catalogue)
-    const isListed = names.some((name) => matchName(catalogue, name).length === 1)
     const topic = topicOf(text, catalogue)
+    const { names: known, rest, isComparison } = namesInQuestion(text, catalogue)
+    const names = known.length > 0 ? known : unknownNamesIn(rest, text, topic)
+    const isListed = names.some((name) => matchName(catalogue, name).length === 1)
     // "ビットコインはどう？" sounds like "How is the market?", but names an instrument.
     const isOfMarket = isAboutMarket(topic) && !(topic === overviewTopic && isListed)
     if (isOfMarket || namesOnlyBoard(text, market, catalogue)) return false

@@ -662,6 +662,7 @@ test.each<[string[], RegExp]>([
   [['How is the volume compared to yesterday?', 'and AAPL?'], /^Qiaomo Software traded .* on the trading day before/],
   [['成交量怎么样？', '那茅台呢'], /^还不清楚问的是哪个标的。\n\? 茅台$/],
   [['How is Tesla doing?', 'And the price?'], /^It is not clear[^]*\? Tesla$/],
+  [['Did Zorblax fall yesterday?', 'And the price?'], /^It is not clear[^]*\? Zorblax$/],
   [['苹果今天怎么样', '支撑在哪'], /岚川酒业/],
   [['How did Banks do today?', 'And Software?'], /^Software: (?![^]*Banks)/],
   [['Any news about Automobiles?', 'And yesterday?'], /2026-03-05 · Automobiles/],

@@ -19,6 +19,7 @@ import { risingDaysTopic } from './risingDaysTopic.ts'
 import { screenTopic } from './screenTopic.ts'
 import { structureTopic, timeframesTopic } from './structureTopic.ts'
 import type { AboutMarket, Topic } from './Topic.ts'
+import { capitalNamesIn } from './unlistedCodes.ts'
 
 /** By their names in `../classifier/examples/topics/`, from which the classifier learns what a question is about. */
 const BY_NAME = {
@@ -103,4 +104,12 @@ export function topicOf(text: string, catalogue: Catalogue, least = SURE): Topic
 /** Of no instrument, whichever the question names. */
 export function isAboutMarket(topic: Topic | undefined): topic is Extract<Topic, AboutMarket> {
   return topic !== undefined && !('answer' in topic || 'answerTogether' in topic)
+}
+
+/**
+ * The names of which nothing else knows anything. What most topics tell can only be asked of an instrument, so there any name
+ * is meant as that of one.
+ */
+export function unknownNamesIn(rest: string, question: string, topic: Topic | undefined): string[] {
+  return topic && !isAboutMarket(topic) && topic !== backtestTopic ? capitalNamesIn(rest, question) : []
 }
