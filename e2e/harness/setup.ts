@@ -19,6 +19,8 @@ export interface Stage extends ServicesAddress {
 declare module 'vitest' {
   interface ProvidedContext {
     stage: Stage
+    /** The folder in which the test files share what `probedProduct.ts` builds. Runs without a stage have none. */
+    probedPages?: string
   }
 }
 
@@ -35,7 +37,12 @@ export default async function setup(project: TestProject) {
     browserEndpoint: browser.wsEndpoint(),
     showcaseOrigins: { cn: cn.origin, global: global.origin },
   })
-  return () => Promise.all([browser, product, cn, global].map((running) => running.close()))
+  const probedPages = mkdtempSync(join(tmpdir(), 'kestrune-probed-pages-'))
+  project.provide('probedPages', probedPages)
+  return async () => {
+    await Promise.all([browser, product, cn, global].map((running) => running.close()))
+    rmSync(probedPages, { recursive: true })
+  }
 }
 
 /** Bundled, since a journey opens many pages and each would otherwise ask for some hundred modules one by one. */

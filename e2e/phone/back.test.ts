@@ -104,9 +104,7 @@ async function returnToChart(page: Page): Promise<void> {
   await pressRow(page, 'chart')
 }
 
-test('what opens lies within the screen at every interface zoom, and back closes only the topmost sheet, page or step', async () => {
-  const page = await openWorkbench('/', { ...PHONE, reducedMotion: 'reduce' })
-  const opened = new Set<string>()
+async function returnFromMenu(page: Page, opened: Set<string>): Promise<void> {
   const more = page.locator('[data-guide-target="more-btn"]')
   await more.tap()
   const items = page.locator('.menu-sheet [role^="menuitem"]')
@@ -118,7 +116,9 @@ test('what opens lies within the screen at every interface zoom, and back closes
     await openAndReturn(items.nth(index), opened)
     await returnToChart(page)
   }
+}
 
+async function returnFromPages(page: Page, opened: Set<string>): Promise<void> {
   for (const [row, { tab, dialogs = [] }] of Object.entries(PAGES)) {
     await pressRow(page, row)
     await settle(page)
@@ -127,7 +127,9 @@ test('what opens lies within the screen at every interface zoom, and back closes
     for (const name of dialogs) await openAndReturn(page.getByRole('button', { name }), opened)
     await pressRow(page, 'chart')
   }
+}
 
+async function returnFromSteps(page: Page, opened: Set<string>): Promise<void> {
   const openSteps = async () => {
     await pressRow(page, 'help')
     await page.getByRole('menuitem', { name: /^First steps/ }).tap()
@@ -143,6 +145,15 @@ test('what opens lies within the screen at every interface zoom, and back closes
     await openAndReturn(steps.nth(index), opened)
     await returnToChart(page)
   }
+}
+
+/** The three ways don't depend on each other, so each has a phone of its own. What one has opened, the others leave out. */
+test('what opens lies within the screen at every interface zoom, and back closes only the topmost sheet, page or step', async () => {
+  const opened = new Set<string>()
+  const walks = [returnFromMenu, returnFromPages, returnFromSteps]
+  await Promise.all(
+    walks.map(async (walk) => walk(await openWorkbench('/', { ...PHONE, reducedMotion: 'reduce' }), opened)),
+  )
 })
 
 test('back closes the pointer at the share button, and the wide view of the holdings', async () => {

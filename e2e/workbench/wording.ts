@@ -83,9 +83,20 @@ interface ShownText {
 
 function faultOf({ text, isCut }: ShownText, language: Locale): string | undefined {
   if (!isCut && !FOREIGN[language]?.test(text)) return undefined
-  const wording = INSTRUMENT_NAMES.reduce((rest, name) => rest.replaceAll(name, ''), text)
+  const wording = withoutNames(text)
   if (FOREIGN[language]?.test(wording)) return 'foreign'
   return isCut && wording !== '' ? 'cut' : undefined
+}
+
+/** The frame shows the same texts at every stop, and looking for two thousand names in each would keep a core busy. */
+const textsWithoutNames = new Map<string, string>()
+
+function withoutNames(text: string): string {
+  const known = textsWithoutNames.get(text)
+  if (known !== undefined) return known
+  const rest = INSTRUMENT_NAMES.reduce((left, name) => left.replaceAll(name, ''), text)
+  textsWithoutNames.set(text, rest)
+  return rest
 }
 
 /** Runs in the page. Returns the visible texts, and those that are read aloud or shown on hover. */
