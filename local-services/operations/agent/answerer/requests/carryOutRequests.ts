@@ -64,7 +64,7 @@ import {
 import { RequestDetails, type ClauseRequest, type RequestHandler } from './ClauseRequest.ts'
 import { changeView, openPanel, setChartType, showNamedDays, VOLUME_AVERAGE } from './displayRequests.ts'
 import { addDrawings, changeDrawing, changeDrawings } from './drawingRequests.ts'
-import { findDrawingType, namesStandingLine, takeLabel } from './drawingsInRequest.ts'
+import { findDrawingType } from './drawingsInRequest.ts'
 import {
   changeToForbid,
   keeping,
@@ -90,8 +90,8 @@ import { indicatorsNamedIn, namesWithPeriods } from './indicatorsInRequest.ts'
 import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
 import { LENGTH_OF_TIME, listedInstrumentsIn, namesNothing, namesUnlisted } from './instrumentsInRequest.ts'
 import { detailOfLast } from './lastChange.ts'
-import { colorIn, looksIn, partsByColor, withoutLooks } from './looks.ts'
-import { ADDS_CHART, fillNewChart, partsByPlace, setLayout } from './layoutRequests.ts'
+import { looksIn, partsByColor, withoutLooks } from './looks.ts'
+import { fillNewChart, partsByPlace, setLayout } from './layoutRequests.ts'
 import { withNameSigns } from './nameSigns.ts'
 import { ALERTS, manageAlerts } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
@@ -264,7 +264,10 @@ export async function carryOutRequests(
     answering.startParagraph()
   }
   // "Delete the drawings and all indicators except RSI": an exception holds for all that the question asks for.
-  const wishes = clauses.flatMap((clause): Wish[] => {
+  const wishes = clauses.flatMap((clause, index): Wish[] => {
+    // "Keep the alerts, just pause them"
+    const isMilder = KEEPS.test(clause.text) && REFERS_BACK.test(clauses[index + 1]?.text ?? '')
+    if (isWish(clause) && isMilder) return [{ text: clause.text, from: ['remove'] }]
     // "Make the 20-day average red, the others stay" is about none by its name.
     if (isWish(clause)) return REST.test(clause.text) ? [] : [wishIn(clause.text)]
     return clause.spared ? [keeping(clause.spared, clause.guesses[0]!.kind)] : []
@@ -546,27 +549,19 @@ function guessesBesides(answering: Answering, { text, guesses, meant }: Clause, 
   const isOpen = guesses[0]!.kind === 'chart.compare' || guesses[0]!.probability < SURE
   const ofList = guesses.find(({ kind: own, probability }) => own.startsWith('watch') && probability > LIKELY)
   if (isOpen && ofList && groupNamedIn(text, answering.reading)) return certainly(ofList.kind)
-  if (/^(?:indicator\.add|chart\.(?:compare|open|timeframe))$/.test(guesses[0]!.kind) && ADDS_CHART.test(text))
-    return certainly('chart.layout')
   // "AAPL on the left, BTC on the right"
   if (/^chart\.(?:open|timeframe)$/.test(guesses[0]!.kind)) {
     const [first = '', second = ''] = partsByPlace(answering, text)
     if (nameOtherCharts(first, second)) return certainly('chart.layout')
   }
-  if (NEW_LINE.test(takeLabel(withoutLooks(text)).rest) && !turnsOff(text)) return certainly('draw.add')
   // "Delete the AAPL alert and put one at 180"
   const isInPlace = holdsAny(before, ALERTS) && holdsAny(before, REMOVE) !== forbids(before)
   // "…, make it bitcoin at 120,000 instead"
   const besides = withoutWords(withPricesInDigits(text), PRICE, SET).replace(REPLACES, ' ')
   const { rest } = namesInQuestion(besides, answering.reading.markets.catalogue)
   if (isInPlace && /\d/.test(text) && !findTimeframe(text) && namesNothing(rest, SET)) return certainly('alert.add')
-  // "一万四那条给我标红" draws no second line.
-  const isOfLine = guesses[0]!.kind === 'draw.add' && colorIn(text) !== undefined && namesStandingLine(text)
-  return isOfLine ? certainly('draw.change') : guesses
+  return guesses
 }
-
-/** "Dotted line at 1900" */
-const NEW_LINE = /^\W*(?:an? )?\s*line at \d[\d.,]*(?: please)?\W*$/i
 
 /** What "delete the rest" or "delete all" is about, when it names nothing of its own. */
 function kindOfRest(

@@ -18,7 +18,7 @@ import {
 } from '#local-services/operations/agent/answerer/words.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
-import { ALERT, ENDS_ON, EVERY_TIME, REACHES } from './alertConditions.ts'
+import { ALERT, ENDS_ON, REACHES } from './alertConditions.ts'
 import {
   ADD,
   ALL_VERBS,
@@ -34,7 +34,6 @@ import {
   saysOnly,
   SHOWS,
   takesAway,
-  turnsOff,
   visibilityAskedIn,
   type Change,
 } from './verbs.ts'
@@ -78,7 +77,6 @@ export const OPENS = /^\W*(?:open(?! interest)|load|pull up)\b|^\s*打[开開]|�
 const SURE = 0.5
 const AVERAGES =
   /均[线線]|移[动動]平均[线線]?|이평선|이동평균선?|(?<!\d)\d+\s*[日天周週月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
-const TAKES_OUT = /빼고\s*$|^\W*(?:drop|ditch|dump|lose|kill|remove|delete)\b/i
 /** The verbs that put something on a list. "Open BTC" asks for its chart. */
 const LISTS = /\b(?:add|put|move)\b|(?<!叠)加|新增|放(?!大)|进来|追加|入れ|추가|넣어/i
 const INTO_OTHER = /\b(?:to|in|into) (?!it\b|there\b|that\b)/i
@@ -163,38 +161,21 @@ export function* clausesOf(
   catalogue: Catalogue,
 ): Generator<undefined, Clause[]> {
   const guessesOf = (text: string): Clause['guesses'] => {
-    // "알림 다 끄는데" begins a request like "알림 다 끄고".
-    const told = classifyClause(text.replace(/는데\s*$/, '고'), catalogue)
-    // "언어 영어로 바꿔"
-    const isShort = told[0]!.kind === 'question' && /(?:바꿔|[해켜꺼]|지워|열어|넣어|숨겨)\s*$/.test(text)
-    const asked = isShort && requestIn(text) !== undefined ? classifyClause(`${text.trimEnd()}줘`, catalogue) : told
-    // "加ma60，红色", "open AAPL weekly with MACD"
-    const isAdded = holdsAny(withoutLooks(text), ADD)
-    // "Make all averages red", "thicker 20 day line": without its look, it would ask for nothing.
-    if (asked[0]!.kind === 'indicator.change' && !isAdded && looksIn(text).length > 0)
-      return certainly(sortOf(text, request) === 'draw' ? 'draw.change' : 'indicator.change')
-    const isUnsure = asked[0]!.probability < SURE || isAdded
-    const plainer = withoutLooks(OPENS.test(text) ? text.split(ALONG)[0]! : text)
-    const guesses = byThings(isUnsure ? classifyClause(plainer, catalogue) : asked, text, request)
-    if (setsAlert(text, guesses[0]!)) return certainly('alert.add')
-    // "MA5 in red", "5日线蓝，20日线红", "red for MA5", but not "the red average"
+    const bare = withoutLooks(text)
+    // "Add OBV in red" adds it, whatever its look is.
+    const isAdded = holdsAny(bare, ADD)
+    const guesses = classifyClause(isAdded ? bare : text, catalogue)
+    // "The 10-day average yellow", but not "the yellow average"
     const [look] = looksIn(text)
-    const [, styled = text.slice(0, look?.index)] = /(?:\bfor\b|给)(.+)$/i.exec(text) ?? []
-    const named = withIndicatorNames(styled.replace(/\s*(?:\bin\s*|用)?$/i, ''))
-    const isStyled = look && !isAdded && isNameAlone(named, catalogue) && namesIndicatorIn(named, request)
+    const styled = look && !isAdded ? withIndicatorNames(text.slice(0, look.index)) : ''
+    const isStyled = namesIndicatorIn(styled, request) && isNameAlone(styled, catalogue)
     if (isStyled && requestIn(text) !== undefined) return certainly('indicator.change')
     const plain = chartsInRequest(text, request)?.rest
-    // "左边不动"
-    if (plain && KEEPS.test(plain) && namesNothing(plain.replace(KEEPS, ' '))) return certainly('keep')
-    if (plain === undefined || guesses[0]!.kind === 'chart.layout') return guesses
-    // "BTC on the right", "5m on the right"
-    if (isNameAlone(plain, catalogue)) {
-      if (namesInstrument(plain, catalogue)) return certainly('chart.open')
-      return takeTimeframe(plain).timeframe ? certainly('chart.timeframe') : guesses
-    }
     // The words for a chart would make it a request about charts.
-    const plainGuesses = classifyClause(plain, catalogue)
-    return plainGuesses[0]!.probability >= SURE ? plainGuesses : guesses
+    const ofChart =
+      plain === undefined || guesses[0]!.kind === 'chart.layout' ? guesses : classifyClause(plain, catalogue)
+    const [{ kind, probability }] = ofChart as [Guess<ClauseKind>]
+    return kind !== 'question' && probability >= SURE ? ofChart : guesses
   }
   const read = (text: string): Clause => {
     return saidOtherwiseIn(text, request, catalogue) ?? clauseOf(text, guessesOf(cutException(text).things))
@@ -319,41 +300,8 @@ function saysOnlyLooks(text: string): boolean {
 /** Alone, "alerts gone" may only tell what has happened. */
 const GONE = /(?<!\b(?:is|are|was|were|have|has) )\bgone\W*$/i
 
-/** "BTC 빼고" opens no chart, "其余去掉" keeps nothing, and "clear the chart" is about the indicators. */
-function byThings(guesses: Clause['guesses'], text: string, request: TurnRequest): Clause['guesses'] {
-  const [{ kind }] = guesses as [Guess<ClauseKind>]
-  if (kind === 'chart.open' && TAKES_OUT.test(text)) return certainly('watch.remove')
-  if (/^(?:chart\.open|question)$/.test(kind) && INTO_NAMED.test(text) && LISTS.test(text))
-    return certainly('watch.add')
-  if (kind === 'watch.add' && NEW_GROUP.test(text)) return certainly('watch.arrange')
-  // "The rest can go", "호가창은 닫고"
-  const isRestGone = REST.test(text) && holdsAny(text, REMOVE) && saysOnly(text, OTHERS, REMOVE)
-  if (kind === 'question' && isRestGone) return certainly('indicator.remove')
-  if (kind === 'question' && turnsOff(text) && namesPanelAlone(text)) return certainly('panel')
-  const areIndicators = findDrawingType(text) === undefined && sortOf(text, request) === 'indicator'
-  if (kind === 'draw.hide' && areIndicators) return certainly('indicator.hide')
-  // "清掉我昨天画的东西" asks for nothing to be told.
-  const areDrawings = kind === 'question' && changesIn(text).includes('remove') && findDrawingType(text) !== undefined
-  if (areDrawings && requestIn(text) !== undefined) return certainly('draw.remove')
-  // "AAPL alert on", but not "an alert on AAPL"
-  if (kind.startsWith('alert') && SWITCHES_ALERTS.test(text)) return certainly('alert.pause')
-  const isCleared = areIndicators && (kind === 'draw.remove' || holdsAny(text, CLEARS_CHART))
-  const isRemoval = kind === 'keep' ? OTHERS_UNWANTED.test(text) : isCleared
-  return isRemoval ? certainly('indicator.remove') : guesses
-}
-
-/** "MACD金叉提醒", "rsi > 70 alert": the noun is enough, unless it means one that is there. */
-function setsAlert(text: string, { kind, probability }: Guess<ClauseKind>): boolean {
-  const isOpen = kind === 'question' || probability < SURE || EVERY_TIME.test(text)
-  return isOpen && AT_END.test(text) && !KEEPS.test(text) && requestIn(text) !== undefined && !changesIn(text).length
-}
-const AT_END =
-  /^[^的有看查几改撤]*(?:\d\s?[千万]?(?:美?元|块钱?|刀)?|[金死]叉)都?(?:提醒|预警)我?[\s。！]*$|^(?!.*\b(?:the|my|that|this|any|show|see|check)\b).*(?:\d[\d.,]*k?|cross) alert\W*$/i
-
 /** 'Put AAPL in "Tech" and BTC in "Coins"', once `withNameSigns` has replaced the names. */
 const INTO_NAMED = /\b(?:in|into|to) (?:the |my )?\W*[\ua000-\ua48c]/i
-
-const SWITCHES_ALERTS = /\balerts? (?:back )?(?:on|off)\W*$|\b(?:turn|switch) (?:on|off) .{0,40}alerts?\W*$/i
 
 /** "Hide the volume, the grid too", "别删画线，提醒也是": what has no verb of its own shares that of the clause before. */
 function sameAs(before: Clause, clause: Clause, request: TurnRequest, catalogue: Catalogue): Clause | undefined {

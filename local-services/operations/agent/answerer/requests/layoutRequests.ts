@@ -62,7 +62,7 @@ const BESIDE =
 const BELOW_THIS = /\b(?:below|under(?:neath)?|above)\b/i
 
 /** "Add another chart" looks like a request for an indicator, and one beside this chart like a request to open it here. */
-export const ADDS_CHART = RegExp(
+const ADDS_CHART = RegExp(
   String.raw`\b(?:another|one more|an extra|an additional|a (?:new|second|third|fourth)) (?:chart|pane|window)\b|${BESIDE.source}`,
   'i',
 )
