@@ -360,6 +360,8 @@ test.each<[string, RegExp]>([
   ['Hi, could you please add KDJ? Thanks!', /^\n> kind:indicator,indicator:indicatorId:KDJ[^\n]*$/],
   ['if it drops below 1900, alert me', /condition:price_below,.*price:1900,/],
   ['跌破１９００提醒我', /condition:price_below,.*price:1900,/],
+  ['ping me somewhere around 1900', /condition:price_below,.*price:1900/],
+  ['notify me when it tanks to 1900', /condition:price_below,.*price:1900/],
   ['alert me when the monthly RSI rises above 70', /^Alerts on indicators read bars from 1 minute to a week\.$/],
   ['alert me on 2026-03-10', /^An alert can wait for[^>]*$/],
   ['下午3点提醒我', /^预警可以等[^>]*$/],

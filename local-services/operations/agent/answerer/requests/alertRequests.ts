@@ -88,7 +88,7 @@ export const addAlert: RequestHandler = async (answering, asked) => {
   const written = withNamesOfAlerts(withPricesInDigits(asked.text))
   // "加个RSI，跌破30提醒我", "Add a 50-day average and alert me below it": neither is about a price of the chart.
   const { name, period = '' } = takeIndicator(asked.before)
-  const isPrice = (price: number) => price > HIGHEST_LEVEL || !isFarFrom(answering, price)
+  const isPrice = (price: number) => price > HIGHEST_LEVEL || isNearChart(answering, price)
   const namesOther = namesIndicator(written) || listedInstrumentsIn(answering, written).length > 0
   const isOfOther = namesOther || !name || PERCENT.test(written) || pricesIn(written).some(isPrice)
   const ofIndicator = `${name}${period} ${written}`
@@ -226,11 +226,26 @@ async function instrumentOf(
   return instrumentsMeantIn(answering, about, ...known)
 }
 
+/** These are no names, whatever they say: "if it dips to 1900", "give me a nudge round 2200", "2200喊我一嗓子". */
+const NO_NAME =
+  /(?<=\bit\s+)[a-z]+\b|(?<=\b(?:this|an?|we|you|me)\s+)[a-z]+\b(?! alert| \d)|\b(?:pretty|a?round|about|near|roughly|somewhere|give|up|with)\b|(?<=[醒叫喊知]我)[^，。\d]{1,4}$/g
+
+/** Far from what it trades at, the price may be that of an instrument which isn't listed: "alert me at 200 nvda". */
+function isNearChart(answering: Answering, price: number): boolean {
+  const instrument = answering.instrument()
+  const last = instrument && answering.reading.markets.quoteIn(instrument, 'qfq').last
+  return last !== undefined && Math.abs(price / last - 1) < NEAR
+}
+const NEAR = 0.5
+
 const THIS_ONE = /\bthis (?:one|stock|chart)\b|(?<!from )\bhere\b|[这這][个個只支]|この銘柄|이 종목/i
 
 /** An instrument may be named by a number, too. */
 function withoutPrices(answering: Answering, text: string, prices: readonly number[]): string {
-  return text.replaceAll(PRICE, (written) => (prices.includes(priceIn(written)!) ? ' ' : written))
+  const isOfChart = prices.every((price) => isNearChart(answering, price)) && !namesUnlisted(answering, text)
+  const isPlain = isOfChart && listedInstrumentsIn(answering, text).length === 0 && !namesNothing(text, ALERT, PRICE)
+  const plain = isPlain ? text.replaceAll(NO_NAME, ' ') : text
+  return plain.replaceAll(PRICE, (written) => (prices.includes(priceIn(written)!) ? ' ' : written))
 }
 
 /** Each price goes the way of its own part of the sentence, or else of the part before: "above 2100 or 2200, or below 1900". */
@@ -238,8 +253,9 @@ function directionsIn(text: string): Map<number, Way | undefined> {
   const directions = new Map<number, Way | undefined>()
   let direction: Way | undefined
   for (const part of text.split(PARTS)) {
+    const areBoth = [ABOVE, BELOW].every((words) => holdsAny(part, words))
     direction = wayIn(part) ?? direction
-    for (const price of pricesIn(part)) directions.set(price, direction)
+    for (const price of pricesIn(part)) directions.set(price, areBoth ? undefined : direction)
   }
   return directions
 }

@@ -28,6 +28,7 @@ const STEPS = ['1m', '5m', '15m', '30m', '1h', '4h', '1d', '1w', '1mo', '1q', '1
 export const openChart: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   const { reading } = answering
+  const unlisted = unlistedOwnerIn(answering, text)
   const { timeframe, rest: asked } = takeTimeframe(text)
   const unsaid = asked.replaceAll(GO, ' ').replace(/^\s*[把将]/, ' ')
   // "关掉AAPL的图"
@@ -38,7 +39,8 @@ export const openChart: RequestHandler = async (answering, request) => {
   const pane = reading.request.layout?.panes.find(({ instrumentId }) => instrumentId === replaced)
   if (pane && others.length === 1) answering.turnTo(pane.chartId)
   const [pair] = PAIR.exec(text) ?? []
-  const own = pair ? [pair] : names.length > 0 ? [names[others.length === 1 ? 1 : 0]!] : rest.length > 1 ? [rest] : []
+  const whole = pair ?? unlisted
+  const own = whole ? [whole] : names.length > 0 ? [names[others.length === 1 ? 1 : 0]!] : rest.length > 1 ? [rest] : []
   // "What's BTC at? Put it on the chart."
   const isSpokenOf = SPOKEN_OF.test(text) || namesNothing(text.replace(CHART, ' '), GO)
   const spokenOf = isSpokenOf ? namesInQuestion(request.before, reading.markets.catalogue).names : []
@@ -110,12 +112,13 @@ export async function showTimeframe(answering: Answering, quote: string, timefra
   await answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe })
 }
 
-/** "前复权的周线": these stand before a timeframe and name nobody. */
-const DESCRIBES_CHART = /复权|还原|级别|[该个此本]股|更|完整|普通|一眼|标准|默认|预设|正常/
+/** "前复权的周线", "open bigger 1h": these stand before a timeframe and name nobody. */
+const DESCRIBES_CHART =
+  /复权|还原|级别|[该个此本]股|更|完整|普通|一眼|标准|默认|预设|正常|\b(?:bigger|larger|longer|shorter|smaller|higher|lower|wider|full|normal|regular|standard|default|usual|adjusted|line|area|hollow|candle\w*|intraday|live|high|low|left|main|same|other|next|previous|both|all|every|log)\b/i
 
 /**
- * "打开星河动力的周线": whose chart is asked for stands between the verb and the timeframe. One that is listed nowhere is asked
- * back about, since the chart shows another instrument.
+ * "Open Tesla's weekly chart", "打开茅台的周线": whose chart is asked for stands between the verb and the timeframe. One that is
+ * listed nowhere is asked back about, since the chart shows another instrument.
  */
 function unlistedOwnerIn({ reading }: Answering, question: string): string | undefined {
   const { word } = findTimeframe(question) ?? {}

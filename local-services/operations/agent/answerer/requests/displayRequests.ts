@@ -111,6 +111,10 @@ const MIN_BARS_IN_VIEW = 4
 const LAST_BARS =
   /(?:最近|最[后後]|近|只[留看])的?\s*(\d{1,3})\s*[根個个]|\b(?:last|latest|past|newest) (\d{1,3}) (?:bars|candles|candlesticks)\b|(?:直近|最后|最後)の?(\d{1,3})本|(?:최근|마지막) ?(\d{1,3})개/i
 
+const ZOOM = anyWord(
+  '放大到|缩放到|只看|只显示|定位到|跳到|滚动到|移到|卷动到|zoom to|zoom in on|zoom into|scroll to|jump to|go to|go back to|take me to|ズーム|移動|スクロール|확대|이동|스크롤',
+)
+
 /** How many times the present span of time is to be shown. */
 const ZOOM_STEPS: readonly { words: RegExp; factor: number }[] = [
   { words: anyWord('(?<!量[^，。]{0,4})放大|拉近|zoom in|closer|拡大|ズームイン|확대'), factor: 0.5 },
@@ -149,7 +153,7 @@ export const changeView: RequestHandler = async (answering, request) => {
   const rows = viewsIn(text)
   const count = Number(LAST_BARS.exec(text)?.slice(1).find(Boolean) ?? 0)
   // "看最近三个月" names nothing else that could be changed.
-  const ofDays = rows.length === 0 ? await viewOfDays(answering, text) : undefined
+  const ofDays = holdsAny(text, ZOOM) || rows.length === 0 ? await viewOfDays(answering, text) : undefined
   const span = ofDays ? undefined : count > 0 ? await lastBars(answering, count) : zoomedSpan(answering, text)
   // "Go to March 2 and zoom in"
   const around = ofDays?.op === 'scroll_to' ? zoomedSpan(answering, text, Date.parse(ofDays.from)) : undefined
@@ -292,10 +296,11 @@ function spanOf(fromMs: number, toMs: number): TimeSpan {
 /** "Zoom out" keeps the right edge, and "back to now" the span. */
 function zoomedSpan({ reading }: Answering, text: string, aroundMs?: number): TimeSpan | undefined {
   const { visibleFromMs, visibleToMs } = reading.request.context!
-  const { endMs } = reading.markets
   const factor = ZOOM_STEPS.find(({ words }) => holdsAny(text, words))?.factor
-  if (factor === undefined && (aroundMs !== undefined || !holdsAny(text, NEWEST))) return undefined
+  const isToNewest = factor === undefined && aroundMs === undefined && holdsAny(text, NEWEST)
+  if (factor === undefined && !isToNewest) return undefined
   const lengthMs = (visibleToMs - visibleFromMs) * (factor ?? 1)
-  const toMs = aroundMs === undefined ? visibleToMs : Math.min(endMs, aroundMs + lengthMs / 2)
-  return factor === undefined ? spanOf(endMs - lengthMs, endMs) : spanOf(toMs - lengthMs, toMs)
+  const { endMs } = reading.markets
+  const toMs = isToNewest ? endMs : aroundMs === undefined ? visibleToMs : Math.min(endMs, aroundMs + lengthMs / 2)
+  return spanOf(toMs - lengthMs, toMs)
 }

@@ -62,6 +62,9 @@ const OWN_PERIOD = /\b(?:intraday|daily|weekly|monthly|quarterly|yearly) (?:anch
  */
 const BEYOND_SETTINGS =
   /\b(?:combine|merge|smooth|shift|anchor|double|halve|recolou?r|reset|transparent|\d+ line|(?:for|means) (?:up|down|ris\w+|fall\w+)|settings$|panels|readouts?|labels?|(?:one|same|own) pane|positions?|places)\b|位置|[顺順]序|順番|위치|순서|放(?:到|在)?[左右]|合[到并併在]|平滑|起点|偏移|往[前后左右][移挪]|翻倍|[换換][个個一][^，。]{0,2}颜色|中[线線]|底色|填充|\bfill\b|数值|名字|[标標]签|透明|只显示\d(?!\d*[日天周])|[打开開]的?[^，。]*[设設]置$|起点を|시작점/i
+/** "筹码分布放左边" is about the side on which the profile lies, and no chart. */
+const SIDE_OF_PROFILE =
+  /(?:筹码|筹码|\bprofile\b|\bvpvr\b)[^，。]{0,12}(?:[左右][边侧側](?!的?图)|\b(?:left|right)\b(?! chart))/i
 const TAKES = /\b(?:drop|lose|no|without|remove)\b|不要|不用|[去拿]掉|빼/i
 /** "布林带宽度到3倍标准差" sets the bands, and opens no indicator of their width. */
 const WIDTH_THAT_BECOMES = /(?<=带)宽度(?=[改调調设設放收拉]?[到成为為至])/
@@ -70,7 +73,7 @@ const BECOMES_ANOTHER = /[改换換]成?|\b(?:to|for|with)\b|(?:じゃ|では)�
 
 export const addIndicators: RequestHandler = async (answering, request) => {
   const { quote } = request
-  if (BEYOND_SETTINGS.test(request.text)) return false
+  if (BEYOND_SETTINGS.test(request.text) || SIDE_OF_PROFILE.test(quote)) return false
   const { indicators } = answering.reading.request
   const scripts = scriptsToRunIn(request.text, answering)
   for (const { id } of scripts) await answering.use('run_script', { quote, script: id })
@@ -150,7 +153,8 @@ export const changeIndicators: RequestHandler = async (answering, asked) => {
     }
     return
   }
-  if (BEYOND_SETTINGS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
+  if (BEYOND_SETTINGS.test(text) || SIDE_OF_PROFILE.test(quote) || scriptsToRunIn(text, answering).length > 0)
+    return false
   // "Set the RSI to 9 and color it purple" opens it with both.
   const hasLook = looksIn(text).length > 0
   const changed = indicatorIds.filter((id) => (hasLook ? setsParams : paramsIn)(text, id, indicators))

@@ -48,6 +48,8 @@ const REPLAY =
   /回放|重[播放走演]|再?放一遍|复盘(?=模式|[\s，。]*$|.*根)|逐根|一根一?根|\b(?:re-?play|play(?:ing)? back|relive|(?:bar|candle) by (?:bar|candle))\w*|リプレイ|一本ずつ|리플레이/i
 /** Where a replay is to begin. */
 const FROM = /[从自](?!己|[动動])|起[点始]|\b(?:from|since|starting point|start (?:at|on))\b|から|부터/i
+const STARTS =
+  /[开開]始|打[开開]|[进進]入|启[动動]|\b(?:start|begin|open|restart|on)\b|[开開][始启]|始め|开始|開始|시작|켜/i
 /** A replay ends when the user wants it to. */
 const END = /(?:[到至]|\b(?:until|till|to)\b)(?=[^，。,]*\d)[^，。,]+$|(?<=から|부터)[^、,]*\d[^、,]*(?:まで|까지)/i
 /** "200 bars back", "100根K线前" */
@@ -86,8 +88,9 @@ export const controlReplay: RequestHandler = async (answering, request) => {
   if (speed && !isToBegin) return control('set_speed', { speed })
   if (RESUMES.test(text) && !FROM.test(text)) return control('play')
   if (PAUSE.test(text) && !isFromDay) return control('pause')
+  const isStart = FROM.test(text) || BARS_BACK.test(text) || STARTS.test(text)
   const isBackwards = BACKWARDS.test(text.replace(BARS_BACK, ' ').replace(REPLAY, ' '))
-  if ((isToBegin || (isNamed && !STEPS.test(text))) && !isBackwards) return startReplay(answering, request)
+  if (isNamed && (isStart || !STEPS.test(text)) && !isBackwards) return startReplay(answering, request)
   if (BACKWARDS.test(text)) return false
   if (STEPS.test(text)) return control('step', { steps: Math.min(MAX_REPLAY_STEPS, numberOf(count)) })
   return PLAYS.test(text) && !FROM.test(text) ? control('play') : false
