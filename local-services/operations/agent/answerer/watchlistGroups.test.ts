@@ -13,7 +13,7 @@ afterAll(() => services.close())
 const docs = services.operations.documentsOf(account.id)
 const groups = [
   { id: 'grp-1', name: 'Drinks' },
-  { id: 'grp-2', name: 'Oil and gas' },
+  { id: 'grp-2', name: 'Oil and natural gas' },
   { id: 'grp-3', name: 'Daily' },
   { id: 'grp-4', name: '日线' },
   { id: 'grp-5', name: 'Alerts' },
@@ -51,9 +51,9 @@ test.each([
   ['新建分组核心，谢谢你', { op: 'create', name: '核心' }],
   ['Create a group called Banks thanks a lot!', { op: 'create', name: 'Banks' }],
   ['Rename Drinks to Spirits and pin AAPL', { op: 'rename', groupId: 'grp-1', name: 'Spirits' }],
-  ['Add AAPL to my Oil and gas group', { op: 'move', direction: 'in', groupId: 'grp-2' }],
+  ['Add AAPL to my Oil and natural gas group', { op: 'move', direction: 'in', groupId: 'grp-2' }],
   ['Add AAPL to my Daily group', { op: 'move', direction: 'in', groupId: 'grp-3' }],
-  ['Delete my Oil and gas group', { op: 'delete', groupId: 'grp-2' }],
+  ['Delete my Oil and natural gas group', { op: 'delete', groupId: 'grp-2' }],
   ['Rename the Drinks group to Spirits for me', { op: 'rename', groupId: 'grp-1', name: 'Spirits' }],
   ['把Drinks组改名为核心吧', { op: 'rename', groupId: 'grp-1', name: '核心' }],
   ['Drinksグループをチップに改名して', { op: 'rename', groupId: 'grp-1', name: 'チップ' }],
@@ -72,20 +72,24 @@ test.each([
 })
 
 test.each([
-  ['Rename it to Spirits', { op: 'rename', groupId: 'grp-1', name: 'Spirits' }],
-  ['改名为酒类', { op: 'rename', groupId: 'grp-1', name: '酒类' }],
-  ['把AAPL也放进去', { op: 'move', direction: 'in', groupId: 'grp-1' }],
-  ['Delete that group', { op: 'delete', groupId: 'grp-1' }],
+  ['Rename it to Spirits', { op: 'rename', groupId: 'grp-2', name: 'Spirits' }],
+  ['改名为酒类', { op: 'rename', groupId: 'grp-2', name: '酒类' }],
+  ['把AAPL也放进去', { op: 'move', direction: 'in', groupId: 'grp-2' }],
+  ['Delete that group', { op: 'delete', groupId: 'grp-2' }],
 ])('"%s" is about the group of the change before', async (text, change) => {
-  const { conversationId } = await ask('Put AAPL in the Drinks group')
-  const [action] = turnActions(await ask(text, conversationId))
-  expect(action?.watchlistGroupChange).toMatchObject(change)
+  const { conversationId } = await ask('Put AAPL in the Oil and natural gas group')
+  const turn = await ask(text, conversationId)
+  // Its name is no contract that was left out.
+  expect({ ...turnActions(turn)[0]?.watchlistGroupChange, told: turn.answer!.interpretation }).toMatchObject({
+    ...change,
+    told: '',
+  })
 })
 
 test.each([
   ['Put AAPL in Drinks and Daily', ['in grp-1', 'in grp-3']],
   // It is not in the first one.
-  ['Move AAPL from Drinks to Oil and gas', ['in grp-2']],
+  ['Move AAPL from Drinks to Oil and natural gas', ['in grp-2']],
   ['Delete the groups Drinks and Daily', ['delete grp-1', 'delete grp-3']],
   ['DrinksとDailyのグループを削除して', ['delete grp-1', 'delete grp-3']],
   ['Create a group called Banks and a group called Chips', ['create Banks', 'create Chips']],
@@ -104,7 +108,7 @@ test.each([
   ['Is BTC on my watchlist?', /^No, /],
   ['How many stocks are in my watchlist?', /^Instruments in your watchlist: 2\./],
   ['How is my Drinks group doing?', /group "Drinks"/],
-  ['How are Drinks and Oil and gas doing?', /group "Drinks"[^]+group "Oil and gas"/],
+  ['How are Drinks and Oil and natural gas doing?', /group "Drinks"[^]+group "Oil and natural gas"/],
   ['What are my alerts?', /^No alert is running/],
   ['日线怎么样', /^(?!.*分组)/],
   ['Which stocks are in my Drinks group?', /group "Drinks"/],

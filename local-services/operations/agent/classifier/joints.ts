@@ -106,7 +106,13 @@ export function jointFeatures({ left, sign, right }: Joint, catalogue: Catalogue
   }) as [string, string]
   const runs = (length: number) => [sides[0].slice(-length), sides[1].slice(0, length)]
   const words = [/\S+$/.exec(sides[0])?.[0], /^\S+/.exec(sides[1])?.[0]]
-  const joining = sign.trim().toLowerCase() || (sign && ' ')
+  // "Add RSI n explain it", "hide MACD & pause my alerts"
+  const joining =
+    sign
+      .trim()
+      .toLowerCase()
+      .replace(/^[n&]$/, 'and') ||
+    (sign && ' ')
   const meanings = sides.map((text) => textFeatures(text, catalogue).filter((feature) => /^[#=]/.test(feature)))
   return [
     joining,

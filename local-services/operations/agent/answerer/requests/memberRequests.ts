@@ -157,10 +157,11 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   if (RENAMES.test(text)) {
     const name = newNameIn(text)
-    const { group } = (name && groupNamedIn(text.slice(0, text.lastIndexOf(name)), answering.reading)) || {}
-    if (!name || !group) return name && GROUP.test(text) ? answering.say(REFUSALS.noGroup) : false
+    const named = name && groupNamedIn(text.slice(0, text.lastIndexOf(name)), answering.reading)
+    if (!named) return name && GROUP.test(text) ? answering.say(REFUSALS.noGroup) : false
+    for (const own of [named.written, name]) request.details.passOver(own)
     const newName = answering.asWritten(name)
-    await answering.use('manage_watchlist_group', { quote, op: 'rename', groupId: group.id, name: newName })
+    await answering.use('manage_watchlist_group', { quote, op: 'rename', groupId: named.group.id, name: newName })
     return undefined
   }
   const name = NEW_GROUP.test(withoutQuotations(text)) ? newNameIn(text) : undefined

@@ -27,6 +27,7 @@ test.each<[string, string[]]>([
   ["I don't need RSI. Remove this trend line.", ['RSI close', 'remove line']],
   ['get rid of all this clutter, just the candles', ['clear indicators']],
   ['keep just the candles and the volume', ['clear indicators']],
+  ['just leave the candles and the volume', ['clear indicators']],
   ['没看到MACD，给我放上去', ['MACD open']],
   ['我的画线呢，调出来', ['update line {"visible":true}', 'update level {"visible":true}']],
   ['这条线不是我画的，删了', []],
