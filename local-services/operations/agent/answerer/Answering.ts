@@ -323,7 +323,7 @@ export class Answering {
   }
 
   private propose({ quote, ...proposed }: Proposal): void {
-    const proposal = { ...proposed, quote: quote && this.quoteFor(quote, proposed) }
+    const proposal = { ...proposed, quote: this.quoteFor(quote ?? '', proposed) }
     const { context } = this.reading.request
     const isBeside = context !== null && context.chartId !== this.workspace.context?.chartId
     const placed =

@@ -45,6 +45,18 @@ test.each([
   { name: 'a mark without a quote', text: 'Where is the support?', call: mark(), waits: false },
   { name: 'a mark with words of a question', text: 'Where is the support?', call: mark('the support'), waits: false },
   { name: 'a mark that is forbidden', text: "Don't draw lines", call: mark('draw lines'), waits: true },
+  {
+    name: 'a mark beside words that forbid changes',
+    text: "Where is the support? Don't touch my chart",
+    call: mark(),
+    waits: true,
+  },
+  {
+    name: 'an indicator with words of the question before those',
+    text: '趋势怎么样？不要动我的指标',
+    call: indicator('RSI', '趋势怎么样'),
+    waits: true,
+  },
 ])('what a model proposes for $name waits for a click: $waits', async ({ text, call, waits }) => {
   const { model, services, agent } = await openAgentWithModel()
   model.follow({ calls: [call] }, { text: 'Fine.' })

@@ -32,6 +32,8 @@ interface RequestClause {
   group: ChangeGroup | undefined
   /** Whether its request can be carried out here. */
   isPossible: boolean
+  /** "Don't touch my chart" */
+  forbids: boolean
   /** "Analyze the weekly chart" may mean a change of the chart, or only what is read for the answer. */
   isDoneByReading: boolean
 }
@@ -65,6 +67,7 @@ export class UserRequests {
           asksForChange,
           group,
           isPossible: kind !== BY_HAND,
+          forbids: kind === 'keep' && probability >= SURE,
           isDoneByReading: (group === 'chart' || group === 'indicator') && !hasChartVerb(text),
         }
       }),
@@ -73,9 +76,16 @@ export class UserRequests {
 
   /**
    * Returns the words of the question that a model has quoted, if they ask for this change. Words that forbid it are
-   * returned too, so that it waits for a click even where it would be a mere mark on the chart.
+   * returned too, so that it waits for a click even where it would be a mere mark on the chart. "What is the trend? Don't
+   * touch my chart" forbids whatever wasn't asked for.
    */
   quoteFor(quote: string, proposal?: Pick<Proposal, 'payload'>): string | undefined {
+    const asked = this.requestQuotedIn(quote, proposal)
+    const forbidding = asked === undefined && proposal && this.clauses.find((clause) => clause.forbids)
+    return forbidding ? wordsIn(this.request.question, forbidding.text) : asked
+  }
+
+  private requestQuotedIn(quote: string, proposal?: Pick<Proposal, 'payload'>): string | undefined {
     const { question, responseLanguage } = this.request
     const read = (text: string) => readableQuestion(text, responseLanguage)
     const words = wordsIn(question, quote)
