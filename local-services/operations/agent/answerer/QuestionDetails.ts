@@ -8,6 +8,7 @@ import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.
 import { isBarInterval, type BarInterval } from '#packages/core/wire/bars.ts'
 import {
   asksLastNight,
+  asksPreviousSession,
   datesInQuestion,
   dateWordsIn,
   lastDaysIn,
@@ -147,7 +148,12 @@ export class QuestionDetails {
       return { fromDate: dateKeyOfDay(from), toDate: dateKeyOfDay(opened), areOver: false }
     }
     // On a mainland morning, New York's day before is "yesterday" there.
-    const today = Math.min(zonedDay(endMs, readersZoneOf({ schedule })), lastDay)
+    // While New York trades, Beijing's date moves on. The session that is under way is still not the previous one.
+    const isUnderWay = schedule.restingSince(endMs) === undefined
+    const today =
+      isUnderWay && asksPreviousSession(this.dateText)
+        ? opened
+        : Math.min(zonedDay(endMs, readersZoneOf({ schedule })), lastDay)
     // An evening session belongs to the next trading day.
     const tradingDay = Math.max(today, Math.min(schedule.tradingDayOf(endMs), lastDay))
     if (asksLastNight(this.dateText)) {

@@ -684,7 +684,9 @@ async function findSubject(
   if (isOfIndex) return { instrumentIds: marketIndexIn(reading, text), isUnderstood: own.rest === '' }
   const { rest, isComparison } = own
   const unknown = own.names.length === 0 && !menu ? unknownNamesIn(rest, text, topic) : []
-  const goesOn = own.names.length === 0 && unknown.length === 0 && spokenOf !== undefined
+  // "When does Hong Kong close?" isn't about the instrument of the question before.
+  const isOfMarket = topic === hoursTopic && marketNamedIn(text) !== undefined
+  const goesOn = own.names.length === 0 && unknown.length === 0 && !isOfMarket && spokenOf !== undefined
   const first = own.names.length === 0 && OF_MARKET_FIRST.includes(topic) ? MARKET_FIRST.exec(text) : null
   const names = first
     ? [INDICES[marketNamedIn(first[0]) ?? marketOfChart(reading)]]

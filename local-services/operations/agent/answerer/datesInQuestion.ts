@@ -156,6 +156,7 @@ const ALONE = String.raw`(?=\W*(?:$|(?:how|what|which|where|did|is|was)\b))`
 
 /** In Japanese, 前日 is the last trading day, and in Chinese the day before yesterday. */
 const BEHIND_JAPANESE_DAY = '(?:[ぁ-ゖ]|[終终高安始][値值]|出来高)'
+const PREVIOUS_SESSION = String.raw`前日(?=${BEHIND_JAPANESE_DAY})|[上前]一?个?交易日|\bprevious trading day\b|前営業日|직전 거래일`
 
 /**
  * The years, quarters, months, weeks and days that people count from today, with the words for the one before the last, the
@@ -198,7 +199,7 @@ const PERIODS: readonly { startOf: (today: Day, later?: number) => Day; words: [
     startOf: dayStart,
     words: [
       String.raw`\bday before yesterday\b|前天(?!比)|前日(?!比|${BEHIND_JAPANESE_DAY})|一昨日|그저께|그제`,
-      String.raw`\byesterdays?\b|昨[天日]|前日(?=${BEHIND_JAPANESE_DAY})|어제|[上前]一?个?交易日|\bprevious trading day\b|前営業日|직전 거래일`,
+      String.raw`\byesterdays?\b|昨[天日]|어제|${PREVIOUS_SESSION}`,
       String.raw`\btodays?\b|今[天日]|오늘`,
     ],
   },
@@ -504,6 +505,10 @@ export function lastDaysIn(question: string): number | undefined {
 
 export function asksLastNight(question: string): boolean {
   return LAST_NIGHT.test(question)
+}
+
+export function asksPreviousSession(question: string): boolean {
+  return new RegExp(PREVIOUS_SESSION, 'i').test(question)
 }
 
 /** The days that a question asks about by a date or words like "this week". Undefined when there are none, or none yet. */

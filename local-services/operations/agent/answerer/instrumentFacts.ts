@@ -132,7 +132,11 @@ const NEXT_DAY = /下一?个交易日|next trading day|次の取引日|次の営
 /** "上周日开盘了吗", "did it trade on Monday" */
 const IS_OVER = /了[吗么没]|上[个周]|\b(?:did|was|were|has|last)\b|した|てた|지난|[었했렸]/i
 
-const MARKET_NAMES = ['港股', '香港', '美股', '美国', 'A股', 'Hong Kong']
+const MARKET_NAMES = ['港股', '香港', '美股', '美国', 'A股', 'Hong Kong', '上交所', '深交所', '港交所', '纽交所']
+
+/** Places whose exchanges and clocks aren't known here. */
+const OTHER_EXCHANGES =
+  /\b(?:Tokyo|Osaka|Seoul|Taipei|Singapore|Sydney|London|Paris|Frankfurt|Zurich|Toronto)\b|[东東]京|首尔|台北|新加坡|悉尼|伦敦|法兰克福|ロンドン|ソウル|도쿄|서울|런던/i
 
 export const hoursTopic: Topic = {
   titles: async () => MARKET_NAMES,
@@ -152,6 +156,8 @@ export const hoursTopic: Topic = {
         ? markets.catalogue.findBySymbol(INDICES[market])
         : answering.instrument(instrumentId)
     if (!instrument) return tellUnreadable(answering)
+    const [elsewhere] = OTHER_EXCHANGES.exec(answering.question) ?? []
+    if (elsewhere !== undefined) answering.details.leaveOut(answering.asWritten(elsewhere))
     const { schedule } = instrument
     const { timezone } = schedule.profile
     const nowMs = markets.endMs

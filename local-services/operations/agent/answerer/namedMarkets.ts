@@ -4,11 +4,12 @@ import { BOARD_MARKETS, type BoardMarket } from '#local-services/market/catalogu
 import { holdsAny } from './words.ts'
 
 const NAMED_MARKETS: Record<BoardMarket, RegExp> = {
-  CN: /A股|沪深(?!300)|两市|a-shares?|chinese|mainland/i,
+  // Not the index "SSE 50".
+  CN: /A股|沪深(?!300)|两市|[上深]交所|a-shares?|chinese|mainland|\bsz?se\b(?!:| (?:\d|comp|index))/i,
   // Not of "0700.HK".
-  HK: /港股|hong kong|\bhkex\b(?!:)|(?<![\w.])hk(?!\w)|香港|홍콩/i,
+  HK: /港股|港交所|hong kong|\bhkex\b(?!:)|(?<![\w.])hk(?!\w)|香港|홍콩/i,
   // "Does it help us?" names no market.
-  US: /美股|美国|\b(?:US|U\.S\.)(?!\w)|\b[Uu]s (?=stocks?\b|shares?\b|tech\b|(?:large|small|mid)[- ]caps?\b|markets?\b|equities\b)|\b[Ii]n the us\b|\b[Aa]merican?\b|[Ww]all [Ss]treet|\bNYSE\b(?!:)|\b[Nn]ew [Yy]ork\b|米国|미국/,
+  US: /美股|美国|纽交所|\b(?:US|U\.S\.)(?!\w)|\b[Uu]s (?=stocks?\b|shares?\b|tech\b|(?:large|small|mid)[- ]caps?\b|markets?\b|equities\b)|\b[Ii]n the us\b|\b[Aa]merican?\b|[Ww]all [Ss]treet|\bNYSE\b(?!:)|\b[Nn]ew [Yy]ork\b|米国|ニューヨーク|미국|뉴욕/,
 }
 
 export function marketNamedIn(question: string): BoardMarket | undefined {

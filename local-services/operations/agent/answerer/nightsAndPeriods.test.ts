@@ -68,3 +68,10 @@ test.each([
 ])('on the morning of a new year, "%s" names a period without any trading', async (text, told) => {
   expect(await ask('2027-01-01T10:00', '600519.SH', text)).toMatch(told)
 })
+
+test.each([
+  ['2027-01-01T04:30', '2026-12-30'],
+  ['2027-01-01T08:00', '2026-12-31'],
+])('at %s, the trading day before is over in New York', async (time, day) => {
+  expect(await ask(time, 'AAPL', '前一交易日收盘价')).toMatch(`${day}，`)
+})
