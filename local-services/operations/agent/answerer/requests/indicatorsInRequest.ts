@@ -179,7 +179,7 @@ export function styleOfLines<Value>(lines: readonly number[], value: Value): (Va
 
 /** "The red average", "短期均线": one of several lines that their periods don't tell. */
 const ONE_OF_LINES =
-  /[红绿蓝黄橙紫][色的]?[那这]?[条根]|[那这][条根][红绿蓝黄橙紫]|[短中长長]期|最[短长長]|[一几][条根]|重[复複]|\b(?:red|green|blue|yellow|orange|purple|white|short(?:est)?|long(?:est)?|fastest|slowest|duplicate|second|first|last|one of)\b|赤い|青い|緑の|短期|长期|長期|빨간|파란|초록|단기|장기/i
+  /[红绿蓝黄橙紫][色的]?(?:[那这]?[条根]|均线)|[那这][条根][红绿蓝黄橙紫]|[短中长長]期|最[短长長]|[一几][条根]|重[复複]|\b(?:red|green|blue|yellow|orange|purple|white|short(?:est)?|long(?:est)?|fastest|slowest|duplicate|second|first|last|one of)\b|赤い|青い|緑の|短期|长期|長期|빨간|파란|초록|단기|장기/i
 
 export function isOneOfLines(text: string, id: string, indicators: AgentIndicators | undefined): boolean {
   return (periodsShown(id, indicators)?.length ?? 0) > 1 && !/\d/.test(text) && ONE_OF_LINES.test(text)

@@ -45,7 +45,10 @@ const EXCEPTION = new RegExp(
 )
 /** A sentence of its own: "but keep the RSI", "RSI留着", "RSI는 남겨 줘". "Keep it simple" names nothing. */
 export const KEEPS =
-  /\bstill (?:need|use|want)\b|\bexcluded\b|[还還](?:有用|要[用看]|需要)|まだ(?:使|必要|[要い]る)|아직 (?:필요|써|쓸)|\b(?:keep|leave|touch|protect|preserve|spare|stays?)\b(?! (?:it|me|things|an eye)\b)|不[变變][\s。]*$|^[^，。不想只]{1,12}(?<![重需主也])要[\s。]*$|保留|留[下着著]|[就只]留(?=[^，。]{1,12}[那这]?[个条]?[的个条]\s*$)|留(?=\s*(?:\d|[a-z]{2,}|均[线線]|布林|提醒|预警|警示|[画畫]?[线線]))|[别別][动動删]|不[动動删]|残(?:し(?:と(?:いて|く)|ておいて|て)?|す)|そのまま|触ら|남겨|남기|[놔냅][둬두]|유지|건드리|(?<![行以])不(?:行|可以)[\s。！]*$|(?:ダメ|だめ)(?:です)?[\s。]*$|안 ?(?:돼|됩)|괜찮|두고(?=\s|$)|[은는] ?빼고[\s.]*$|^[\s，]*不是(?=[a-z])/i
+  /\bstill (?:need|use|want)\b|\bexcluded\b|[还還](?:有用|要[用看]|需要)|まだ(?:使|必要|[要い]る)|아직 (?:필요|써|쓸)|\b(?:keep|leave|touch|protect|preserve|spare|stays?)\b(?! (?:it|me|things|an eye)\b)|不[变變][\s。]*$|^[^，。不想只]{1,12}(?<![重需主也])要[\s。]*$|保留|留[下着著]|[就只]留(?=[^，。]{1,12}[那这]?[个条]?[的个条]\s*$)|留(?=\s*(?:\d|[a-z]{2,}|最[后近新]|[一两几][个条](?!图)|均[线線]|布林|提醒|预警|警示|[画畫]?[线線]))|[别別][动動删]|不[动動删]|残(?:し(?:と(?:いて|く)|ておいて|て)?|す)|そのまま|触ら|남겨|남기|[놔냅][둬두]|유지|건드리|(?<![行以])不(?:行|可以)[\s。！]*$|(?:ダメ|だめ)(?:です)?[\s。]*$|안 ?(?:돼|됩)|괜찮|두고(?=\s|$)|[은는] ?빼고[\s.]*$|^[\s，]*不是(?=[a-z])/i
+/** "Delete all my alerts, leave one", "留一个" */
+const HOW_MANY =
+  /^\W*(?:(?:just|only) )?(?:one|two|some|a few)\W*$|^\P{L}*(?:[只就]是?)?\s*[一两几][个条](?:就[行好])?\P{L}*$/iu
 /** Nothing of these is touched by a request about drawings or indicators. */
 const ELSEWHERE =
   /\b(?:alerts?|watch ?list|chart|volume|grid)\b|提醒|预警|警示|自[选選]|成交量|网格|アラート|ウォッチ|チャート|出来高|알림|관심|차트|거래량/i
@@ -154,6 +157,7 @@ export function sparedBy(answering: Answering, wishes: readonly Wish[], kind: Cl
     // "删掉除了MACD之外的指标，提醒也删了": the first request knows what MACD is, so it is no alert.
     isUnclear: wishes.some(({ text, of = kind }) => {
       const isClear = (part: string) => [kind, of].some((one) => isKnown(answering, part, one))
+      if (HOW_MANY.test(text.replace(KEEPS, ' '))) return true
       return thingsIn(text).some((part) => !isClear(part) && !isOfOtherKind(part, kind))
     }),
   }
