@@ -51,6 +51,9 @@ import { namesPanelAlone } from './displayRequests.ts'
 import { INTO_IT, NEW_GROUP, WATCHLIST } from './memberRequests.ts'
 import { forbids, requestIn, withoutPoliteness, withoutQuotations } from './requestIn.ts'
 
+/** "Ping me somewhere around 1900" names a price as "around 1900" does. */
+const VAGUELY = /\bsomewhere (?=(?:around|near|about)\b)/gi
+
 /** A point within a number or a short form such as "U.S." ends nothing. */
 const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul}|[^\s]\s+\d+[a-z]?)\.(?=\s))/u
 /** Something has to happen first. The bounds keep a long text that repeats such words from taking seconds. */
@@ -183,7 +186,7 @@ export function* clausesOf(
   const found: Clause[] = []
   const sentences = question.split(SENTENCE_END).filter((sentence) => /[\p{L}\d]/u.test(sentence))
   for (const sentence of sentences) {
-    const plain = withoutPoliteness(sentence).replace(AMONG, '')
+    const plain = withoutPoliteness(sentence).replace(AMONG, '').replace(VAGUELY, '')
     const isCut = (joint: Joint) => beginsAnother(joint, catalogue) && !saysNothing(joint.left)
     const isAddition = (part: string, before: string) => {
       // "Set an alert on BTC, 5% down"
