@@ -44,6 +44,8 @@ export interface Spared {
   isAny: boolean
   /** Of "but keep the last one", nobody could tell what is left, and more would go than was asked. */
   isUnclear: boolean
+  /** "Hide the averages, keep one" doesn't say which, even where the averages are clear. */
+  leavesSome: boolean
 }
 
 /**

@@ -499,7 +499,7 @@ async function carryOut(
   const isUnclear = stays.isUnclear || (isNameless && !stays.namesAlert)
   // "Remove all averages except the red one"
   const areSome = namesSome(answering, asked, likeliest) && (spared === '' || !holdsAny(asked, OTHERS))
-  if (takesAway && isUnclear && !areSome) return refuse(NAME_EACH)
+  if (takesAway && (stays.leavesSome || (isUnclear && !areSome))) return refuse(NAME_EACH)
   // What isn't asked for in so many words is no removal.
   const mayBe = (kind: ClauseKind) => kind !== 'indicator.remove' || clause.meant || turnsOff(asked)
   const likely = guesses.filter(({ kind, probability: own }) => own >= (mayBe(kind) ? LIKELY : SURE_TO_REMOVE))

@@ -410,6 +410,7 @@ test.each<[string, string[]]>([
   ['Remove all indicators, not the RSI', ['MA close', 'KDJ close']],
   ['Remove all indicators but keep the last one', []],
   ['Delete all my alerts, leave one', []],
+  ['hide the averages, keep one', []],
   ['提醒都删了，留最后一个就行', []],
   ['把红色均线去掉', []],
   ['Delete all my lines but keep the one at 2000', []],

@@ -155,9 +155,9 @@ export function sparedBy(answering: Answering, wishes: readonly Wish[], kind: Cl
     namesAlert: symbols.length + prices.length > 0,
     isAny: wishes.length > 0,
     // "删掉除了MACD之外的指标，提醒也删了": the first request knows what MACD is, so it is no alert.
+    leavesSome: wishes.some(({ text }) => HOW_MANY.test(text.replace(KEEPS, ' '))),
     isUnclear: wishes.some(({ text, of = kind }) => {
       const isClear = (part: string) => [kind, of].some((one) => isKnown(answering, part, one))
-      if (HOW_MANY.test(text.replace(KEEPS, ' '))) return true
       return thingsIn(text).some((part) => !isClear(part) && !isOfOtherKind(part, kind))
     }),
   }
