@@ -290,7 +290,13 @@ export class QuestionDetails {
   /** An answer that always tells the newest day has told what was asked when that is the day. */
   acceptDay(day: Day): void {
     const span = this.spanOn(this.markets.catalogue.day)
-    if (span?.from === day && span.to === day && !this.isPeriodUntil(day)) this.take('days')
+    if (span?.from === day && span.to === day) this.take('days')
+  }
+
+  /** Today may have no trading, so "this year" isn't told by it on New Year's Day. */
+  private acceptToday(): void {
+    const { day } = this.markets.catalogue
+    if (!this.isPeriodUntil(day)) this.acceptDay(day)
   }
 
   /** For an answer from figures that come out after the day: unless it names an earlier day, "today" is left out. */
@@ -300,13 +306,13 @@ export class QuestionDetails {
 
   /** The days and times among that. */
   protected get timesLeft(): string[] {
-    this.acceptDay(this.markets.catalogue.day)
+    this.acceptToday()
     return (['days', 'otherDays', 'time', 'holiday'] as const).flatMap((detail) => this.left.get(detail)?.trim() ?? [])
   }
 
   /** What the answer has not told about. That it tells of today needs no words. */
   get leftOut(): string[] {
-    if (!this.lacksToday) this.acceptDay(this.markets.catalogue.day)
+    if (!this.lacksToday) this.acceptToday()
     return [...this.left.values(), ...this.withoutRoom].map((text) => text.trim())
   }
 

@@ -70,6 +70,14 @@ test.each([
 })
 
 test.each([
+  ['2027-01-01T10:00', 'How did the market do this year?', /Not taken into account: this year\.$/],
+  ['2027-01-04T10:30', 'How did the market do this week?', /^(?!.*Not taken into account)/s],
+  ['2027-01-05T10:30', 'How did the market do this week?', /Not taken into account: this week\.$/],
+])('at %s, "%s" is told by the newest day if that is all of it', async (time, text, told) => {
+  expect(await ask(time, '600519.SH', text)).toMatch(told)
+})
+
+test.each([
   ['2027-01-01T04:30', '2026-12-30'],
   ['2027-01-01T08:00', '2026-12-31'],
 ])('at %s, the trading day before is over in New York', async (time, day) => {
