@@ -52,6 +52,12 @@ test.each([
     waits: true,
   },
   {
+    name: 'a mark beside words about the answer',
+    text: "Where is the support? Don't use jargon",
+    call: mark(),
+    waits: false,
+  },
+  {
     name: 'an indicator with words of the question before those',
     text: '趋势怎么样？不要动我的指标',
     call: indicator('RSI', '趋势怎么样'),

@@ -5,13 +5,14 @@ import {
   type ChangeGroup,
 } from '#local-services/operations/agent/actions/changeGroups.ts'
 import type { Proposal } from '#local-services/operations/agent/actions/Proposal.ts'
-import { clausesOf } from '#local-services/operations/agent/answerer/requests/clauses.ts'
+import { clausesOf, sortOf } from '#local-services/operations/agent/answerer/requests/clauses.ts'
 import {
   isForbiddenIn,
   requestIn,
   withoutQuotations,
 } from '#local-services/operations/agent/answerer/requests/requestIn.ts'
-import { hasChartVerb } from '#local-services/operations/agent/answerer/requests/verbs.ts'
+import { KEEPS } from '#local-services/operations/agent/answerer/requests/spared.ts'
+import { changesIn, hasChartVerb } from '#local-services/operations/agent/answerer/requests/verbs.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { ToolName } from '#local-services/operations/agent/tools/agentTools.ts'
 import type { ToolStep } from '#packages/core/agent/Turn.ts'
@@ -67,7 +68,7 @@ export class UserRequests {
           asksForChange,
           group,
           isPossible: kind !== BY_HAND,
-          forbids: kind === 'keep' && probability >= SURE,
+          forbids: kind === 'keep' && probability >= SURE && isAboutPage(text, request),
           isDoneByReading: (group === 'chart' || group === 'indicator') && !hasChartVerb(text),
         }
       }),
@@ -123,6 +124,16 @@ export class UserRequests {
       .map(({ text }) => writtenPart(this.request.question, text).replaceAll(/^[\s\p{P}]+|[\s,.;!，。；！、]+$/gu, ''))
   }
 }
+
+/** "Don't use jargon" is only about the answer. */
+function isAboutPage(text: string, request: TurnRequest): boolean {
+  return (
+    sortOf(text, request) !== undefined ||
+    changesIn(text).length > 0 ||
+    [KEEPS, CHART].some((words) => words.test(text))
+  )
+}
+const CHART = /\bcharts?\b|图|チャート|차트/i
 
 /** Without passages in quotation marks and the names behind "@", which others may have chosen. */
 function ownWords(text: string, { mentions = [], responseLanguage }: TurnRequest): string {

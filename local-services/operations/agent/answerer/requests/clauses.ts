@@ -479,7 +479,7 @@ const MOVES_ALERT =
 const INSTEAD_OF_PRICE = /(\d[\d.,]*) ?(?:instead of|rather than|, ?not|而?不是) ?(?:at )?(\d[\d.,]*)/i
 /** The volume is no indicator. */
 const ONLY_CANDLES =
-  /[只就](?:保?[留剩][下着]?|要)(?:K线|蜡烛图?)(?:[和与跟]成交量)?[\s。！]*$|(?:^\s*|, ?|\b(?:leave|keep|want) )(?:only|just) (?:(?:keep|leave) )?(?:the )?(?:candles|bars|price)(?: and (?:the )?volume)?(?: please)?\W*$|^\s*(?:ローソク足(?:と出来高)?だけ|캔들(?:과 거래량)?만 남)/i
+  /[只就](?:保?[留剩][下着]?|要)(?:K线|蜡烛图?)(?:[和与跟]成交量)?[\s。！]*$|(?:^\s*|, ?|\b(?:leave|keep|want) )(?:only|just) (?:(?:keep|leave) )?(?:the )?(?:candles|bars|(?<=\b(?:leave|keep|want)\b.*)price)(?: and (?:the )?volume)?(?: please)?\W*$|^\s*(?:ローソク足(?:と出来高)?だけ|캔들(?:과 거래량)?만 남)/i
 
 /** "不要KDJ" wants it to go, while "不要删KDJ" and "I don't want to pause my alerts" don't want that to happen. */
 function unwantedThingIn(text: string): string {
