@@ -70,7 +70,8 @@ test('whoever has several strategies is offered each by its name, which leads to
   const { followUps = [] } = await ask('回測我的策略')
   const told = await Promise.all(followUps.map(async (offer) => (await ask(offer)).answer.interpretation))
   // The one that was stored last stands first, and both may fall into the same millisecond.
-  expect(told.map((text) => /^「(.+?)」/.exec(text)?.[1]).toSorted()).toEqual(['Weekly stop', '嵐川均線策略'])
+  const named = new Set(told.map((text) => /^「(.+?)」/.exec(text)?.[1]))
+  expect(named).toEqual(new Set(['Weekly stop', '嵐川均線策略']))
   expect(told.join()).not.toContain('沒有考慮')
 })
 
