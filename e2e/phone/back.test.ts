@@ -11,8 +11,11 @@ const IPHONE =
   'Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X) AppleWebKit/605.1.15 Version/17.0 Mobile/15E148 Safari/604.1'
 /** The chart's own modes have a button that ends them. */
 const MODES = /^(Replay|Training)/
-/** The dialog of this step opens a moment after its control has been pointed at. */
-const LATE_STEP = /^Rank strategies/
+/**
+ * These steps do no more than point at a control of the chart. What another one opens may come a moment after its control has
+ * been pointed at, while its code is still loading.
+ */
+const POINTING_STEPS = /^(?:Draw a trend line|Replay the past|Run a template)/
 
 /** What opens at the one is shown at the other, too. */
 const ZOOMS = [100, 150]
@@ -79,9 +82,8 @@ async function openAndReturn(control: Locator, opened: Set<string>): Promise<voi
   const name = (await control.textContent())!
   const before = await placeOf(page)
   await control.tap()
-  // A step may do no more than point at a control of the chart.
   const hasOpened = async () =>
-    (!LATE_STEP.test(name) && (await page.locator('.guide-ring').count()) > 0) ||
+    (POINTING_STEPS.test(name) && (await page.locator('.guide-ring').count()) > 0) ||
     !['/chart', before.join()].includes((await placeOf(page)).join())
   await expect.poll(hasOpened, { message: `"${name}" opened nothing` }).toBe(true)
   await settle(page)
