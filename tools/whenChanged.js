@@ -9,11 +9,16 @@ import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
  * @param {() => unknown} work
  */
 export async function whenChanged(stampPath, inputs, work) {
-  const hash = createHash('sha256')
-  for (const input of inputs) hash.update(input).update('\0')
-  const stamp = hash.digest('hex')
+  const stamp = fingerprintOf(inputs)
   if (existsSync(stampPath) && readFileSync(stampPath, 'utf8') === stamp) return
   rmSync(stampPath, { force: true })
   await work()
   writeFileSync(stampPath, stamp)
+}
+
+/** @param {(string | Buffer)[]} inputs */
+export function fingerprintOf(inputs) {
+  const hash = createHash('sha256')
+  for (const input of inputs) hash.update(input).update('\0')
+  return hash.digest('hex')
 }

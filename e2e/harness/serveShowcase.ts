@@ -1,0 +1,69 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  utimesSync,
+} from 'node:fs'
+import { join } from 'node:path'
+import { build, preview } from 'vite'
+import type { Edition } from '#packages/core/markets/parseEdition.ts'
+import { listSources } from '#tools/sources.js'
+import { fingerprintOf } from '#tools/whenChanged.js'
+import { buildSettings } from '#vite.config.ts'
+
+const SHOWCASES = 'dist/showcase'
+/** A bundle that no run has begun with for so long is in no one's use. */
+const LONGEST_RUN_MS = 3 * 60 * 60_000
+
+/**
+ * Bundled, since a journey opens many pages and each would otherwise ask for some hundred modules one by one. The bundle
+ * stays for later runs, which mostly begin with the same sources. Runs that begin at once share the first that is done.
+ */
+export async function serveShowcase(edition: Edition) {
+  const files = listSources().filter((file) => !/\.test\.tsx?$|\.md$/.test(file))
+  const settings = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
+  const inputs = [JSON.stringify(settings), ...files.flatMap((file) => [file, readFileSync(file)])]
+  const outDir = join(SHOWCASES, `${edition}-${fingerprintOf(inputs)}`)
+  if (!existsSync(outDir)) {
+    mkdirSync(SHOWCASES, { recursive: true })
+    for (const old of readdirSync(SHOWCASES).map((name) => join(SHOWCASES, name))) {
+      const lastUse = statSync(old, { throwIfNoEntry: false })?.mtimeMs
+      if (lastUse && lastUse < Date.now() - LONGEST_RUN_MS) rmSync(old, { recursive: true, force: true })
+    }
+    const unfinished = mkdtempSync(`${outDir}-`)
+    await build({
+      logLevel: 'error',
+      define: buildSettings(edition),
+      // Each page is one of many here, and must not run what another begins with.
+      environments: {
+        client: {
+          build: {
+            outDir: unfinished,
+            minify: false,
+            rolldownOptions: {
+              input: files.filter((file) => /^showcase\/.*\.html$/.test(file)),
+              output: { codeSplitting: true },
+            },
+          },
+        },
+      },
+    })
+    try {
+      renameSync(unfinished, outDir)
+    } catch (error) {
+      if (!existsSync(outDir)) throw error
+      rmSync(unfinished, { recursive: true })
+    }
+  }
+  utimesSync(outDir, new Date(), new Date())
+  const server = await preview({ configFile: false, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } })
+  return {
+    origin: new URL(server.resolvedUrls!.local[0]!).origin,
+    close: () => server.close(),
+  }
+}
