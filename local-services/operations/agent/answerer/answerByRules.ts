@@ -55,6 +55,8 @@ import {
   marketNamedIn,
   withoutMarketName,
 } from './namedMarkets.ts'
+import { doubtfulNamesIn, rareNamesIn } from './rareNames.ts'
+import { risingDaysTopic } from './risingDaysTopic.ts'
 import { screenTopic, STOCKS } from './screenTopic.ts'
 import { toCompanies } from './suits.ts'
 import { earlierSearch, isSearch, searchChosen } from './searchStocks.ts'
@@ -717,12 +719,29 @@ async function findSubject(
   const isOtherKnown = answering.clarifications.length === unclearBefore
   const isAboutOther = isComparison && isOtherKnown && foundIds.length === 1 && topic !== comparisonTopic
   const instrumentIds = isAboutOther ? [...new Set([...earlierIds, ...foundIds])] : foundIds
-  return { instrumentIds, isUnderstood, isUnclear, leftOut: meant.slice(limit) }
+  const doubtful = !menu && topic && OF_NAMED_ONE.includes(topic) ? doubtfulNamesIn(rest, text) : []
+  const leftOut = [...meant.slice(limit), ...doubtful.filter((name) => !meant.includes(name))]
+  return { instrumentIds, isUnderstood, isUnclear, leftOut }
 }
+
+/** Few words are used to ask for these, so a rare one beside them may well be a name. */
+const OF_NAMED_ONE: readonly Topic[] = [
+  course,
+  quoteTopic,
+  averages,
+  levels,
+  indicatorTopic,
+  comparisonTopic,
+  extremeBarTopic,
+  risingDaysTopic,
+  shareTablesTopic,
+  accountsTopic,
+  newsTopic,
+]
 
 function namesSpokenOf(earlier: string, catalogue: Catalogue): string[] {
   const { names, rest } = namesInQuestion(earlier, catalogue)
-  return names.length > 0 ? names : capitalNamesIn(rest, earlier)
+  return names.length > 0 ? names : [...capitalNamesIn(rest, earlier), ...rareNamesIn(earlier)]
 }
 
 /** "Lanchuan (600519)" names one instrument twice. */

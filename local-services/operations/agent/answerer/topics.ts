@@ -15,6 +15,7 @@ import { briefTopic, limitTopic, overviewTopic, sectorTopic } from './marketTopi
 import { greetingTopic, holdingsTopic, reviewTopic, scriptsTopic, trainingTopic } from './memberTopics.ts'
 import { patternsTopic, trendLineTopic, wyckoffTopic } from './patternTopics.ts'
 import { announcementsTopic, bookTopic, chipsTopic, dragonTopic, newsTopic } from './publishedTopics.ts'
+import { rareNamesIn } from './rareNames.ts'
 import { risingDaysTopic } from './risingDaysTopic.ts'
 import { screenTopic } from './screenTopic.ts'
 import { structureTopic, timeframesTopic } from './structureTopic.ts'
@@ -111,5 +112,9 @@ export function isAboutMarket(topic: Topic | undefined): topic is Extract<Topic,
  * is meant as that of one.
  */
 export function unknownNamesIn(rest: string, question: string, topic: Topic | undefined): string[] {
-  return topic && !isAboutMarket(topic) && topic !== backtestTopic ? capitalNamesIn(rest, question) : []
+  if (!topic || isAboutMarket(topic) || topic === backtestTopic) return []
+  return [...capitalNamesIn(rest, question), ...(OF_MANY_WORDS.includes(topic) ? [] : rareNamesIn(question))]
 }
+
+/** Questions about these have words of their own, which are no names for all that they are rare. */
+const OF_MANY_WORDS: readonly Topic[] = [newsTopic, announcementsTopic, patternsTopic, hoursTopic, bookTopic, helpTopic]

@@ -90,6 +90,17 @@ test.each<{ matters: string; told: RegExp; asked: Texts }>([
     },
   },
   {
+    matters: 'a name without capitals that is not listed',
+    told: /not clear which|还不清楚问的是哪个标的|どの銘柄|어느 종목/,
+    asked: {
+      en: 'How is rivn?',
+      'zh-CN': 'rivn现在多少钱',
+      'zh-TW': 'rivn現在多少錢',
+      ja: 'リビアンの株価は？',
+      ko: '리비안 주가 어때?',
+    },
+  },
+  {
     matters: 'what the help has nothing on',
     told: /has nothing on this|没有相关内容|該当する説明がありません|관련 내용이 없습니다/,
     asked: {

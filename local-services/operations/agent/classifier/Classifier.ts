@@ -59,6 +59,13 @@ export class Classifier {
       .map((kind, index) => ({ kind, probability: scores[index]! }))
       .toSorted((a, b) => b.probability - a.probability)
   }
+
+  /** Whether at most one of the examples has a feature. */
+  isRare(feature: string): boolean {
+    const { hashes, rarities, rarest } = this.model
+    const place = findPlace(hashes, hashOf(feature))
+    return place < 0 || rarities[place]! >= rarest
+  }
 }
 
 /**

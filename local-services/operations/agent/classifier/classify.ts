@@ -3,7 +3,7 @@ import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { Classifier, readModel, type Guess } from './Classifier.ts'
 import type { ExampleSet } from './examples.ts'
 import { beginsSurely, CUT, jointFeatures, type Joint } from './joints.ts'
-import { textFeatures } from './textFeatures.ts'
+import { textFeatures, wordFeatures } from './textFeatures.ts'
 
 /** What a clause asks for. The folder `examples/requests/` has a file for each, but for "question", which has the topics too. */
 export type ClauseKind =
@@ -50,6 +50,14 @@ export function classifyClause(clause: string, catalogue: Catalogue): Guess<Clau
  */
 export function classifyQuestion(question: string, catalogue: Catalogue): Guess[] {
   return classifierOf('topics').guess(textFeatures(question, catalogue))
+}
+
+/**
+ * Whether next to nobody uses a word in questions. What people say of markets stands in many examples, so such a
+ * word is a name more often than not. The word is in lower case.
+ */
+export function isRareWord(word: string): boolean {
+  return wordFeatures(word).every((feature) => classifierOf('topics').isRare(feature))
 }
 
 /** "Why did you | delete my lines" would be a request, so a place that nothing marks has to be a sure one. */

@@ -54,6 +54,13 @@ export function textFeatures(text: string, catalogue: Catalogue): string[] {
   return [...features, ...meanings.map((one) => `#${one}`), ...pairs]
 }
 
+/** Those that a text has because of a single word in it: where words have no spaces between them, its longest runs. */
+export function wordFeatures(word: string): string[] {
+  const length = EASTERN_RUNS.at(-1)!
+  if (!EASTERN.test(word)) return [`=${word}`]
+  return Array.from({ length: Math.max(1, word.length - length + 1) }, (_, start) => word.slice(start, start + length))
+}
+
 const MEANING_OF = new Map(
   MEANINGS.flatMap((row) => {
     const words = row.split('|')

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { withoutDates } from './datesInQuestion.ts'
+import { doubtfulNamesIn, rareNamesIn } from './rareNames.ts'
+
+test.each<{ question: string; names: string[]; doubtful: string[] }>([
+  { question: 'how is rblx doing?', names: ['rblx'], doubtful: ['rblx'] },
+  { question: 'rblx price', names: ['rblx'], doubtful: ['rblx'] },
+  { question: 'rblx eps', names: [], doubtful: ['rblx'] },
+  { question: 'リビアンは今日どう？', names: ['リビアン'], doubtful: ['リビアン'] },
+  { question: '리비안은 오늘 올랐어?', names: ['리비안'], doubtful: ['리비안'] },
+  // Words that people use, wrongly typed ones, and forms of verbs.
+  { question: 'how is the momentum today', names: [], doubtful: [] },
+  { question: 'what was earnigns growth', names: [], doubtful: [] },
+  { question: 'how is consolidating going', names: [], doubtful: [] },
+  { question: 'ボラティリティは高い？', names: [], doubtful: [] },
+  { question: '상반기 순이익 얼마야', names: [], doubtful: [] },
+])('$question', ({ question, names, doubtful }) => {
+  const found = { names: rareNamesIn(question), doubtful: doubtfulNamesIn(withoutDates(question), question) }
+  expect(found).toEqual({ names, doubtful })
+})

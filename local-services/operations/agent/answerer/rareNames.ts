@@ -1,0 +1,69 @@
+// Names that no list has, in small letters or in those of Japanese and Korean, where no capital marks them.
+import { isRareWord } from '#local-services/operations/agent/classifier/classify.ts'
+import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
+import { withoutDates } from './datesInQuestion.ts'
+import { figuresNotTold } from './figureWords.ts'
+import { correctSpelling } from './spelling.ts'
+import { TOPIC_WORDS } from './topicWords.ts'
+import { holdsAny } from './words.ts'
+
+/** What is told of an instrument, and stands beside its name. */
+const TOLD_EN =
+  'news|headlines|price|chart|quote|volume|trend|earnings|results|dividends?|valuation|shares?|stock|levels|support|resistance|rsi|macd'
+const TOLD_KO =
+  '주가|주식|시세|가격|차트|거래량|거래대금|배당금?|실적|매출|영업이익|순이익|시가총액|시총|[종시고저]가|최[고저]가|추세|흐름|전망|지지|저항|[일주월]봉|\\d+일선|얼마|몇|어때|어떤|올랐|내렸|떨어'
+/** Capitals mark names by themselves. */
+const WORD = String.raw`([a-z]{3,})(?![\p{L}\d'’-])`
+/** 楽天モバイル is one name. */
+const NO_KATAKANA = String.raw`(?<![\p{Script=Katakana}\p{Script=Han}ー])`
+/** With these, words end that are more than a name. */
+const NO_KOREAN_ENDING = '(?<![은는이가을를에의도와과랑터별로서고면한된인할던만지해다])'
+/**
+ * Where a question names what it is about. In small letters, a name is told from other words by its place, and because next
+ * to nobody else uses it.
+ */
+const SUBJECTS = [
+  String.raw`\b(?:how|what)(?:['’]?s|['’]?re| is| are| was| were| did| does| do| has| about) ${WORD}`,
+  String.raw`^\W*(?:(?:and|so|ok|hey) )?(?:is|was|did|has|does|will|can|could) ${WORD}(?= )`,
+  String.raw`\b(?:${TOLD_EN}) (?:of|for|on|in|at) ${WORD}`,
+  String.raw`^\W*${WORD} (?:${TOLD_EN}|today|now)\b`,
+  String.raw`${NO_KATAKANA}([\p{Script=Katakana}ー]{4,})(?=[の株は、 今]|って|いくら|最近|どう)`,
+  String.raw`^[^\p{L}\d]*(\p{Script=Hangul}{3,}?)${NO_KOREAN_ENDING}[은는이가의]? (?:(?:지금|오늘|어제|요즘|최근|현재|올해) )*(?:${TOLD_KO})`,
+].map((pattern) => new RegExp(pattern, 'u'))
+/** Where a name may stand as well as another word. */
+const LIKELY_PLACES = [
+  String.raw`^\W*${WORD}`,
+  String.raw`\b(?:of|for|on|in|with|vs|or|than|at|does|did|is|has) ${WORD}`,
+  String.raw`(?<!\b(?:an?|the|my|your|its|their|this|that|on|any) )\b${WORD} (?:${TOLD_EN})\b`,
+  String.raw`${NO_KATAKANA}([\p{Script=Katakana}ー]{4,})`,
+  String.raw`^[^\p{L}\d]*(\p{Script=Hangul}{3,}?)${NO_KOREAN_ENDING}[은는이가의]?(?= )`,
+].map((pattern) => new RegExp(pattern, 'gu'))
+/** No names, but forms of verbs and qualities. */
+const ENGLISH_FORMS = /(?:ing|ed|ly|ment|tions?|ness|able|ive|ical|ous|ish|est|ful|ity|ies)$/
+
+/** "How is rivn?", "リビアンの株価は？": what such a question is about, though nobody here knows it. */
+export function rareNamesIn(question: string): string[] {
+  const asked = withoutDates(question).toLowerCase().replaceAll(/\s+/g, ' ')
+  const names = new Set(SUBJECTS.flatMap((pattern) => pattern.exec(asked)?.[1] ?? []))
+  return [...names].filter((name) => question.includes(name) && mayBeName(name))
+}
+
+/**
+ * What may be names, but isn't sure enough to be asked back about. `rest` is what nothing else has read of the question. In the
+ * examples, every other one of them is a name, and one question in a hundred has any.
+ */
+export function doubtfulNamesIn(rest: string, question: string): string[] {
+  const names = LIKELY_PLACES.flatMap((pattern) => Array.from(question.matchAll(pattern), ([, name]) => name!))
+  return [...new Set(names)].filter((name) => rest.includes(name) && mayBeName(name))
+}
+
+function mayBeName(word: string): boolean {
+  return (
+    isRareWord(word) &&
+    !ENGLISH_FORMS.test(word) &&
+    correctSpelling(word) === word &&
+    !holdsAny(word, TOPIC_WORDS) &&
+    !INDICATOR_META_MAP.has(word.toUpperCase()) &&
+    figuresNotTold(word, '').length === 0
+  )
+}
