@@ -45,13 +45,27 @@ const PLACES = {
     ko: '차트는 여기서 저장하거나 보낼 수 없습니다. 기기의 화면 캡처를 사용하세요.',
   },
 } satisfies Record<string, Texts>
+
+/** "Next stock": only the page knows how the watchlist is sorted and filtered. */
+export const NEXT_LISTED = {
+  words:
+    /\b(?:next|previous) (?:stock|ticker|symbol|instrument|coin|one)\b|[上下]一(?:[只支档檔](?!\d)|个(?:股票|标的|品种|自选))|[次前]の(?:銘柄|株)|(?:다음|이전) ?(?:종목|주식)/i,
+  told: {
+    'zh-CN': '按 Page Down 打开自选股里的下一只，按 Page Up 打开上一只。',
+    'zh-TW': '按 Page Down 開啟自選股裡的下一檔，按 Page Up 開啟上一檔。',
+    en: 'Press Page Down for the next instrument of your watchlist, and Page Up for the previous one.',
+    ja: 'Page Downでウォッチリストの次の銘柄、Page Upで前の銘柄を開けます。',
+    ko: 'Page Down을 누르면 관심종목의 다음 종목이, Page Up을 누르면 이전 종목이 열립니다.',
+  } satisfies Texts,
+}
+
 /** What was traded is no note: "记一笔卖出，300股", "add AAPL to my holdings". */
 const OF_TRADES =
-  /[买買][入進进了]|卖[出掉了]|[持加平开開清][仓倉]|持股|成交|交易|\d+股|\b(?:bought|sold|trades?|holdings?|position|shares)\b|買った|売った|保有|約定|取引|매수|매도|보유|체결|거래|[산판] (?:주식|거)/i
+  /[买買][入進进了]|卖[出掉了]|[持加平开開清][仓倉]|持股|成交|交易|\d+股|\b(?:bought|sold|trades?|holdings?|position|shares)\b|買った|売った|保有|約定|取引|매수|매도|보유|체결|거래|[산판] (?:주식|거)|샀|팔았/i
 /** "Download my alerts" */
 const OF_ACCOUNT = /提醒|预警|警示|自选|\b(?:alerts|watch ?list)\b|アラート|ウォッチ|알림|관심/i
 const OF_NOTES =
-  /[计計][划画]|复盘|複盤|覆盘|[笔筆][记記]|心得|日[记記志誌]|[备備]注|总[结結]|理由|\b(?:notes?(?! that| down)|plans?|journal|diary|review|lesson|rule|reason|because)\b|メモ|計画|振り返り|메모|계획|일지|복기|이유/i
+  /[计計][划画]|复盘|複盤|覆盘|[笔筆][记記]|心得|日[记記志誌]|[备備]注|总[结結]|理由|\b(?:notes?(?! that| down|(?<=^note):)|plans?|journal|diary|review|lesson|rule|reason|because)\b|メモ(?![:：])|計画|振り返り|메모(?![:：])|계획|일지|복기|이유/i
 
 /** Where the user can do what such a request asks for. */
 export function placeFor(kind: 'chart.compare' | 'review' | 'script' | 'share', text: string): Texts {

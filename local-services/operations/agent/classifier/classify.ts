@@ -34,13 +34,26 @@ export type ModelName = ExampleSet | 'joints'
 
 const classifiers = new Map<ModelName, Classifier>()
 
+/** Words that ask for the same kind of thing as the one behind them, which the examples know better. */
+const IN_EXAMPLES: readonly [RegExp, string][] = [
+  [/(?<!网)格线/g, '网格线'],
+  [/\b(?:lower|smaller|shorter)(?= time ?frame)/gi, 'higher'],
+  [
+    /\b(?:next|previous) (?:one|stock|ticker|symbol|instrument)\b(?: (?:in|on|of) (?:my|the) (?:watch ?)?list)?/gi,
+    'next stock',
+  ],
+  [/前(?=の銘柄)/g, '次'],
+  [/^\W*(?:record|log)(?=:)/gi, 'log a trade'],
+  [/(?<=다고 )적어(?= ?(?:줘|주세요))/g, '기록해'],
+  [/반대로 해(?= ?(?:줘|주세요))/g, '바꿔'],
+]
+
 /**
  * What a clause of a request asks for, as learnt from the examples: all kinds, the likeliest first. It takes about a
  * tenth of a millisecond.
  */
 export function classifyClause(clause: string, catalogue: Catalogue): Guess<ClauseKind>[] {
-  // The examples have only the mainland's word for the grid.
-  const text = clause.replace(/(?<!网)格线/g, '网格线')
+  const text = IN_EXAMPLES.reduce((rest, [words, known]) => rest.replaceAll(words, known), clause)
   return classifierOf('requests').guess(textFeatures(text, catalogue)) as Guess<ClauseKind>[]
 }
 

@@ -8,7 +8,9 @@ import {
   takeTimeframe,
   timeframesIn,
 } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
-import { GO, REPLACES, turnsOff } from './verbs.ts'
+import { NEXT_LISTED } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
+import { indicatorsNamedIn } from './indicatorsInRequest.ts'
+import { GO, hasChartVerb, REPLACES, turnsOff } from './verbs.ts'
 import { analysesIn, NO_SETTING, partsOfAnalysisIn } from './analysesInRequest.ts'
 import { SHOWN_CHART } from './chartsInRequest.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
@@ -28,6 +30,8 @@ const STEPS = ['1m', '5m', '15m', '30m', '1h', '4h', '1d', '1w', '1mo', '1q', '1
 export const openChart: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   const { reading } = answering
+  const isNext = NEXT_LISTED.words.test(text) && listedInstrumentsIn(answering, text).length === 0
+  if (isNext) return answering.say(NEXT_LISTED.told)
   const unlisted = unlistedOwnerIn(answering, text)
   const { timeframe, rest: asked } = takeTimeframe(text)
   const unsaid = asked.replaceAll(GO, ' ').replace(/^\s*[把将]/, ' ')
@@ -69,9 +73,9 @@ const SPANS = [
 
 /** "The next higher timeframe", "级别降一级". */
 const LONGER =
-  /\b(?:higher|bigger|larger|longer|next|up)\b|[大高升]一[级級]|放大|更?大一?点?[的级級]*(?:周期|級別|级别)|大周期|下一个周期|上の|長い|더 큰|높은/i
+  /\b(?:higher|bigger|larger|longer|next|up)\b|[大高升]|[长長](?!江|城|安|期)|下一个周期|上[のげ]|긴|길게|큰|크게|높|올려/i
 const SHORTER =
-  /\b(?:lower|smaller|shorter|previous|down)\b|[小低降]一[级級]|缩小|小一?点?[的级級]*(?:周期|級別|级别)|小周期|上一个周期|下の|短い|더 작은|낮은/i
+  /\b(?:lower|smaller|shorter|previous|down)\b|小(?!时)|[低降]|短(?!期|[线線])|缩|上一个周期|下[のげ]|짧|작은|작게|낮|내려/i
 
 export const setTimeframe: RequestHandler = async (answering, request) => {
   const { text, quote } = request
@@ -79,9 +83,12 @@ export const setTimeframe: RequestHandler = async (answering, request) => {
   const named = timeframesIn(text.replace(INSTEAD_OF, ' '))
   // "分别看日线周线月线" would need as many charts.
   if (new Set(named).size > 2) return false
+  // "RSI太钝了，周期调小" is about that period.
+  const isOfPeriod = indicatorsNamedIn(request.before, answering.reading.request.indicators).length > 0
+  const step = isOfPeriod && !hasChartVerb(request.before) ? undefined : neighbourIn(text, context?.interval)
   const timeframe =
     // "From the daily to the weekly chart", "日线换成周线": the last one is where to go.
-    named.at(-1) ?? SPANS.find(({ words }) => words.test(text))?.timeframe ?? neighbourIn(text, context?.interval)
+    named.at(-1) ?? SPANS.find(({ words }) => words.test(text))?.timeframe ?? step
   if (!timeframe) return false
   const listed = listedInstrumentsIn(answering, text)
   const meant = listed.length > 0 ? listed : marketIndexIn(answering.reading, text)

@@ -59,13 +59,8 @@ const ONE_MORE =
 /** "Open BTC next to this one" leaves this one as it is. */
 const BESIDE =
   /\b(?:next to|beside|alongside|below|under(?:neath)?|above) (?:this|the current|my)(?: (?:one|chart|pane|window))?\W*$|旁[边邊]|(?:隣|横)に|옆에/i
+const NTH_CHART = /\ba (?:second|third|fourth) (?:chart|pane|window)\b/i
 const BELOW_THIS = /\b(?:below|under(?:neath)?|above)\b/i
-
-/** "Add another chart" looks like a request for an indicator, and one beside this chart like a request to open it here. */
-const ADDS_CHART = RegExp(
-  String.raw`\b(?:another|one more|an extra|an additional|a (?:new|second|third|fourth)) (?:chart|pane|window)\b|${BESIDE.source}`,
-  'i',
-)
 
 /** Also "four charts with BTC, ETH and AAPL" and "a second chart with AAPL on 15m". */
 export const setLayout: RequestHandler = async (answering, request) => {
@@ -162,8 +157,8 @@ function contentsOf(
     return panes.map(({ chartId }, index) => ({ chartId, timeframe: timeframes[index] }))
   const added =
     panes.find((pane) => pane.instrumentId === '') ?? panes.find((pane) => pane.chartId !== context?.chartId)
-  if (!instrumentId)
-    return [{ chartId: ADDS_CHART.test(text) || ONE_MORE.test(text) ? added?.chartId : undefined, timeframe }]
+  const isForAdded = [ONE_MORE, NTH_CHART, BESIDE].some((words) => words.test(text))
+  if (!instrumentId) return [{ chartId: isForAdded ? added?.chartId : undefined, timeframe }]
   // Those that no chart shows yet get one each, in their order: new charts first, and the user's own last.
   const missing = instrumentIds.filter((id) => !panes.some((pane) => pane.instrumentId === id))
   const rankOf = (pane: (typeof panes)[number]) => {

@@ -23,7 +23,7 @@ const LIGHT = anyWord(
 const ABROAD = /(?:美股|国外|欧美)[^，。]{0,4}(?:颜色|配色|习惯|一样)|(?:颜色|配色|涨跌)[^，。]*(?:美股|国外|欧美)/i
 /** "红绿颜色对调", "swap red and green" */
 const SWAPPED =
-  /(?:红.?绿|绿.?红|涨跌)[^，。]{0,6}(?:[对互][调换]|交换|[反换倒掉]过来|颠倒|换一下)|\b(?:swap|switch|reverse|flip|invert)\b.*\b(?:red\b.*\bgreen|green\b.*\bred|(?:candle|price) colou?rs)\b|(?:赤.?緑|緑.?赤|上昇.?下落)[^、。]{0,6}(?:入れ替え|逆)|(?:빨.{1,6}(?:초록|녹)|(?:초록|녹).{1,6}빨|상승.{1,3}하락 색)\S* ?(?:서로 )?(?:바꿔|반대)/i
+  /(?=.*(?:红.?绿|绿.?红|涨.{0,2}跌|阳线?.?阴线|\bred\b.*\bgreen\b|\bgreen\b.*\bred\b|\b(?:up|rising) and (?:down|falling) (?:candle|bar|price|colou?r)s?\b|\b(?:candle|price) colou?rs\b|赤.?緑|緑.?赤|上昇.{1,3}下落|陽線.?陰線|빨.*(?:초록|녹)|(?:초록|녹).*빨|상승.*하락|양봉.*음봉))(?=.*(?:[对互][调换]|交换|[反换倒掉]过来|反[一了]?下|相反|颠倒|换一下|\b(?:swap|reverse|flip|invert|switch(?=.*\band\b))\b|入れ替え|逆|反対|바꿔|반대))/i
 /** What rises, and what falls. */
 const DIRECTIONS =
   /(?<up>上?涨|阳线|\b(?:up|ris(?:ing|es?)|gains?)\b|上昇|上がる|陽線|상승|오르|양봉)|下?跌|阴线|\b(?:down|fall(?:ing|s)?)\b|下落|下がる|陰線|하락|음봉/gi
@@ -83,7 +83,8 @@ function priceColorsIn({ reading }: Answering, text: string) {
   const named = [...spelt.matchAll(DIRECTIONS)]
   const parts = partsBeside(spelt, named, (before) => colorIn(before) !== undefined)
   const colors = named.map(({ groups }, place) => ({ [groups?.['up'] ? 'up' : 'down']: colorIn(parts[place]!) }))
-  const wanted: { up?: string; down?: string } = SWAPPED.test(text)
+  const areSwapped = SWAPPED.test(text) && !colors.some(({ up: rising, down: falling }) => rising ?? falling)
+  const wanted: { up?: string; down?: string } = areSwapped
     ? { up: down, down: up }
     : Object.assign(RESETS_COLORS.test(text) ? { up: EDITION_UP_COLOR, down: EDITION_DOWN_COLOR } : {}, ...colors)
   if (!wanted.up && !wanted.down) return undefined
