@@ -71,7 +71,9 @@ async function findEverything(trader: Trader, account: TestAccount): Promise<voi
   await trader.look('chart')
 
   await pressRow(page, 'alerts')
-  await page.locator('.alert-row').getByText(trader.words('Triggered')).nth(1).waitFor()
+  const twoFired = new RegExp(`(?:${trader.words('Triggered').source}[^]*){2}`, 'm')
+  // When one is missing, the page's own words tell what it shows in its place.
+  await expect.poll(() => page.locator('.phone-page[data-active="true"]').innerText()).toMatch(twoFired)
   await trader.look('alerts')
 
   await trader.row('watchlist').click()

@@ -11,7 +11,6 @@ import { registerNotificationReceiver } from '#market-data/live/events/notificat
 import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { currentUserId, subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
-import { eventBus } from '#services/events/pageEvents.ts'
 import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { useAlertStore } from './rules/AlertStore.ts'
@@ -38,9 +37,13 @@ export function startAlerts(): Release {
     changeTo(persistenceManager.getNamespace() === currentUserId() ? currentUserId() : null)
   }
 
+  /**
+   * The sync writes the store's record, which the first pull would then take for newer than the account's. All devices would
+   * lose what only that record holds, such as an alert's system notification. So the sync waits for the pull, however slow.
+   */
   function startWhenReady(): void {
     followAccount()
-    const isReady = useAppStore.getState().isCloudSyncDone && useAlertStore.persist.hasHydrated()
+    const isReady = useAppStore.getState().isFirstPullOver && useAlertStore.persist.hasHydrated()
     if (userId === null || !isReady) return
     cloudAlertSync.start()
     lookUpInstruments()
@@ -55,7 +58,9 @@ export function startAlerts(): Release {
   const release = releaseAll(
     subscribeAuthIdentityChange(followAccount),
     onUserNamespaceChange(followAccount),
-    eventBus.on('auth:user-stores-ready', startWhenReady),
+    useAppStore.subscribe(({ isFirstPullOver }, before) => {
+      if (isFirstPullOver && !before.isFirstPullOver) startWhenReady()
+    }),
     useAlertStore.persist.onFinishHydration(startWhenReady),
     useAlertStore.subscribe(lookUpInstruments),
     registerNotificationReceiver({
@@ -69,6 +74,6 @@ export function startAlerts(): Release {
     () => changeTo(null),
   )
   startWhenReady()
-  // This brings the hits of the last moments at once, and the sync must run to look up a rule that is new to this device.
+  // This brings the hits of the last moments at once. By now, a rule that is new to this device can be looked up.
   return releaseAll(release, realtimeDataManager.addTradeEventListener(ingestAlertBusinessEvent))
 }

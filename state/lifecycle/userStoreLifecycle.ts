@@ -46,7 +46,10 @@ export async function runPostLoginCloudPipeline(
   eventBus.emit('auth:user-stores-ready', { namespace: context.namespace ?? '', timestamp: Date.now() })
 
   const isCurrent = await synced
-  if (persistenceManager.isCurrent(context)) pruneWorkspaceSymbols()
+  if (persistenceManager.isCurrent(context)) {
+    useAppStore.getState().setFirstPullOver()
+    pruneWorkspaceSymbols()
+  }
   await whenDrawingsMayLoad()
   if (isCurrent?.()) await loadDrawings(isCurrent)
 }

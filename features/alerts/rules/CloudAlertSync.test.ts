@@ -8,7 +8,10 @@ import { createGate, noAnswer, refusal, until } from '#services/page.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { delay } from '#packages/core/lifetime/abort.ts'
+import { workspace } from '#state/workspace/workspace.testing.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { TestDevice } from '#state/persistence/storage.testing.ts'
 import { refreshUserStores } from '#state/persistence/userStores.ts'
 import { quickenClock } from '#tools/testing/quickClock.ts'
 import { useAlertStore } from './AlertStore.ts'
@@ -18,6 +21,8 @@ import { refusalOf } from './syncStatus.ts'
 
 const store = useAlertStore.getState
 const synced = () => until(() => ['synced', 'partial'].includes(cloudAlertSync.getSummary().phase))
+/** Longer than the alerts' first look at the service takes. */
+const SLOW_PULL_MS = 2000
 const HITTING = { price: 1, operator: 'greater_than', frequency: 'once' }
 
 async function open() {
@@ -33,6 +38,16 @@ async function open() {
     add: (value: number, more = {}): string => {
       store().addAlert({ code: 'BTC/USDT', value, ...more })
       return store().alerts.at(-1)!.id
+    },
+    signInElsewhere: async () => {
+      await page.signOut()
+      stop()
+      await page.reload(new TestDevice())
+      stop = startAlerts()
+      const pull = page.holdAnswer('users/sync')
+      const signedIn = page.signIn(service.account)
+      await pull.reached
+      return { pull, signedIn }
     },
     reload: async () => {
       stop()
@@ -96,6 +111,23 @@ test('a rule that another tab has changed and sent keeps what the service does n
   await cloudAlertSync.refreshAfterExternalCreate()
   await until(() => store().alerts[0]?.value === 2e6)
   expect(store().alerts).toMatchObject([{ notificationSettings: theirs }])
+})
+
+test('a device on which the account is still on its way stores no alerts in place of those of the account', async () => {
+  const { add, page, signInElsewhere } = await open()
+  const notificationSettings = { desktopNotification: false, persistent: true }
+  add(1e6, { notificationSettings })
+  await synced()
+  const isPushed = () => page.requests.some(({ route, body }) => route === 'users/sync' && body !== undefined)
+  await until(isPushed)
+
+  const { pull, signedIn } = await signInElsewhere()
+  await until(() => workspace().isCloudSyncDone)
+  await delay(SLOW_PULL_MS)
+  pull.release()
+  await signedIn
+  await synced()
+  expect(store().alerts).toMatchObject([{ notificationSettings }])
 })
 
 test('a restored version brings its own message back', async () => {

@@ -436,9 +436,13 @@ export class CloudAlertSync {
     this.run?.pullSoon()
   }
 
-  /** Concurrent callers share one request. */
+  /** Concurrent callers share one request, once the sync runs. Before that, nothing is merged. */
   async lookupRulesForUnknownTrigger(): Promise<CloudAlertRule[] | undefined> {
-    return this.run?.lookupRulesForUnknownTrigger()
+    if (this.run || !this.startPending) return this.run?.lookupRulesForUnknownTrigger()
+    return alertsApi.getAll().catch((error) => {
+      log.warn('命中后拉取云端规则失败:', messageOf(error))
+      return undefined
+    })
   }
 
   /** For whoever has changed the rules at the service itself. It fails when the request does. */

@@ -8,6 +8,8 @@ export interface ReadinessSlice {
   hasStoreLoadFailed: boolean
   /** The page need not wait for the cloud any more. A slow service may not have answered by then. */
   isCloudSyncDone: boolean
+  /** The first pull after the sign-in has ended, also when it has failed. */
+  isFirstPullOver: boolean
   /** The stores hold what the cloud has of this user. */
   isCloudPulled: boolean
   marketDataReady: boolean
@@ -18,6 +20,7 @@ export interface ReadinessSlice {
   dataTimestamps: Record<string, number>
 
   setCloudSyncDone: (isDone: boolean) => void
+  setFirstPullOver: () => void
   setCloudPulled: () => void
   setMarketDataReady: (isReady: boolean) => void
   setDataSourceReady: (isReady: boolean) => void
@@ -29,6 +32,7 @@ export function createReadinessSlice({ set }: SliceAccess): ReadinessSlice {
     isStoreLoaded: false,
     hasStoreLoadFailed: false,
     isCloudSyncDone: false,
+    isFirstPullOver: false,
     isCloudPulled: false,
     marketDataReady: false,
     dataSourceReady: false,
@@ -37,6 +41,7 @@ export function createReadinessSlice({ set }: SliceAccess): ReadinessSlice {
     dataTimestamps: {},
 
     setCloudSyncDone: (isCloudSyncDone) => set({ isCloudSyncDone }),
+    setFirstPullOver: () => set({ isFirstPullOver: true }),
     setCloudPulled: () => set({ isCloudPulled: true }),
     setMarketDataReady: (marketDataReady) => set({ marketDataReady }),
     setDataSourceReady: (dataSourceReady) => set({ dataSourceReady }),
