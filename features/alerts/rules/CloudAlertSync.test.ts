@@ -168,9 +168,13 @@ test("another device's older store deletes nothing, and the newer rules come bac
   expect(await service.rules()).toMatchObject([{ clientId: id }])
 })
 
-test('a rule that found no service is sent again by itself', async () => {
+test.each([
+  { fate: 'found no service', answer: noAnswer },
+  { fate: 'got an answer that was cut off', answer: () => new Response('{"success":tr') },
+  { fate: 'met the renewal of its session', answer: () => refusal(499, 'AUTH_OPERATION_STALE') },
+])('a rule that $fate is sent again by itself', async ({ answer }) => {
   const { add, page, service } = await open()
-  page.answerOnce('alerts/sync', noAnswer)
+  page.answerOnce('alerts/sync', answer)
   add(1e6)
   await expect.poll(() => service.rules()).toMatchObject([{ ruleVersion: 1 }])
 })

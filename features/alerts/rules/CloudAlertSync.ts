@@ -45,8 +45,8 @@ const REFRESH_MS = { starting: 3000, visible: 30_000, hidden: 300_000 }
 const SOON_MS = 400
 const HISTORY_DELAY_MS = 3000
 const HISTORY_LIMIT = 100
-/** A refusal with another status below 500 is final. */
-const PASSING_STATUSES = [0, 401, 408, 429]
+/** A refusal with another status below 500 is final. With 499 the page itself gave up, as when its session is renewed. */
+const PASSING_STATUSES = [0, 401, 408, 429, 499]
 
 const log = createLogger('CloudAlertSync')
 const unanswered = new UnansweredUploads('alert-unanswered-uploads')
@@ -282,7 +282,7 @@ class SyncRun extends Owner {
 
   private fail(error: unknown, sentIds: string[]): CloudAlertSyncResult {
     const message = messageOf(error) || t('platformUi.services.cloudAlert.requestFailed')
-    if (error instanceof HttpError && error.status < 500 && !PASSING_STATUSES.includes(error.status)) {
+    if (isFinalRefusal(error)) {
       this.failureCount = 0
       log.warn('Cloud alert sync rejected by server, not retrying:', message)
       publishStatuses(sentIds, 'rejected', message)
@@ -340,6 +340,12 @@ async function takeInOtherTabs(): Promise<void> {
   await refreshUserStores([key]).catch((error) =>
     log.warn('The stored alerts could not be read again:', messageOf(error)),
   )
+}
+
+/** An answer that is no JSON was cut off, or comes from a proxy, and says nothing about the rules. */
+function isFinalRefusal(error: unknown): boolean {
+  if (!(error instanceof HttpError) || error.code === 'INVALID_JSON') return false
+  return error.status < 500 && !PASSING_STATUSES.includes(error.status)
 }
 
 /** Returns the ids of the sent rules that the service did not take because it holds an unanswered upload of this device. */
