@@ -91,6 +91,19 @@ test.each([
   expect(answer.interpretation.match(/20\d\d-\d\d-\d\d/g)).toEqual(dates)
 })
 
+test.each([
+  { asked: 'CPI for October', rows: ['2026-10'], leavesOut: false },
+  { asked: '2026年二季度的GDP', rows: ['2026Q2'], leavesOut: false },
+  // The table begins later.
+  { asked: '12月的北向资金', rows: expect.arrayContaining(['2026-12-23']), leavesOut: true },
+])('$asked', async ({ asked, rows, leavesOut }) => {
+  const { interpretation: told } = (await agent.answer(question({ question: asked }))).answer
+  expect({
+    rows: Array.from(told.matchAll(/^- (\S+)/gm), ([, time]) => time),
+    leavesOut: /Not taken into account|没有考虑/.test(told),
+  }).toEqual({ rows, leavesOut })
+})
+
 test('what an item of the news says is its text', async () => {
   const { market } = services.surroundings
   const steps = market!.news.on(dayOfDateKey('2026-12-23'), services.clock.now())

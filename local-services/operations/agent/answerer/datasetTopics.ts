@@ -1,5 +1,8 @@
 // Questions about figures that have no topic of their own: the tables of a share, and those of the economy.
-import type { DatasetReading } from '#local-services/operations/agent/tools/datasets/readResearchDataset.ts'
+import {
+  MAX_ROWS_READ,
+  type DatasetReading,
+} from '#local-services/operations/agent/tools/datasets/readResearchDataset.ts'
 import {
   RESEARCH_DATASETS,
   type ResearchDataset,
@@ -16,7 +19,7 @@ import {
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { formatFixed, formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
-import { dayOfDateKey, weekdayOfDay } from '#packages/core/markets/zones/days.ts'
+import { dayOfDate, dayOfDateKey, weekdayOfDay, type Day } from '#packages/core/markets/zones/days.ts'
 import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
 import type { Answering } from './Answering.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
@@ -27,7 +30,10 @@ import type { QuestionDetails } from './QuestionDetails.ts'
 import { anyWordOf, countAskedIn, holdsAny } from './words.ts'
 
 const MAX_LINES = 5
+/** The days of a month, or two years of months. */
+const MAX_LINES_OF_DAYS = 24
 const DATE_OR_MONTH = /^(\d{4})(\d\d)(\d\d)?$/
+const QUARTER = /^(\d{4})Q([1-4])$/
 
 type Words = Partial<Record<ResearchDatasetName, Texts>>
 
@@ -235,25 +241,44 @@ interface AskedRows {
 }
 
 /** As many as the question wants, or those of the days that it names, if the table has any. */
-function rowsAsked({ rows }: DatasetReading, { details, question }: Answering): AskedRows {
+function rowsAsked(found: DatasetReading, { details, question }: Answering): AskedRows {
+  const { rows } = found
   const wanted = details.takeLastDays() ?? countAskedIn(question)
   if (wanted) return { rows: rows.slice(0, wanted), wanted }
-  const ofDays = rowsOfDays(rows, details)
-  return { rows: (ofDays ?? rows).slice(0, MAX_LINES) }
+  const ofDays = rowsOfDays(found, details)
+  return { rows: ofDays ?? rows.slice(0, MAX_LINES) }
 }
 
-function rowsOfDays(rows: DatasetReading['rows'], details: QuestionDetails): DatasetReading['rows'] | undefined {
+function rowsOfDays({ dataset, rows }: DatasetReading, details: QuestionDetails): DatasetReading['rows'] | undefined {
   const newest = String(rows[0]?.[0])
   if (DATE_OR_MONTH.exec(newest)?.[3]) details.missToday(dayOfDateKey(newest))
   const { fromDate, toDate } = details.daysOf({ schedule: MAINLAND }) ?? {}
   if (!fromDate || !toDate) return undefined
   const ofDays = rows.filter(([cell]) => {
-    const day = dayOfDateKey(String(cell))
-    return day >= dayOfDateKey(fromDate) && day <= dayOfDateKey(toDate)
+    const { first, last } = daysOfCell(String(cell))
+    return last >= dayOfDateKey(fromDate) && first <= dayOfDateKey(toDate)
   })
   if (ofDays.length === 0) return undefined
-  details.take('days')
-  return ofDays
+  // The newest rows alone are read, so that a span may begin before them.
+  const { days: daysRead }: ResearchDataset = RESEARCH_DATASETS[dataset]
+  const isCut = daysRead !== undefined || rows.length === MAX_ROWS_READ
+  const beginsEarlier = isCut && daysOfCell(String(rows.at(-1)![0])).first > dayOfDateKey(fromDate)
+  if (ofDays.length <= MAX_LINES_OF_DAYS && !beginsEarlier) details.take('days')
+  return ofDays.slice(0, MAX_LINES_OF_DAYS)
+}
+
+/** A table has a row for each day, month or quarter. */
+function daysOfCell(cell: string): { first: Day; last: Day } {
+  const [, yearOfQuarter, quarter] = QUARTER.exec(cell) ?? []
+  if (quarter) return daysOfMonths(Number(yearOfQuarter), 3 * Number(quarter) - 2, 3)
+  const [, year, month, dayOfMonth] = DATE_OR_MONTH.exec(cell) ?? []
+  if (month && !dayOfMonth) return daysOfMonths(Number(year), Number(month), 1)
+  const day = dayOfDateKey(cell)
+  return { first: day, last: day }
+}
+
+function daysOfMonths(year: number, month: number, count: number): { first: Day; last: Day } {
+  return { first: dayOfDate(year, month, 1), last: dayOfDate(year, month + count, 1) - 1 }
 }
 
 function tellTable(

@@ -112,6 +112,17 @@ const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
   },
   {
     words:
+      /\b(?:dark|light|night) mode\b|\bthemes?\b|主题|[深浅暗亮黑白]色?模式|夜间模式|背景.*[白黑深浅颜]色|(?:ダーク|ライト)モード|テーマ|(?:다크|라이트) ?모드|테마/i,
+    told: {
+      'zh-CN': '深色、浅色等主题在「设置 › 外观」里更换。',
+      'zh-TW': '深色、淺色等主題在「設定 › 外觀」裡更換。',
+      en: 'Choose a dark or a light theme under "Settings › Appearance".',
+      ja: 'ダークやライトなどのテーマは「設定 › 外観」で変更できます。',
+      ko: "다크, 라이트 등의 테마는 '설정 › 모양'에서 바꿀 수 있습니다.",
+    },
+  },
+  {
+    words:
       /(?:说|用|换成|切换到)(?:中文|英文|英语|日语|韩语|日文|韩文)|(?:speak|in) (?:chinese|english|japanese|korean)\b|(?:display|change the|switch the) language|日本語で|한국어로/i,
     told: {
       'zh-CN': '回答跟随页面的语言，在「设置 › 语言」里更换。',

@@ -43,6 +43,22 @@ test.each([
   expect(turn.targetClarifications ?? []).toEqual([])
 })
 
+test.each([
+  { spoken: 'Um, is Bitcoin rising?', typed: 'is Bitcoin rising?' },
+  { spoken: 'okay so what is uh the trend', typed: 'what is the trend' },
+  { spoken: 'Hello, what is the trend?', typed: 'what is the trend?' },
+  { spoken: 'hmm add MACD', typed: 'add MACD' },
+  { spoken: '嗯，别删呃我的线', typed: '别删我的线' },
+  { spoken: 'えーと、ビットコインは上がっていますか', typed: 'ビットコインは上がっていますか' },
+  { spoken: '음, 비트코인 지금 어때', typed: '비트코인 지금 어때' },
+])('"$spoken" is answered as without hesitation', async ({ spoken, typed }) => {
+  const [one, other] = [await ask(spoken), await ask(typed)]
+  expect({ told: one.answer.interpretation, changes: changesOf(one) }).toEqual({
+    told: other.answer.interpretation,
+    changes: changesOf(other),
+  })
+})
+
 test('an alert and a script that are mentioned are the ones that are meant', async () => {
   const { token } = agent
   const alerts = [ruleOf('Morning watch', 'price_above', { price: 3000, threshold: 3000 }, { symbol: '600519.SH' })]

@@ -10,6 +10,15 @@ import { correctRequest } from './spelling.ts'
 const STEP_NUMBER = /^\s*\d{1,2}[.)、．]\s*(?=\D)/
 const BEFORE_SYMBOL = /[a-z\d.:/]$/i
 const AFTER_SYMBOL = /^[a-z\d:/]/i
+/**
+ * "um", "嗯" and the like, which stand in questions that were spoken. Most of them are no other word. What stands behind "@" or
+ * in quotation marks is a name.
+ */
+const HESITATION =
+  /(?<![\p{L}\p{N}@"“「'’.&/-])(?:[Uu]m+|[Uu]h+|[Ee]rm?|[Hh]mm+)(?![\p{L}\p{N}"”'’.&/-])[\s,…]*|(?<![@"“「])(?:[嗯呃]+|え[ーっえ]+と|うーん|あの[ーう])[\s,，、…]*|^\s*(?:음+|어)[\s,…]+/gu
+/** Before a question or a request, they ask for nothing. */
+const OPENING =
+  /^\s*(?:(?:ok|okay|alright|well|so)[\s,]+)+(?=\S)|^\s*(?:(?:hi|hey|hello)(?: there)?|[你您]好|こんにちは|안녕(?:하세요)?)\s*[,，、]\s*(?=\S)/iu
 
 interface TypedQuestion {
   question: string
@@ -28,7 +37,9 @@ export function typedQuestionOf({ question, mentions = [] }: TurnRequest, catalo
     const instrument = kind === 'instrument' ? catalogue.find(id) : undefined
     if (instrument) spellings.set(name, spellingOf(instrument, catalogue))
   }
-  const typed = replaceNames(withoutStepNumbers(question), spellings, (name, spelling) => written.set(spelling, name))
+  const typed = replaceNames(withoutHesitation(withoutStepNumbers(question)), spellings, (name, spelling) =>
+    written.set(spelling, name),
+  )
   return {
     question: correctRequest(typed, (right, word) => written.set(right, word)),
     asWritten: (part) => (question.includes(part) ? part : replaceNames(part, written)),
@@ -65,6 +76,11 @@ function withoutStepNumbers(question: string): string {
   // A sentence may stand before the steps.
   const isInSteps = lines.filter((line) => STEP_NUMBER.test(line)).length > 1
   return isInSteps ? lines.map((line) => line.replace(STEP_NUMBER, '')).join('\n') : question
+}
+
+function withoutHesitation(question: string): string {
+  const left = question.replaceAll(HESITATION, '').replace(OPENING, '')
+  return left.trim() ? left : question
 }
 
 /** A symbol such as "MA" also means something else, and then the instrument's name tells it from that. */

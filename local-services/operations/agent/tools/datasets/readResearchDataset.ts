@@ -19,7 +19,7 @@ import {
   type ResearchDatasetName,
 } from './researchDatasets.ts'
 
-const MAX_ROWS = AGENT_SCHEMA_LIMITS.DatasetEvidence.rows.maxItems
+export const MAX_ROWS_READ = AGENT_SCHEMA_LIMITS.DatasetEvidence.rows.maxItems
 const YI = 1e8
 const DATE = /^\d{8}$/
 
@@ -120,7 +120,7 @@ export const readResearchDataset = defineTool({
     const isNone = read.length === 0 && none !== undefined && instrument?.type === 'stock'
     if (read.length === 0 && !isNone) throw new ToolRefusal('no_data', 'The table has no rows about this.')
     // The first column tells the time, and not every table begins with the newest.
-    const rows = read.toSorted(([a], [b]) => String(b).localeCompare(String(a))).slice(0, MAX_ROWS)
+    const rows = read.toSorted(([a], [b]) => String(b).localeCompare(String(a))).slice(0, MAX_ROWS_READ)
 
     const today = compactDate(day)
     const dates = rows.flat().filter((cell): cell is string => typeof cell === 'string' && DATE.test(cell))
