@@ -18,7 +18,7 @@ const HESITATION =
   /(?<![\p{L}\p{N}@"“「'’.&/-])(?:[Uu]m+|[Uu]h+|[Ee]rm?|[Hh]mm+)(?![\p{L}\p{N}"”'’.&/-])[\s,…]*|(?<![@"“「])(?:[嗯呃]+|え[ーっえ]+と|うーん|あの[ーう])[\s,，、…]*|^\s*(?:음+|어)[\s,…]+/gu
 /** Before a question or a request, they ask for nothing. */
 const OPENING =
-  /^\s*(?:(?:ok|okay|alright|well|so)[\s,]+)+(?=\S)|^\s*(?:(?:hi|hey|hello)(?: there)?|[你您]好|こんにちは|안녕(?:하세요)?)\s*[,，、]\s*(?=\S)/iu
+  /^\s*(?:(?:ok|okay|alright|well)[\s,]+)?so[\s,]+(?!far|much|many)(?=\S)|^\s*(?:(?:hi|hey|hello)(?: there)?|[你您]好|こんにちは|안녕(?:하세요)?)\s*[,，、]\s*(?=\S)/iu
 
 interface TypedQuestion {
   question: string
