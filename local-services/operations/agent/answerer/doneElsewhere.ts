@@ -65,7 +65,7 @@ const OF_TRADES =
 /** "Download my alerts" */
 const OF_ACCOUNT = /提醒|预警|警示|自选|\b(?:alerts|watch ?list)\b|アラート|ウォッチ|알림|관심/i
 const OF_NOTES =
-  /[计計][划画]|复盘|複盤|覆盘|[笔筆][记記]|心得|日[记記志誌]|[备備]注|总[结結]|理由|\b(?:notes?(?! that| down|(?<=^note):)|plans?|journal|diary|review|lesson|rule|reason|because)\b|メモ(?![:：])|計画|振り返り|메모(?![:：])|계획|일지|복기|이유/i
+  /[计計][划画]|复盘|複盤|覆盘|[笔筆][记記]|心得|日[记記志誌]|[备備]注|总[结結]|理由|\b(?:notes?(?! that| down|(?<=^\W*note):)|plans?|journal|diary|review|lesson|rule|reason|because)\b|メモ(?![:：])|計画|振り返り|메모(?![:：])|계획|일지|복기|이유/i
 
 /** Where the user can do what such a request asks for. */
 export function placeFor(kind: 'chart.compare' | 'review' | 'script' | 'share', text: string): Texts {

@@ -61,7 +61,7 @@ test.each([
 
 test('an alert and a script that are mentioned are the ones that are meant', async () => {
   const { token } = agent
-  const alerts = [ruleOf('Morning watch', 'price_above', { price: 3000, threshold: 3000 }, { symbol: '600519.SH' })]
+  const alerts = [ruleOf('Stays if red', 'price_above', { price: 3000, threshold: 3000 }, { symbol: '600519.SH' })]
   const code = '//@version=5\nindicator("RSI dip")\nplot(close)'
   const scripts = [{ localId: '1', title: 'RSI dip', code, kind: 'indicator' }]
   const stored = await services.call<AlertSyncResponse>(OPERATIONS_ROUTES.alertsSync, {
@@ -74,18 +74,18 @@ test('an alert and a script that are mentioned are the ones that are meant', asy
   })
   const alert: Mention = {
     kind: 'alert',
-    id: stored.data.find(({ name }) => name === 'Morning watch')!.id,
-    name: 'Morning watch',
+    id: stored.data.find(({ name }) => name === 'Stays if red')!.id,
+    name: 'Stays if red',
   }
   const changeAlert = async (text: string) => changesOf(await ask(text, { mentions: [alert] }))
   expect({
-    pause: await changeAlert('Pause the alert @Morning watch'),
-    delete: await changeAlert('删除@Morning watch'),
-    move: await changeAlert('Move @Morning watch to 3100'),
+    pause: await changeAlert('Pause the alert @Stays if red'),
+    delete: await changeAlert('删除@Stays if red'),
+    move: await changeAlert('Move @Stays if red to 3100'),
   }).toEqual({
-    pause: ['pause Morning watch'],
-    delete: ['delete Morning watch'],
-    move: ['set_threshold Morning watch 3100'],
+    pause: ['pause Stays if red'],
+    delete: ['delete Stays if red'],
+    move: ['set_threshold Stays if red 3100'],
   })
   const script: Mention = { kind: 'script', id: created[0]!, name: 'RSI dip' }
   const { action } = await ask('Add @RSI dip', { mentions: [script] })

@@ -57,18 +57,20 @@ export function mentionedIn(text: string, { mentions = [] }: TurnRequest, wanted
 /** Characters that are no letters, so that the word before them stays the same word. */
 const FIRST_SIGN = 0xe100
 
-/** Each alert that was chosen is called one, so that nothing reads the words of its name. `withNames` puts that back. */
-export function withAlertsAlike(
-  text: string,
-  request: TurnRequest,
-): { text: string; withNames: (part: string) => string } {
-  const alerts = mentionedIn(text, request, 'alert').map(({ name }, index) => {
+/** Each alert that was chosen is called one, so that nothing reads the words of its name. `withAlertNames` puts that back. */
+export function withAlertsAlike(text: string, request: TurnRequest): string {
+  return alertsIn(text, request).reduce((rest, { name, sign }) => rest.replace(name, sign), text)
+}
+
+export function withAlertNames(text: string, question: string, request: TurnRequest): string {
+  return alertsIn(question, request).reduce((rest, { name, sign }) => rest.replace(sign, () => name), text)
+}
+
+function alertsIn(text: string, request: TurnRequest): { name: string; sign: string }[] {
+  return mentionedIn(text, request, 'alert').map(({ id, name }) => {
+    const index = request.mentions!.findIndex((mention) => mention.id === id)
     return { name: `@${name}`, sign: `alert${String.fromCodePoint(FIRST_SIGN + index)}` }
   })
-  return {
-    text: alerts.reduce((rest, { name, sign }) => rest.replace(name, sign), text),
-    withNames: (part) => alerts.reduce((rest, { name, sign }) => rest.replace(sign, () => name), part),
-  }
 }
 
 function withoutStepNumbers(question: string): string {

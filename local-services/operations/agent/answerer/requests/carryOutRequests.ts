@@ -9,7 +9,7 @@ import { withoutDates } from '#local-services/operations/agent/answerer/datesInQ
 import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { findTimeframe, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { tellMissingScripts } from '#local-services/operations/agent/answerer/backtestTopic.ts'
-import { withAlertsAlike } from '#local-services/operations/agent/answerer/typedQuestion.ts'
+import { withAlertNames, withAlertsAlike } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import { spokenOfBefore } from '#local-services/operations/agent/answerer/followUps.ts'
 import { changeLast, requestGoingOn } from '#local-services/operations/agent/answerer/requestGoingOn.ts'
 import { groupNamedIn, groupsBeside } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
@@ -241,15 +241,15 @@ export async function carryOutRequests(
   if (isName && !PLEASE_SHOW.test(question)) return answer(question)
   // "No, I meant the weekly one" is about the question before.
   if (CORRECTS.test(question) && !hasChartVerb(question)) return answer(question)
-  const mentioned = withAlertsAlike(isName ? question : question.replace(POLITE_BEHIND, ''), reading.request)
-  const signed = withNameSigns(mentioned.text, reading)
-  const asWritten = (part: string) => mentioned.withNames(signed.withNames(part))
+  const alike = withAlertsAlike(isName ? question : question.replace(POLITE_BEHIND, ''), reading.request)
+  const withNames = (part: string) => withAlertNames(part, question, reading.request)
+  const signed = withNameSigns(alike, reading)
   const cut = await reading.turns.run(clausesOf(signed.text, reading.request, catalogue))
   const found = cut.slice(0, MAX_CLAUSES).map((clause) => ({
     ...clause,
-    text: asWritten(clause.text),
-    things: asWritten(clause.things),
-    spared: asWritten(clause.spared),
+    text: signed.withNames(clause.text),
+    things: signed.withNames(clause.things),
+    spared: signed.withNames(clause.spared),
     guesses: REMINDS.test(clause.text) ? certainly('alert.add') : clause.guesses,
   }))
   const all = withThingsForbidden(withoutCorrected(found, catalogue), reading.request, catalogue)
@@ -279,7 +279,7 @@ export async function carryOutRequests(
     const others = clauses.filter(({ text, guesses }) => {
       return guesses[0]!.kind !== 'keep' || /^(?:alert|indicator)/.test(sortOf(text, reading.request) ?? '')
     })
-    await answer(others.length < clauses.length ? others.map(({ text }) => text).join('\n') : question)
+    await answer(others.length < clauses.length ? others.map(({ text }) => withNames(text)).join('\n') : question)
     // "Alerts gone, lines stay"
     if (clauses.some(({ text, guesses }) => guesses[0]!.kind === 'keep' && !forbids(text))) {
       answering.startParagraph()
@@ -303,7 +303,7 @@ export async function carryOutRequests(
     }
     const text = asked.filter(needsAnswer).join('\n')
     asked = []
-    if (text) await answer(text)
+    if (text) await answer(withNames(text))
   }
   for (const [index, clause] of clauses.entries()) {
     if (reading.turns.isOver) await reading.turns.next()
@@ -330,7 +330,7 @@ export async function carryOutRequests(
     const { kind } = clause.guesses[0]!
     // "Open Tesla, alert me under 200" is about no other chart when Tesla isn't listed.
     if (isChartUnknown && isAboutOpenedChart(kind) && listedInstrumentsIn(answering, clause.text).length === 0) {
-      tellOf(answering, REFUSALS.whichChart, clause.text)
+      tellOf(answering, REFUSALS.whichChart, withNames(clause.text))
       continue
     }
     const unclearBefore = answering.clarifications.length
@@ -345,7 +345,7 @@ export async function carryOutRequests(
     if (!isDone) asked.push(clause.text)
   }
   await tell()
-  if (cut.length > MAX_CLAUSES) tellOf(answering, REFUSALS.notAll, asWritten(cut[MAX_CLAUSES]!.text))
+  if (cut.length > MAX_CLAUSES) tellOf(answering, REFUSALS.notAll, withNames(signed.withNames(cut[MAX_CLAUSES]!.text)))
   if (answering.text === '' && answering.proposals.length === 0) answering.say(REFUSALS.nothingAsked)
 }
 
@@ -454,7 +454,8 @@ async function carryOut(
   clause: Clause,
   { wishes, ...around }: Pick<ClauseRequest, 'before' | 'chartsBefore'> & { wishes: readonly Wish[] },
 ): Promise<boolean> {
-  const quote = clause.text.trim().slice(0, MAX_QUOTE_LENGTH)
+  const withNames = (part: string) => withAlertNames(part, answering.question, answering.reading.request)
+  const quote = withNames(clause.text).trim().slice(0, MAX_QUOTE_LENGTH)
   answering.isMeant = clause.meant !== undefined && forbids(clause.text)
   answering.startParagraph()
   if (await changeLast(answering, quote)) return true
@@ -475,8 +476,8 @@ async function carryOut(
   const isAboutChart = about === 'whatIsShown' || likeliest.startsWith('chart')
   if (isAboutChart && !answering.reading.request.context) return refuse(REFUSALS.noChart)
   // "If it falls below 1900 delete my lines" is no alert.
-  const isAlert = likeliest === 'alert.add' && (holdsAny(quote, ALERT) || changesIn(quote).length === 0)
-  if ([WAITS, DEPENDS].some((words) => words.test(quote)) && !isAlert) return refuse(REFUSALS.cannotWait)
+  const isAlert = likeliest === 'alert.add' && (holdsAny(clause.text, ALERT) || changesIn(clause.text).length === 0)
+  if ([WAITS, DEPENDS].some((words) => words.test(clause.text)) && !isAlert) return refuse(REFUSALS.cannotWait)
   const { spared } = clause
   const asked = clause.things.trim()
   const isForAll = clause.isForAll ?? (others !== undefined && (spared !== '' || holdsAny(asked, OTHERS)))
@@ -512,7 +513,7 @@ async function carryOut(
       ...around,
       before: around.before.replace(THANKS, '') || (isOfAny && spokenOfBefore(answering)) || '',
       quote,
-      text: charts?.rest ?? asked,
+      text: withNames(charts?.rest ?? asked),
       change: changeOf(kind),
       isForAll,
       spared: stays,

@@ -125,20 +125,17 @@ async function watchedInstrumentsIn(
   // "把右边图那只加自选" is about that chart's.
   const isOfOthers = !namesChart && NOT_THE_CHARTS.test(text)
   const isPlain = isNameless && !isOfOthers && saysOnly(text, ...words, AROUND_WATCHED)
-  // "全部加起来"
-  if (isNameless && isOfOthers && namesNothing(text, ...words)) return unclear(answering)
+  // "画了线的那只不看了，取关吧", "全部加起来"
+  const isUnclear = isPlain ? ANOTHER.test(before) : isNameless && isOfOthers && namesNothing(text, ...words)
+  if (isUnclear) {
+    answering.say(UNCLEAR)
+    return []
+  }
   if (!isPlain) return instrumentsMeantIn(answering, text, ...words)
   const { names } = namesInQuestion(before, catalogue)
-  // "画了线的那只不看了，取关吧"
-  if (ANOTHER.test(before)) return unclear(answering)
   const isOfOther = names.length > 0 || holdsAny(before, WELL_KNOWN)
   if (isOfOther) return instrumentsMeantIn(answering, names.length > 0 ? names.join('、') : before, ...words)
   return reading.request.context ? [reading.request.context.instrumentId] : []
-}
-
-function unclear(answering: Answering): [] {
-  answering.say(UNCLEAR)
-  return []
 }
 
 /** "510300这个ETF加自选" puts it into no group "ETF". */
