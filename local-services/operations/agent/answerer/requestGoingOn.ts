@@ -31,11 +31,11 @@ import {
   sortOf,
   type Clause,
 } from './requests/clauses.ts'
-import { REST } from './requests/indicatorRequests.ts'
+import { CLEARS_CHART, REST } from './requests/indicatorRequests.ts'
 import { indicatorsNamedIn, periodsShown } from './requests/indicatorsInRequest.ts'
 import { namesNothing } from './requests/instrumentsInRequest.ts'
-import { detailOfLast, lastLine } from './requests/lastChange.ts'
-import { looksIn } from './requests/looks.ts'
+import { lastAdded, lastDrawings, lastIndicators, lastLine, LATEST } from './requests/lastChange.ts'
+import { looksIn, withoutLooks } from './requests/looks.ts'
 import { ALERTS } from './requests/manageAlerts.ts'
 import { requestIn } from './requests/requestIn.ts'
 import {
@@ -43,14 +43,17 @@ import {
   ALL_VERBS,
   changeAskedBy,
   changesIn,
+  GO,
   HIDES,
   OTHERS,
   PAUSE,
   saysOnly,
+  SET,
   takesAway,
+  visibilityAskedIn,
   type Change,
 } from './requests/verbs.ts'
-import { ABOVE, BELOW, holdsAny, PRICE, priceIn } from './words.ts'
+import { ABOVE, BELOW, holdsAny, PRICE, priceIn, withoutWords } from './words.ts'
 
 /** Oscillators such as RSI and CCI stay below it, and most prices of the charts don't. */
 const MAX_FIGURE = 200
@@ -62,6 +65,8 @@ export function requestGoingOn(answering: Answering): Clause | undefined {
   const { question, reading } = answering
   const more = oneMoreIn(answering) ?? otherAlertIn(answering)
   if (more) return asked(more)
+  if (lastAdded(answering, question).length > 0) return clauseOf(question, certainly('indicator.remove'))
+  if (leavesOpenWhat(question)) return asked({ kind: 'indicator.remove', things: question, spared: 'some' })
   const isUnwanted = NOT_WANTED.test(question)
   // "Add it to the other chart", "draw a line there"
   const isRemoval = takesAway(question)
@@ -178,16 +183,55 @@ function oneMoreIn(answering: Answering): OneMore | undefined {
 const ITS_GROUP =
   /\b(?:(?:that|this|the) group|it)\b|[这那]个?[分群]?组|它|(?<=放进)去|里面|[そこ]のグループ|それ|[그이] ?그룹|그거|거기|^(?=改名|重命名)/i
 
-/** "Delete the AAPL one" after "What are my alerts?", and then "pause the rest". */
-function otherAlertIn({ question, reading }: Answering): OneMore | undefined {
+/** The places in a list, the last one first. */
+const PLACES = [
+  LATEST,
+  /\b(?:first|1st)\b(?: one\b)?|第[一1]|最初|[一1][つ番]目|첫 ?번째/i,
+  /\b(?:second|2nd)\b(?: one\b)?|第[二2]|[二2][つ番]目|두 ?번째/i,
+  /\b(?:third|3rd)\b(?: one\b)?|第[三3]|[三3][つ番]目|세 ?번째/i,
+  /\b(?:fourth|4th)\b(?: one\b)?|第[四4]|[四4][つ番]目|네 ?번째/i,
+]
+/** "图太乱了，清理一下", "tidy up the chart" */
+const TIDIES =
+  /(?:[太好很真]|有点)乱|乱七八糟|[清整]理|收拾|\b(?:too |so )?(?:clutter(?:ed)?|messy|a mess)\b|\b(?:tidy|clean|declutter)\b|ごちゃごちゃ(?:してる|しすぎ)?|散らかって?|片付け|整理|きれいに|(?:너무 )?(?:지저분|어수선|복잡)\S*|정리|치워|깔끔하게/gi
+const SCREEN = /\bit['’]s\b|图表?|画面|屏幕|ので|から|화면/gi
+
+/** Something is to go, and nobody can tell what: "tidy up the chart", and "delete the second one" without a list. */
+function leavesOpenWhat(question: string): boolean {
+  const verb = PLACES.slice(1).reduce((rest, place) => rest.replace(place, ' '), question)
+  const isOfPlace = verb !== question && changesIn(question).join() === 'remove' && saysOnly(verb, ...ALL_VERBS)
+  // "太乱了，去掉" is about what was added last.
+  const isOfMess = holdsAny(question, TIDIES) && changesIn(question.replaceAll(TIDIES, ' ')).length === 0
+  return isOfPlace || (isOfMess && !holdsAny(question, CLEARS_CHART) && saysOnly(question, TIDIES, SCREEN))
+}
+
+/** "Delete the AAPL one" or "the second one" after "What are my alerts?", and then "pause the rest". */
+function otherAlertIn(answering: Answering): OneMore | undefined {
+  const { question, reading } = answering
   const last = reading.earlierTurns().at(-1)
-  if (!last || !takesAway(question) || HIDES.test(question) || sortOf(question, reading.request)) return undefined
-  const changed = turnActions(last).at(-1)?.alertChange
-  const isOne = ONE_ALERT.test(question) && (changed || holdsAny(plainQuestion(last.question), ALERTS))
-  const areOthers = changed && REST.test(question) && saysOnly(question, OTHERS, ...ALL_VERBS)
-  const things = `${question.replace(isOne ? ONE_ALERT : REST, ' ')} ${isOne ? 'alert' : 'alerts'}`
+  const sort = sortOf(question, reading.request)
+  if (!last || !takesAway(question) || HIDES.test(question) || (sort && sort !== 'alert')) return undefined
   const kind = holdsAny(question, PAUSE) ? 'alert.pause' : 'alert.remove'
-  if (isOne || !areOthers) return isOne ? { kind, things } : undefined
+  const wasAsked = holdsAny(answering.read(plainQuestion(last.question)), ALERTS)
+  const changes = turnActions(last).filter(({ alertProposal, alertChange }) => alertProposal ?? alertChange)
+  const place = wasAsked && changes.length === 0 ? PLACES.findIndex((words) => holdsAny(question, words)) : -1
+  if (place >= 0) {
+    // Each line of a list ends with the level of its alert.
+    const levels = last.answer.interpretation.match(/^- .+/gm)?.map((line) => priceIn(line.split(' · ').at(-1)!)) ?? []
+    const level = levels.at(place - 1)
+    const isClear = level !== undefined && levels.indexOf(level) === levels.lastIndexOf(level)
+    const verb = question.replace(PLACES[place]!, ' ')
+    return { kind, things: isClear ? `${verb} ${level} alert` : `${verb} one of the alerts` }
+  }
+  if (sort) return undefined
+  const changed = changes.at(-1)?.alertChange
+  const saysNoMore = saysOnly(question, OTHERS, ...ALL_VERBS)
+  // "Delete it" after a list
+  const isListed = wasAsked && changes.length === 0 && saysNoMore
+  const isOne = isListed ? !SEVERAL.test(question) : ONE_ALERT.test(question) && (changed || wasAsked)
+  const things = `${question.replace(isOne ? ONE_ALERT : REST, ' ')} ${isOne ? 'alert' : 'alerts'}`
+  if (isOne || isListed) return { kind, things }
+  if (!changed || !REST.test(question) || !saysNoMore) return undefined
   const spared = changed.items.map(({ symbol, condition: { params } }) => {
     return scalarText(params['threshold'] ?? params['price']) ?? symbol
   })
@@ -222,7 +266,7 @@ function sameElsewhere(answering: Answering, last: Turn, rest: string): OneMore 
 }
 
 const LEVEL = /support|resistance|支撑|阻力|压力位?|支持線|サポート|抵抗線|지지선?|저항선?/i
-const SEVERAL = /\b(?:them|those|these|both)\b|们|都/i
+const SEVERAL = /\b(?:them|those|these|both|all)\b|们|都|全|すべて|それら|모두|다(?=\s)|것들/i
 
 /**
  * What a verb alone is about: "What's the RSI?", "add it". It is the indicator or the level that the last question has named,
@@ -243,6 +287,22 @@ function thingBefore(answering: Answering): string | undefined {
   const { active = [] } = reading.request.indicators ?? {}
   const isOfMany = active.some(({ id, params }) => id === thing && [params['periods']].flat().length > 1)
   return isOfMany || (others.length > 0 && !SEVERAL.test(question)) ? undefined : [thing, ...others].join(' ')
+}
+
+/** What may stand beside a color, a number or "hide" when nothing is named. */
+const AROUND_DETAIL =
+  /参数|周期|週期|颜色|[它把再吧成为為点要的粗细細]|\b(?:it|that|them|this|period|length|color|colour|line|to|into|a|an|the|now|please|in|again)\b|期间|期間|色|それ|これ|く?して|[をはにで]|기간|(?:해 ?)?(?:줘요?|주세요)|[日天]的?|\bdays?\b|일|색|그거|이거|[을를로]|으로/gi
+
+/**
+ * What a text asks for that names nothing but a detail, such as "make it 9" or "换成红色", after an indicator was added or
+ * changed.
+ */
+export function detailOfLast(answering: Answering, text: string): ClauseKind | undefined {
+  const rest = withoutWords(withoutLooks(text).replace(HIDES, ' '), SET, GO, ADD).replaceAll(AROUND_DETAIL, ' ')
+  const sort = lastDrawings(answering).length > 0 ? 'draw' : 'indicator'
+  if (/\p{L}/u.test(rest) || (sort === 'indicator' && lastIndicators(answering).length === 0)) return undefined
+  if (looksIn(text).length > 0 || /\d/.test(text)) return `${sort}.change`
+  return visibilityAskedIn(text) === undefined ? undefined : `${sort}.hide`
 }
 
 const ACTUALLY = /^\W*(?:actually|wait|hmm)\b[\s,]*|^[\s，]*(?:还是|算了)[\s，]*|^\s*やっぱり?[\s、]*|^\s*역시\s*/i

@@ -214,11 +214,13 @@ export const ABOUT_LAST = {
 
 /** For whoever says neither which things are to go nor which are to stay. */
 export const NAME_EACH: Texts = {
-  'zh-CN': '还不清楚要去掉哪些。请逐个说出来，例如「去掉 MACD 和 RSI」。',
-  'zh-TW': '還不清楚要去掉哪些。請逐個說出來，例如「去掉 MACD 和 RSI」。',
-  en: 'It is not clear what is to go. Name each, as in "Remove MACD and RSI".',
-  ja: '何を削除するのかがわかりません。「MACDとRSIを削除して」のように、ひとつずつ指定してください。',
-  ko: "무엇을 삭제할지 분명하지 않습니다. 'MACD와 RSI를 삭제해 줘'처럼 하나씩 지정하세요.",
+  'zh-CN':
+    '还不清楚要去掉什么。请说出来，例如「去掉 MACD 和 RSI」「删除我的绘图」或「删除 2100 的预警」。单个绘图可以在图上选中后删除。',
+  'zh-TW':
+    '還不清楚要去掉什麼。請說出來，例如「去掉 MACD 和 RSI」「刪除我的繪圖」或「刪除 2100 的警示」。單個繪圖可以在圖上選取後刪除。',
+  en: 'It is not clear what is to go. Name it, as in "Remove MACD and RSI", "Delete my drawings" or "Delete the alert at 2100". To delete a single drawing, select it on the chart.',
+  ja: '何を削除するのかがわかりません。「MACDとRSIを削除して」「自分の描画を削除して」「2100のアラートを削除して」のように指定してください。描画をひとつだけ削除するには、チャートで選択してください。',
+  ko: "무엇을 삭제할지 분명하지 않습니다. 'MACD와 RSI를 삭제해 줘', '내 드로잉을 삭제해 줘', '2100 알림을 삭제해 줘'처럼 지정하세요. 드로잉 하나만 삭제하려면 차트에서 선택하세요.",
 }
 
 export const WHICH_DRAWING: Texts = {

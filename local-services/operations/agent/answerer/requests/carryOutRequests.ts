@@ -11,7 +11,7 @@ import { findTimeframe, takeTimeframe } from '#local-services/operations/agent/a
 import { tellMissingScripts } from '#local-services/operations/agent/answerer/backtestTopic.ts'
 import { withAlertNames, withAlertsAlike } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import { spokenOfBefore } from '#local-services/operations/agent/answerer/followUps.ts'
-import { changeLast, requestGoingOn } from '#local-services/operations/agent/answerer/requestGoingOn.ts'
+import { changeLast, detailOfLast, requestGoingOn } from '#local-services/operations/agent/answerer/requestGoingOn.ts'
 import { groupNamedIn, groupsBeside } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import { MAX_QUOTE_LENGTH } from '#local-services/operations/agent/tools/actions/chartTools.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
@@ -28,6 +28,7 @@ import { chartsInRequest, nameOtherCharts, SHOWN_CHART, namesUpperOrLower } from
 import {
   ADD,
   ALL_VERBS,
+  BOTH,
   changeAskedBy,
   changesIn,
   hasChartVerb,
@@ -89,7 +90,6 @@ import {
 import { indicatorsNamedIn, namesWithPeriods } from './indicatorsInRequest.ts'
 import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
 import { LENGTH_OF_TIME, listedInstrumentsIn, namesNothing, namesUnlisted } from './instrumentsInRequest.ts'
-import { detailOfLast } from './lastChange.ts'
 import { looksIn, partsByColor, withoutLooks } from './looks.ts'
 import { fillNewChart, partsByPlace, setLayout } from './layoutRequests.ts'
 import { withNameSigns } from './nameSigns.ts'
@@ -677,7 +677,6 @@ function chartsMeantIn(
   return { chartIds: showing.map(({ chartId }) => chartId), rest: text }
 }
 
-const BOTH = /\bboth(?: of them)?\b|[两兩][个個只]都?|両方|둘 ?다/i
 const AND_THIS = /\bthis\b.*\band\b|\band this\b|这[个只张]?.*[和跟]|[和跟]这/i
 const BECOMES = /^[\s，]*(?:[换換]成|改成|切到)|^\W*(?:make|change|switch) it\b/i
 

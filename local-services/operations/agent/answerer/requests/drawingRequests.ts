@@ -36,7 +36,7 @@ import {
 } from './drawingsInRequest.ts'
 import { REST } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
-import { lastDrawings, lastLine, restyle, takeBack } from './lastChange.ts'
+import { lastDrawings, lastLine, LATEST, restyle, takeBack } from './lastChange.ts'
 import { looksIn } from './looks.ts'
 import { withoutQuotations } from './requestIn.ts'
 import { moveIn, shiftIn, withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
@@ -183,7 +183,6 @@ const ONE =
   /\b(?:this|that|the|my)(?: [a-z]+)? (?:line|trendline|drawing(?! layer)|box|rectangle|arrow|note|text|channel)\b|[这那][条根个個]|[选選]中|(?:この|その)(?!..全)|(?:이|그) (?:선|박스|화살표|드로잉)/i
 
 const JUST_DRAWN = /刚(?!.*[都全])|さっき(?!.*(?:全|すべて))|방금(?!.*(?:다|모두|전부) )/
-const LATEST = /\b(?:last|latest|newest)\b|最[后後新]|마지막/gi
 const HIDDEN_ONES = /\bhidden\b|隐藏的|非表示の|숨긴|숨겨진/i
 const OLD =
   /\b(?:old|older|previous|earlier|existing)(?: ones?)?\b|(?:旧|以前|之前|原来|原先|原有)的?|古い|前の|以前の|元の|이전|오래된|기존|예전/i
@@ -202,10 +201,8 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
   const type = findDrawingType(text) ?? (isForAll || holdsAny(text, AGENTS) ? '' : undefined)
   const lastIds = lastDrawings(answering)
   if (type === undefined && lastIds.length === 0) {
-    const rest = text.replace(LATEST, ' ')
-    return saysOnly(rest, ...AROUND) && !ONE_OF_THEM.test(rest)
-      ? takeBack(answering, request)
-      : answering.say(WHICH_DRAWING)
+    const isLast = saysOnly(text, LATEST, ...AROUND) && !ONE_OF_THEM.test(text.replace(LATEST, ' '))
+    return isLast ? takeBack(answering, request) : answering.say(WHICH_DRAWING)
   }
   const isRemoval = change === 'remove'
   const isHidden = isRemoval && HIDDEN_ONES.test(text)

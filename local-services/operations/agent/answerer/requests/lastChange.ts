@@ -1,34 +1,17 @@
 // "Take that back", "make it red" and "remove it": requests about what the agent has just done, or about what was just named.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
-import type { ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
+import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import type { EarlierAction } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { ABOUT_LAST, NAME_EACH, WHICH_DRAWING } from '#local-services/operations/agent/wording/refusals.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
-import { ADD, GO, HIDES, OTHERS, SET, takesAway, visibilityAskedIn } from './verbs.ts'
+import { changesIn, OTHERS, REMOVE, saysOnly } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType, linePricesIn, lineAt, namesStandingLine } from './drawingsInRequest.ts'
 import { indicatorsNamedIn, linesNamedIn, shownIndicatorsIn, shownNames, styleIn } from './indicatorsInRequest.ts'
 import { looksIn, withoutLooks } from './looks.ts'
 import { withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 
-const SEVERAL = /\b(?:them|those|these)\b|们|都/i
-
-/** What may stand beside a color, a number or "hide" when nothing is named. */
-const AROUND_DETAIL =
-  /参数|周期|週期|颜色|[它把再吧成为為点要的粗细細]|\b(?:it|that|them|this|period|length|color|colour|line|to|into|a|an|the|now|please|in|again)\b|期间|期間|色|それ|これ|く?して|[をはにで]|기간|(?:해 ?)?(?:줘요?|주세요)|[日天]的?|\bdays?\b|일|색|그거|이거|[을를로]|으로/gi
-
-/**
- * What a text asks for that names nothing but a detail, such as "make it 9" or "换成红色", after an indicator was added or
- * changed.
- */
-export function detailOfLast(answering: Answering, text: string): ClauseKind | undefined {
-  const rest = withoutWords(withoutLooks(text).replace(HIDES, ' '), SET, GO, ADD).replaceAll(AROUND_DETAIL, ' ')
-  const sort = lastDrawings(answering).length > 0 ? 'draw' : 'indicator'
-  if (/\p{L}/u.test(rest) || (sort === 'indicator' && lastIndicators(answering).length === 0)) return undefined
-  if (looksIn(text).length > 0 || /\d/.test(text)) return `${sort}.change`
-  return visibilityAskedIn(text) === undefined ? undefined : `${sort}.hide`
-}
+const SEVERAL = /\b(?:them|those|these|both)\b|们|都|[これそ]れら|것들/gi
 
 /** The user's drawings that this answer has just changed: "Move the line to 2080. Make it red." */
 export function lastDrawings({ proposals }: Answering): string[] {
@@ -44,19 +27,20 @@ export async function takeBack(
   { text, quote, before, change }: ClauseRequest,
   { spokenOf = [], isMeant }: { spokenOf?: readonly string[]; isMeant?: (action: AgentAction) => boolean } = {},
 ): Promise<void> {
-  if (spokenOf.length > 1 && !SEVERAL.test(text)) return answering.say(ABOUT_LAST.which)
+  if (spokenOf.length > 1 && !holdsAny(text, SEVERAL)) return answering.say(ABOUT_LAST.which)
   if (spokenOf.length > 0) return closeIndicators(answering, quote, spokenOf)
   if (findDrawingType(before)) return answering.say(WHICH_DRAWING)
+  const isRemoval = change === 'remove'
+  const added = isRemoval ? lastAdded(answering, text, quote) : []
   const last = lastChange(answering, isMeant)
-  // "Delete everything" takes nothing back.
-  if (!last) return answering.say(holdsAny(text, OTHERS) && takesAway(text) ? NAME_EACH : ABOUT_LAST.nothing)
-  if (last.action.state === 'pending') return answering.say(ABOUT_LAST.waits)
-  const line = change === 'remove' ? lastLine(answering) : undefined
-  const steps = line
-    ? [() => answering.use('erase_chart_drawings', { quote, ids: [line.id] })]
-    : reverse(answering, quote, last)
-  if (!steps) return answering.say(ABOUT_LAST[placeOfUndo(last.action)])
-  for (const step of steps) await step()
+  if (!last) return answering.say(isRemoval ? NAME_EACH : ABOUT_LAST.nothing)
+  if (last.action.state === 'pending' && added.length === 0) return answering.say(ABOUT_LAST.waits)
+  const parts = partsOf(answering, quote, last)
+  // What a change has added can go, whatever else it has done.
+  const ofLast = parts.filter(({ adds }) => adds && isRemoval)
+  const steps = [added, ofLast, parts].find((some) => some.length > 0)?.map(({ reverse }) => reverse) ?? []
+  if (steps.length === 0 || steps.includes(undefined)) return answering.say(ABOUT_LAST[placeOfUndo(last.action)])
+  for (const step of steps) await step?.()
 }
 
 export async function closeIndicators(answering: Answering, quote: string, ids: readonly string[]): Promise<void> {
@@ -66,11 +50,8 @@ export async function closeIndicators(answering: Answering, quote: string, ids: 
 /** Where the user can take back what the agent can't. */
 function placeOfUndo({ type, undoable, scriptManage, scriptSave }: AgentAction): 'onCard' | 'onChart' | 'stays' {
   if (type === 'user_drawing_edit') return 'onChart'
-  const isFinal =
-    undoable === false ||
-    ['support_ticket', 'pine_run', 'script_run'].includes(type) ||
-    (scriptManage !== undefined && scriptManage.op !== 'rename') ||
-    (scriptSave !== undefined && scriptSave.mode !== 'create')
+  const isLost = (scriptManage && scriptManage.op !== 'rename') || (scriptSave && scriptSave.mode !== 'create')
+  const isFinal = undoable === false || isLost || /^(?:support_ticket|pine_run|script_run)$/.test(type)
   return isFinal ? 'stays' : 'onCard'
 }
 
@@ -79,9 +60,27 @@ export function lastChange(
   { reading }: Answering,
   isMeant: (action: AgentAction) => boolean = () => true,
 ): EarlierAction | undefined {
-  return reading.earlierActions().findLast(({ action }) => {
-    return (action.state === 'applied' || action.state === 'pending') && isMeant(action)
-  })
+  const actions = reading.earlierActions()
+  return actions.findLast(({ action }) => /^(?:applied|pending)$/.test(action.state) && isMeant(action))
+}
+
+/** "The last one" */
+export const LATEST = /\b(?:last|latest|newest)\b(?: one\b)?|最[后後新]一?|마지막/gi
+
+/**
+ * What earlier requests have added, and a text wants to go without naming it, the newest first. "Remove them all" means all
+ * of it, and "remove them" maybe only the last ones, such as two lines. Empty for any other text.
+ */
+export function lastAdded(answering: Answering, text: string, quote = text): Part[] {
+  const isRemoval = /^(?:remove|off)$/.test(changesIn(text).join()) && saysOnly(text, REMOVE, OTHERS, SEVERAL, LATEST)
+  const done = isRemoval ? answering.reading.earlierActions().filter(({ action }) => action.state === 'applied') : []
+  const added = done.toReversed().flatMap((one) => partsOf(answering, quote, one).filter(({ adds }) => adds))
+  if (holdsAny(text, LATEST)) return added.slice(0, 1)
+  if (holdsAny(text, OTHERS)) return added
+  if (!holdsAny(text, SEVERAL)) return []
+  const ofLast = added.filter(({ actionId }) => actionId === added[0]!.actionId)
+  const other = added.findIndex(({ adds }) => adds !== added[0]!.adds)
+  return [ofLast, added.slice(0, other)].find((some) => some.length > 1) ?? added
 }
 
 export function wasAlertLast(answering: Answering): boolean {
@@ -90,52 +89,55 @@ export function wasAlertLast(answering: Answering): boolean {
 
 /** The only line that the last change has drawn, if it is still there. */
 export function lastLine(answering: Answering): { id: string; price: number } | undefined {
-  const { state, chartOps = [], chartOpResults = [] } = lastChange(answering)?.action ?? {}
+  const { chartOps = [], chartOpResults = [] } = lastChange(answering)?.action ?? {}
   const [line, ...others] = chartOps.flatMap((op) => (op.kind === 'draw' ? op.shapes : []))
-  // A line that was moved is erased and drawn anew.
-  const isAlone =
-    state === 'applied' && others.length === 0 && chartOps.every(({ kind }) => /^(?:draw|erase)$/.test(kind))
-  const [id] = chartOpResults.flatMap(({ index, status, objectIds }) => {
-    return status === 'applied' && chartOps[index]?.kind === 'draw' ? objectIds : []
-  })
-  return isAlone && id && line?.type === 'horizontalLine' ? { id, price: line.points[0]!.price } : undefined
+  if (line?.type !== 'horizontalLine' || others.length > 0) return undefined
+  const isDrawn = chartOpResults.some(({ status, objectIds }) => status === 'applied' && objectIds.includes(line.id))
+  return isDrawn ? { id: line.id, price: line.points[0]!.price } : undefined
 }
 
-type Step = () => Promise<unknown>
+/** One of the things that an action has done. */
+interface Part {
+  actionId: string
+  /** The sort of thing that is there since. */
+  adds?: string
+  /** Missing when the page alone knows what was there before. */
+  reverse?: () => Promise<unknown>
+}
 
-/** Undefined when the page alone knows what was there before. */
-function reverse(answering: Answering, quote: string, { action, interval }: EarlierAction): Step[] | undefined {
-  const { chartOps, chartOpResults = [], symbolSwitch, watchlistChange, objectIds = [] } = action
+/** The last one first. */
+function partsOf(answering: Answering, quote: string, { action, interval: timeframe }: EarlierAction): Part[] {
+  const { id: actionId, type, chartOps, chartOpResults = [], symbolSwitch, watchlistChange, objectIds = [] } = action
   if (symbolSwitch) {
     const { chartId, fromInstrumentId: instrumentId } = symbolSwitch
-    return instrumentId ? [() => answering.use('switch_chart_symbol', { quote, chartId, instrumentId })] : undefined
+    if (!instrumentId) return []
+    return [{ actionId, reverse: () => answering.use('switch_chart_symbol', { quote, chartId, instrumentId }) }]
   }
   if (watchlistChange?.op === 'add') {
     const instrumentIds = watchlistChange.items.map((item) => item.instrumentId)
-    return [() => answering.use('change_watchlist', { quote, op: 'remove', instrumentIds })]
+    const reverse = () => answering.use('change_watchlist', { quote, op: 'remove', instrumentIds })
+    return [{ actionId, adds: type, reverse }]
   }
-  if (action.type === 'create_price_alert' && objectIds.length > 0) {
-    return [() => answering.use('manage_alert', { quote, op: 'delete', alertIds: objectIds })]
+  if (type === 'create_price_alert' && objectIds.length > 0) {
+    const reverse = () => answering.use('manage_alert', { quote, op: 'delete', alertIds: objectIds })
+    return [{ actionId, adds: type, reverse }]
   }
   const chartId = action.chartTarget?.chartId
-  const done = chartOpResults.filter(({ status }) => status === 'applied')
-  const steps = done.map(({ index, objectIds: ids }): Step | undefined => {
+  const done = chartOpResults.filter(({ status }) => status === 'applied').toReversed()
+  return done.map(({ index, objectIds: ids }): Part => {
     const op = chartOps?.[index]
-    if (op?.kind === 'draw') return () => answering.use('erase_chart_drawings', { quote, chartId, ids })
-    if (op?.kind === 'indicator' && op.indicator.op === 'open') {
-      // One that was there before has no layer in its name, and belongs to the user.
-      const added = ids.find((id) => id.includes('#'))
-      const indicatorId = added && plainName(added, answering)
-      return indicatorId
-        ? () => answering.use('set_chart_indicator', { quote, chartId, op: 'close', indicatorId })
-        : undefined
+    const adds = op?.kind
+    if (adds === 'draw')
+      return { actionId, adds, reverse: () => answering.use('erase_chart_drawings', { quote, chartId, ids }) }
+    // One that was there before has no layer in its name, and belongs to the user.
+    const added = op?.kind === 'indicator' && op.indicator.op === 'open' && ids.find((id) => id.includes('#'))
+    if (added) {
+      const close = { quote, chartId, op: 'close', indicatorId: plainName(added, answering) } as const
+      return { actionId, adds, reverse: () => answering.use('set_chart_indicator', close) }
     }
-    const isTimeframe = op?.kind === 'view' && op.op === 'set_timeframe' && interval !== undefined
-    return isTimeframe
-      ? () => answering.use('set_chart_view', { quote, chartId, op: 'set_timeframe', timeframe: interval })
-      : undefined
+    if (op?.kind !== 'view' || op.op !== 'set_timeframe' || timeframe === undefined) return { actionId }
+    return { actionId, reverse: () => answering.use('set_chart_view', { quote, chartId, op: op.op, timeframe }) }
   })
-  return steps.length > 0 && steps.every((step) => step !== undefined) ? steps.toReversed() : undefined
 }
 
 /** "The line" may also be that of an indicator, and several drawings are never meant by it. */
@@ -181,9 +183,8 @@ export const restyle: RequestHandler = async (answering, { text, quote, before, 
 }
 
 /** The card of the change shows the name, so one that leaves no doubt is enough. */
-function plainName(instanceId: string, { reading }: Answering): string {
-  const [type = instanceId] = instanceId.split(/[.#]/)
-  return shownNames(reading.request.indicators, ({ id }) => id === type).includes(type) ? type : instanceId
+function plainName(name: string, { reading }: Answering): string {
+  return shownNames(reading.request.indicators, ({ instanceId }) => instanceId === name)[0] ?? name
 }
 
 /** Those that the last change has opened or set, in this answer or in an earlier one. */

@@ -17,7 +17,7 @@ import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts
 import { REFUSALS, WHICH_ALERT } from '#local-services/operations/agent/wording/refusals.ts'
 import { FIRED } from '#local-services/operations/alerts/storedAlerts.ts'
 import { ALERT } from './alertConditions.ts'
-import { ALL_VERBS, ANY_ONE, LIST, OTHERS, PAUSED_ONES, saysOnly } from './verbs.ts'
+import { ALL_VERBS, ANY_ONE, BOTH, LIST, OTHERS, PAUSED_ONES, saysOnly } from './verbs.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { takeBack, wasAlertLast } from './lastChange.ts'
@@ -85,13 +85,15 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   const asked = isMove ? withPricesInDigits(request.text) : request.text
   if (isMove && priceIn(asked) === undefined && !/[%％]/.test(asked)) return false
   const shift = isMove && !NEW_PRICE.test(asked) ? shiftIn(asked) : undefined
-  if (op === 'delete' && JUST_SET.test(asked) && wasAlertLast(answering)) return takeBack(answering, request)
   // "Too many lines, clear them" is about no alerts.
   const isNamed =
     request.isForAll ||
     mentionedIn(asked, answering.reading.request, 'alert').length > 0 ||
-    [ALERTS, ALERT].some((words) => holdsAny(`${before}\n${asked}`, words))
-  if (op === 'delete' && !isNamed && priceIn(asked) === undefined && !wasAlertLast(answering)) return false
+    [ALERTS, ALERT].some((words) => holdsAny(`${before}\n${asked}`, words)) ||
+    priceIn(asked) !== undefined
+  const isLast = !isNamed || JUST_SET.test(asked) || (ONE.test(asked) && saysOnly(asked, ALERTS, ...ALL_VERBS))
+  if (op === 'delete' && isLast && wasAlertLast(answering)) return takeBack(answering, request)
+  if (op === 'delete' && !isNamed) return false
   // "Cancel the 2100 alert and the AAPL one"
   const parts = isMove ? [] : asked.replaceAll(/(?<=\d),(?=\d{3})/g, '').split(LIST)
   const ways = parts.map((part) =>
@@ -174,7 +176,8 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   const namesNoOther = holdsAny(text, ALERTS) && pricesIn(before).length === 0
   const shown = namesNoOther && answering.instrument()?.displaySymbol
   const alertsMeant = isOne ? meant.filter(({ symbol }) => symbol === shown) : meant
-  if (isOne && alertsMeant.length !== 1) return answering.say(WHICH_ALERT)
+  const areOthers = BOTH.test(text) && names.length + prices.length === 0 && meant.length !== 2
+  if (areOthers || (isOne && alertsMeant.length !== 1)) return answering.say(WHICH_ALERT)
   if (!shift) {
     await answering.use('manage_alert', { quote, op, price: toPrice, alertIds: alertsMeant.map(({ id }) => id) })
     return

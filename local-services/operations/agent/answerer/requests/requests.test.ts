@@ -966,12 +966,31 @@ test('an alert is for whatever it names, also by a part of its name, and else fo
   expect(changes).toEqual([['alert BTC/USDT price_above 120000'], ['alert 600519.SH price_below 1939.62'], []])
 })
 
-test('an alert that was listed needs no second mention of alerts', async () => {
-  const { conversationId } = await ask('What are my alerts?')
-  const changes = []
-  for (const text of ['delete the AAPL one', 'pause the rest'])
-    changes.push(changesOf(await ask(text, { conversationId })))
-  expect(changes).toEqual([['delete other'], ['pause own']])
+test.each([
+  {
+    list: 'What are my alerts?',
+    asked: ['delete the AAPL one', 'pause the rest'],
+    changes: ['delete other', 'pause own'],
+  },
+  { list: 'What are my alerts?', asked: ['delete the second one'], changes: ['delete other'] },
+  { list: 'What are my alerts?', asked: ['delete the third one'], changes: [] },
+  { list: '我有哪些预警', asked: ['暂停第一个'], changes: ['pause own'] },
+  { list: '알림 뭐 있어?', asked: ['두 번째 삭제해 줘'], changes: ['delete other'] },
+  { list: 'What are my alerts?', asked: ['delete them all'], changes: ['delete own', 'delete other'] },
+])('after "$list", $asked needs no second mention of alerts', async ({ list, asked, changes }) => {
+  const { conversationId } = await ask(list)
+  const done = []
+  for (const text of asked) done.push(...changesOf(await ask(text, { conversationId })))
+  expect(done).toEqual(changes)
+})
+
+test('"remove all of them" after a new alert leaves the others alone', async () => {
+  const { conversationId } = await ask('Alert me above 2200')
+  const turn = await ask('remove all of them', { conversationId })
+  expect({ changes: changesOf(turn), told: turn.answer.interpretation }).toEqual({
+    changes: [],
+    told: expect.stringMatching(/^That change still waits/),
+  })
 })
 
 test('a question after a change is about what the chart is to show, and keeps its sources', async () => {

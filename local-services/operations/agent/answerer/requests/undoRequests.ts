@@ -53,14 +53,11 @@ export const undo: RequestHandler = async (answering, request) => {
   }
   const isMeant = changeNamedIn(answering, text)
   const last = lastChange(answering, isMeant)?.action
-  const isEarlierLeft =
-    last && SEVERAL.test(text) && lastChange(answering, (action) => action !== last && isMeant(action))
   await takeBack(answering, request, { isMeant })
-  if (isEarlierLeft) {
-    answering.startParagraph()
-    answering.say(REFUSALS.onlyLastUndone)
-  }
-  return undefined
+  const isOther = (action: AgentAction) => action !== last && isMeant(action)
+  if (!last || !SEVERAL.test(text) || !lastChange(answering, isOther)) return
+  answering.startParagraph()
+  answering.say(REFUSALS.onlyLastUndone)
 }
 
 /** "Undo the MACD you added" leaves a line alone that was drawn since. */
