@@ -130,9 +130,11 @@ function partsOf(answering: Answering, quote: string, { action, interval: timefr
     if (adds === 'draw')
       return { actionId, adds, reverse: () => answering.use('erase_chart_drawings', { quote, chartId, ids }) }
     // One that was there before has no layer in its name, and belongs to the user.
-    const added = op?.kind === 'indicator' && op.indicator.op === 'open' && ids.find((id) => id.includes('#'))
-    if (added) {
-      const close = { quote, chartId, op: 'close', indicatorId: plainName(added, answering) } as const
+    if (op?.kind === 'indicator' && op.indicator.op === 'open' && ids.some((id) => id.includes('#'))) {
+      const [indicatorId] = shownNames(answering.reading.request.indicators, (one) => ids.includes(one.instanceId))
+      // It may be gone already.
+      if (!indicatorId) return { actionId, reverse: () => Promise.resolve() }
+      const close = { quote, chartId, op: 'close', indicatorId } as const
       return { actionId, adds, reverse: () => answering.use('set_chart_indicator', close) }
     }
     if (op?.kind !== 'view' || op.op !== 'set_timeframe' || timeframe === undefined) return { actionId }
