@@ -105,7 +105,12 @@ test('a rule that another tab has changed and sent keeps what the service does n
     ...alert,
     notificationSettings: { ...alert.notificationSettings, ...theirs },
   }))
-  const stored = { state: { ...state, alerts }, version, __updatedAt: Date.now() + 1 }
+  // Both tabs have stored theirs in one millisecond.
+  const stored = {
+    state: { ...state, alerts },
+    version,
+    __updatedAt: persistenceManager.getLocalModifiedAt('alert-storage'),
+  }
   page.currentDevice().seed(service.account.id, { 'alert-storage': stored })
   await service.sync([ruleOf(id, 'price_above', { price: 2e6 }, { ruleVersion: 1 })])
   await cloudAlertSync.refreshAfterExternalCreate()

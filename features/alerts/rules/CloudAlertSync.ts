@@ -335,8 +335,9 @@ class SyncRun extends Owner {
  */
 async function takeInOtherTabs(): Promise<void> {
   const key = useAlertStore.persist.getOptions().name!
-  // What this tab could not store, in a storage that is full, must not give way to the older record there.
-  if (updateTimeOf(persistenceManager.loadShadow(key)) <= (persistenceManager.getLocalModifiedAt(key) ?? 0)) return
+  // What this tab could not store, in a storage that is full, must not give way to the older record there. One of the same
+  // millisecond may be another tab's.
+  if (updateTimeOf(persistenceManager.loadShadow(key)) < (persistenceManager.getLocalModifiedAt(key) ?? 0)) return
   await refreshUserStores([key]).catch((error) =>
     log.warn('The stored alerts could not be read again:', messageOf(error)),
   )
