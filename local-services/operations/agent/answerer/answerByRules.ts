@@ -263,7 +263,7 @@ async function answerQuestion(
     if (
       part.topic === comparisonTopic &&
       idsNamedIn(part.text, catalogue).length === 0 &&
-      comparesBoards(part.text, marketOfChart(reading))
+      comparesBoards(part.text, marketOfChart(reading), catalogue)
     )
       part.topic = sectorTopic
     if (

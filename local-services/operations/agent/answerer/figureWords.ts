@@ -196,6 +196,7 @@ const FIGURES: readonly string[] = [
   'ecb|boj|boe|pboc|欧洲央行|日本央行|日銀|한국은행',
   'opec|欧佩克|石油输出国',
   'rig count|钻井平台数|リグ稼働数',
+  'which ipo|which ipos|next ipo|upcoming ipo|upcoming ipos|ipo calendar|新股申购|打新|ipo予定|공모주',
   'total value locked|tvl|锁仓量|総預かり資産|총예치금',
 ]
 

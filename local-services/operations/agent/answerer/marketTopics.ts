@@ -182,8 +182,8 @@ const NO_BOARD: Texts = {
 }
 /** What stands before the word for a board or its stocks, unless it asks which one. */
 const NAMED_BOARD =
-  /([\p{Script=Han}]{2,6}?)(?:(?:板块|概念|行业|产业|类股)(?=股|.*(?:怎么样|如何|走势|表现|表現|涨|跌|有哪些|有什么))|股(?=有哪些|有什么))/u
-const ASKS_WHICH = /[哪什相全今昨各所最热强弱大个的和与些领跌涨看下]|比较|比較|资金|資金/
+  /([\p{Script=Han}]{2,6}?)(?:(?:板块|概念|行业|产业|类股)(?=股|.*(?:怎么样|如何|走势|表现|表現|涨|跌|强|弱|有哪些|有什么))|股(?=有哪些|有什么))/gu
+const ASKS_WHICH = /[这那我它哪什相全今昨各所最热强弱大个的和与些领跌涨看下]|比较|比較|资金|資金/
 /** "银行、白酒、医药四个板块" and "banks, liquor and pharma sectors", up to the word for a board. */
 const LISTED_BOARDS =
   /^(.*?)(?:的?这?[两三四五六七八几\d]个|の\d*)?\s*(?:板块|概念|行业|产业|类股|業種|セクター|업종|섹터|\b(?:sectors|industries)\b)/iu
@@ -294,7 +294,7 @@ export const sectorTopic: Topic = {
 /** What a question lists beside boards, or calls one, and what is none. */
 function unknownBoardsIn(question: string, market: BoardMarket): string[] {
   const text = withoutDates(question)
-  const [, named = ''] = NAMED_BOARD.exec(text) ?? []
+  const named = Array.from(text.matchAll(NAMED_BOARD), ([, name]) => name!.replace(/^[和与跟及]/, ''))
   // Without the word for a board, "banks, and why" would name another one: only what stands between two boards counts.
   const places = boardsIn(text, market).flatMap((board) =>
     writtenNamesOf(board).map((name) => text.toLowerCase().indexOf(singularOf(name).toLowerCase())),
@@ -302,7 +302,7 @@ function unknownBoardsIn(question: string, market: BoardMarket): string[] {
   const between = text.slice(Math.min(...places.filter((place) => place >= 0)), Math.max(0, ...places))
   const [, list = /\p{Script=Han}/u.test(text) ? text : between] = LISTED_BOARDS.exec(text) ?? []
   const items = list.split(LIST_JOINT)
-  return (items.length > 1 ? items.map((item) => item.replaceAll(AROUND_LIST, '').trim()) : [named]).filter(
+  return (items.length > 1 ? items.map((item) => item.replaceAll(AROUND_LIST, '').trim()) : named).filter(
     (name) => BOARD_NAME.test(name) && !ASKS_WHICH.test(name) && boardsIn(name, market).length === 0,
   )
 }
@@ -334,16 +334,34 @@ async function tellBoards(answering: Answering, named: readonly Board[]): Promis
   answering.writeBlocks()
 }
 
+/** What people call boards beside their names. */
+const SPOKEN_BOARDS: readonly [RegExp, string][] = [
+  [/(?<![a-z])ai(?![a-z])(?! etf)/g, '人工智能'],
+  [/(?<![a-z])evs?(?![a-z/])/g, '新能源车'],
+  [/芯片|\bchip(?= (?:stocks|shares|companies|makers|names)\b)/g, '半导体'],
+  [/\bdefence\b/g, '国防军工'],
+]
+
+/** In lower case and in simplified characters, since Japanese writes some of the names in traditional ones. */
+function withBoardNames(question: string): string {
+  const text = simplifiedText(question).toLowerCase()
+  return SPOKEN_BOARDS.reduce((rest, [spoken, name]) => rest.replaceAll(spoken, name), text)
+}
+
 /** "银行和半导体哪个强", but no two companies whose names end with them. */
-export function comparesBoards(question: string, market: BoardMarket): boolean {
-  const text = question.toLowerCase()
+export function comparesBoards(question: string, market: BoardMarket, catalogue: Catalogue): boolean {
+  const text = withBoardNames(question)
   const stands = (board: Board) =>
     writtenNamesOf(board).some((name) => {
       const start = text.indexOf(singularOf(name).toLowerCase())
       return start >= 0 && (start === 0 || /[^\p{L}]|[和跟与比较对下]/u.test(text[start - 1]!))
     })
   const boards = boardsIn(question, market)
-  return boards.length > 1 && boards.every(stands)
+  // "银行和白酒哪个强" means a board by 白酒, though there is none.
+  const unlisted = unknownBoardsIn(question, market).filter((name) => {
+    return namesInQuestion(name, catalogue).names.length === 0
+  })
+  return boards.length > 0 && boards.length + unlisted.length > 1 && boards.every(stands)
 }
 
 /** "How did Automobiles do today?" names the board as lists do, and "招商银行怎么样" the company alone. */
@@ -353,9 +371,10 @@ export function namesOnlyBoard(question: string, market: BoardMarket, catalogue:
     const { names, rest } = namesInQuestion(text, catalogue)
     return [...names, rest].join(' ').trim().toLowerCase()
   }
-  const named = board && namedIn(question)
+  const named = board && [question, withBoardNames(question)].map(namedIn)
   return (
-    !!board && writtenNamesOf(board).some((name) => namedIn(name) === named && lookUp(catalogue, name).length === 0)
+    !!named &&
+    writtenNamesOf(board).some((name) => named.includes(namedIn(name)) && lookUp(catalogue, name).length === 0)
   )
 }
 
@@ -370,8 +389,7 @@ export function boardIn(question: string, market: BoardMarket): Board | undefine
 
 /** The longest name comes first, and one that only stands within another doesn't count. */
 function boardsIn(question: string, market: BoardMarket): Board[] {
-  // Japanese writes some of the names in traditional characters.
-  let text = simplifiedText(question).toLowerCase()
+  let text = withBoardNames(question)
   return boardsOf(market)
     .toSorted((a, b) => b.names.zh.length - a.names.zh.length)
     .filter((board) => {

@@ -469,6 +469,8 @@ test.each<[string, RegExp]>([
   ['Which stocks fell the most?', /^Among the A-shares/],
   ['what stocks are up the most', /^Among the A-shares/],
   ['白酒板块怎么样', /^这里没有「白酒」这个板块/],
+  ['银行和白酒哪个强', /^这里没有「白酒」这个板块。\n银行 /],
+  ['How are AI stocks doing?', /^Artificial intelligence: /],
   ['银行、白酒、半导体、医药四个板块今天怎么样', /^这里没有「白酒」[^]*没有「医药」[^]*半导体 [^]*银行 /],
   ['How are banks, liquor and semiconductors today?', /^There is no sector "liquor" here\.\n(?!There)/],
   ['How are banks, liquor and pharma sectors today?', /"liquor"[^]*"pharma"[^]*Banks: /],
