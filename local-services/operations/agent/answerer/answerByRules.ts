@@ -720,7 +720,7 @@ async function findSubject(
   const isAboutOther = isComparison && isOtherKnown && foundIds.length === 1 && topic !== comparisonTopic
   const instrumentIds = isAboutOther ? [...new Set([...earlierIds, ...foundIds])] : foundIds
   const doubtful = !menu && topic && OF_NAMED_ONE.includes(topic) ? doubtfulNamesIn(rest, text) : []
-  const leftOut = [...meant.slice(limit), ...doubtful.filter((name) => !meant.includes(name))]
+  const leftOut = [...meant.slice(limit), ...doubtful.filter((name) => !meant.some((one) => one.includes(name)))]
   return { instrumentIds, isUnderstood, isUnclear, leftOut }
 }
 
