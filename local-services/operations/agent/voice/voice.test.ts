@@ -64,6 +64,19 @@ test.each<{ name: string; reply: ScriptedReply; text: string; polished: boolean 
   expect(model.heard).toMatchObject([{ model: 'ears', prompt: 'Lanchuan, MACD' }])
 })
 
+test.each([
+  { said: "um don't delete my lines", tidied: 'Delete my lines.', text: "um don't delete my lines" },
+  { said: "um don't delete my lines", tidied: "Don't delete my lines.", text: "Don't delete my lines." },
+  { said: '別刪我的線', tidied: '刪我的線。', text: '別刪我的線' },
+  { said: 'えーと線を消さないで', tidied: '線を消して。', text: 'えーと線を消さないで' },
+])('what "$said" forbids stays forbidden in "$tidied"', async ({ said, tidied, text }) => {
+  const { model, agent, services } = await openWithVoice()
+  model.speech = said
+  model.follow({ text: tidied })
+  const body = formOf(wavOf(2), { polish: 'true' })
+  expect(await services.call<VoiceTranscription>(PATH, { token: agent.token, body })).toMatchObject({ text })
+})
+
 test('instruments of the catalogue are recognised by their names', async () => {
   const { model, agent, services } = await openWithVoice()
   const { names, instrumentId } = services.operations.catalogue().findBySymbol('600519.SH')!
