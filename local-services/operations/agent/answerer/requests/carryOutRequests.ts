@@ -152,10 +152,14 @@ function byTheirNames(handler: RequestHandler): RequestHandler {
     if (holdsAny(request.text, VOLUME_AVERAGE)) return changeView(answering, request)
     const text = withIndicatorNames(request.text)
     // "Add MACD and a 60-day average in red" colors the average alone.
-    const byColor = partsByColor(text)
+    const namedIn = (part: string) => indicatorsNamedIn(part, answering.reading.request.indicators)
+    // "Two averages, the 20 in red and the 60 in blue"
+    const name = (part: string) =>
+      /\d/.test(part) && namedIn(part).length === 0 ? `${namedIn(text)[0]} ${part}` : part
+    const byColor = partsByColor(text).map(name)
     const isOfLast = handler === addIndicators && byColor.length < 2 && looksIn(text).length > 0
     const parts = isOfLast && !holdsAny(text, OTHERS) && !BOTH.test(text) ? text.split(LIST) : byColor
-    const areNamed = parts.every((part) => indicatorsNamedIn(part, answering.reading.request.indicators).length > 0)
+    const areNamed = parts.every((part) => namedIn(part).length > 0)
     if (parts.length < 2 || !areNamed) return handler(answering, { ...request, text })
     request.details.takeLook()
     for (const part of parts)
@@ -544,8 +548,11 @@ function guessesBesides(answering: Answering, { text, guesses, meant }: Clause, 
   if (named && (RENAMES.test(text) || namesNothing(groups.at(-1)!.rest, REMOVE))) return certainly('watch.arrange')
   // Whatever the classifier takes it for, "remove" neither adds nor hides one.
   const [, sort] = /^(indicator|draw|alert)\.(?:add|hide)$/.exec(guesses[0]!.kind) ?? []
-  if (sort && !meant && changesIn(text).join() === 'remove')
-    return certainly(`${sort as 'indicator' | 'draw' | 'alert'}.remove`)
+  const verbs = meant ? '' : changesIn(withoutLooks(text)).join()
+  if (sort && verbs === 'remove') return certainly(`${sort as 'indicator' | 'draw' | 'alert'}.remove`)
+  // "移動平均線を2本追加、20日は赤、60日は青"
+  if (/^indicator\.(?:add|change)$/.test(guesses[0]!.kind) && /^(?:add|mark|,)+$/.test(verbs))
+    return certainly('indicator.add')
   // "Add BTC to Drinks" compares nothing when that is a group.
   const isOpen = guesses[0]!.kind === 'chart.compare' || guesses[0]!.probability < SURE
   const ofList = guesses.find(({ kind: own, probability }) => own.startsWith('watch') && probability > LIKELY)

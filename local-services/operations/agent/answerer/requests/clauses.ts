@@ -40,8 +40,9 @@ import {
 import { chartsInRequest } from './chartsInRequest.ts'
 import { findDrawingType, takeLabel } from './drawingsInRequest.ts'
 import { AMONG, CANDLES, cutException, KEEPS, wishIn } from './spared.ts'
-import { CLEARS_CHART, INDICATORS, REST } from './indicatorRequests.ts'
-import { indicatorsNamedIn, linesCalledIn, ONLY_PERIODS, shownIndicatorsIn } from './indicatorsInRequest.ts'
+import { CLEARS_CHART, INDICATORS, REST, SOME_INDICATORS } from './indicatorRequests.ts'
+import { areSomeAverages, indicatorsNamedIn, linesCalledIn } from './indicatorsInRequest.ts'
+import { ONLY_PERIODS, shownIndicatorsIn } from './indicatorsInRequest.ts'
 import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
 import { namesNothing } from './instrumentsInRequest.ts'
 import { colorIn, looksIn, withoutLooks } from './looks.ts'
@@ -193,7 +194,11 @@ export function* clausesOf(
       const isCondition = NEW_ALERT.test(before) && CONDITION.test(part) && !namesInstrument(part, catalogue)
       // "Alert me under 1300, valid until March 20"
       const isEnd = ENDS_ON.test(part) && saysNothing(part.replace(ENDS_ON, ''))
-      return isCondition || isEnd || saysOnlyLooks(part)
+      // "加两条均线，| 20日红色，| 60日蓝色"
+      const [counted = ''] = before.split(/[,，、:：]/, 1)
+      const isPeriod = /\d/.test(part) && saysOnly(withoutLooks(part), PERIODS)
+      const isOfThem = isPeriod && areSomeAverages(withIndicatorNames(counted), request.indicators)
+      return isCondition || isEnd || isOfThem || saysOnlyLooks(part)
     }
     for (const text of yield* cutAtJoints(plain, isCut, isAddition)) {
       const { text: before = '' } = found.at(-1) ?? {}
@@ -288,6 +293,8 @@ const NEW_ALERT =
   /^(?!.*\d)(?:.*[设加建][^，。]{0,4}(?:提醒|预警|警示)|.*\b(?:set|add|create|put)\b.*\balerts?\b|.*アラートを?(?:設定|追加|作)|.*알림을? ?(?:설정|추가|만들))/i
 const CONDITION =
   /^(?=.*\d)(?:.*[涨跌升降破到高低]|.*\b(?:up|down|above|below|over|under|at|rises?|falls?|drops?|hits?|reach\w*)\b|.*[上下]|.*(?:이상|이하|오르|내리|떨어|넘))/i
+
+const PERIODS = /\d+[\s-]*(?:[日天][均线線]*|days?(?: one)?\b|일선?)?|[色색]/gi
 
 /** "Now" and "ok" ask for nothing. Longer texts do, and reading each of them would take seconds in all. */
 function saysNothing(text: string): boolean {
@@ -419,7 +426,7 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   const isInstead = clause.guesses[0]!.kind === 'indicator.change'
   if (kind === 'indicator.remove' && isInstead && namesMissingIndicator(text, request)) return 'indicator.add'
   // "Make the trend line red and the horizontal one blue"
-  if (/\.(?:add|change)$/.test(kind) && colorIn(before.text) && colorIn(text) && !hasChartVerb(text)) return kind
+  if (/\.(?:add|change)$/.test(kind) && colorIn(text) && !hasChartVerb(text) && !KEEPS.test(text)) return kind
   if ([before.text, text].every((part) => INTO_NAMED.test(part) && namesInstrument(part, catalogue))) return 'watch.add'
   // "画一条2200的线并提醒"
   if (kind === 'draw.add' && holdsAny(text, ALERT) && namesNothing(text, ALERT)) return 'alert.add'
@@ -509,6 +516,9 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   if (namesIndicatorIn(preferred, request) && namesIndicatorIn(other, request))
     return asks('indicator.remove', 'remove', { things: other, spared: preferred })
   if (keepsOnlyPeriods(text, request)) return asks('indicator.change', 'change')
+  // "只留一条均线", "keep only two indicators"
+  const areSome = SOME_INDICATORS.test(text) || areSomeAverages(withIndicatorNames(text), request.indicators)
+  if (ONLY_PERIODS.test(text) && areSome) return asks('indicator.remove', 'remove')
   const change = HIDES.test(text) ? 'hide' : 'remove'
   if (ONLY_CANDLES.test(text)) return asks(`indicator.${change}`, change, { things: 'all indicators', isForAll: true })
   const { things: besides, spared } = cutException(text)

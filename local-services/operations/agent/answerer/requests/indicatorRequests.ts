@@ -10,9 +10,9 @@ import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import {
+  areSomeAverages,
   detailsIn,
   indicatorsNamedIn,
-  isOneOfLines,
   linesCalledIn,
   linesNamedIn,
   linesOf,
@@ -40,10 +40,10 @@ export const INDICATORS = RegExp(
 )
 /** "这个指标", "the last indicator" */
 const ONE_INDICATOR =
-  /(?:[这那哪该該][个個]?|最[后後新]|刚[才刚]?|一[个個]|第.[个個]?)[^，。些堆]{0,8}(?:指[标標]|副图)|\b(?:this|that|last|latest|first|newest|one|an)\b[^,]*\bindicator\b|\bindicator (?:I|you|we|that)\b|この(?:指标|指標|インジ)|(?:이|그|마지막) ?지표/i
+  /(?:[这那哪该該][个個]?|最[后後新]|刚[才刚]?|第.[个個]?)[^，。些堆]{0,8}(?:指[标標]|副图)|\b(?:this|that|last|latest|first|newest)\b[^,]*\bindicator\b|\bindicator (?:I|you|we|that)\b|この(?:指标|指標|インジ)|(?:이|그|마지막) ?지표/i
 /** "趋势类指标", "the indicators I added last week": nobody says which. */
-const SOME_INDICATORS =
-  /(?:[类類种種]|上[周週次]|新加|昨|其中|没用|多余|重[复複]|[几两二三][个個]|网格[线線]?|不用的)[^，。]{0,4}指[标標]|\b(?:some|few|two|three|which|momentum|trend|volume|useless)\b[^,]*\bindicators\b|\bindicators (?:I|you|we|that)\b/i
+export const SOME_INDICATORS =
+  /(?:[类類种種]|上[周週次]|新加|昨|其中|没用|多余|重[复複]|[一几两二三][个個]|网格[线線]?|不用的)[^，。]{0,4}指[标標]|\b(?:an|one|some|few|two|three|which|momentum|trend|volume|useless)\b[^,]*\bindicators?\b|[1-9一二三][つ個]|하나|[1-9한두세] ?개|\bindicators (?:I|you|we|that)\b/i
 /** The part of the chart whose indicators are meant. */
 const PLACES = {
   sub: /副图|下面|下方|底下|下边|\bsub-?pan(?:el|e)s?\b|\b(?:at|on|from) the bottom\b|\bbottom indicators\b|\bpan(?:el|e)s below\b|サブパネル|下のパネル|하단|보조 ?지표/i,
@@ -78,16 +78,14 @@ export const addIndicators: RequestHandler = async (answering, request) => {
   const scripts = scriptsToRunIn(request.text, answering)
   for (const { id } of scripts) await answering.use('run_script', { quote, script: id })
   const text = scripts.reduce((rest, { name }) => rest.replaceAll(`@${name}`, ' '), request.text)
-  if (await replaceIndicators(answering, { text, quote })) return
+  if (await replaceIndicators(answering, { ...request, text })) return
   const indicatorIds = indicatorsNamedIn(text, indicators)
   // "Show MACD only on the daily"
   const areRestricted = indicatorIds.length > 0 && indicatorIds.every((id) => detailsIn(text, id)?.visibleTimeframes)
   if (areRestricted) return changeIndicators(answering, request)
   const { timeframe } = findTimeframe(text.replace(OWN_PERIOD, ' ')) ?? {}
   if (timeframe && indicatorIds.length > 0) await showTimeframe(answering, quote, timeframe)
-  for (const indicatorId of indicatorIds) {
-    await openIndicator(answering, { ...request, text, indicatorId })
-  }
+  for (const indicatorId of indicatorIds) await openIndicator(answering, { ...request, text }, indicatorId)
   return scripts.length + indicatorIds.length > 0
 }
 
@@ -100,43 +98,31 @@ function scriptsToRunIn(text: string, { reading: { request } }: Answering): Ment
 export const removeIndicators: RequestHandler = async (answering, request) => {
   const { text, quote, spared, before, change } = request
   if (change !== 'remove') return hideIndicators(answering, request)
-  if (BEYOND_SETTINGS.test(text) && indicatorsNamedIn(text, answering.reading.request.indicators).length > 0)
-    return false
-  if (MARKS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
   const { indicators } = answering.reading.request
   const named = indicatorsNamedIn(text, indicators)
+  const isElsewhere = MARKS.test(text) || scriptsToRunIn(text, answering).length > 0
+  if (isElsewhere || (BEYOND_SETTINGS.test(text) && named.length > 0)) return false
   // "把KDJ的J线去掉"
   const [id = '', ...others] = named
   const isOfLines = others.length === 0 && shownIndicator(id, indicators) && linesCalledIn(text, id).length > 0
   if (isOfLines) return hideIndicators(answering, { ...request, change: 'hide' })
-  if (named.length > 0) {
-    if (named.some((id) => isOneOfLines(text, id, indicators))) return answering.say(ABOUT_LAST.which)
-    for (const indicatorId of named) {
-      const lines = linesNamedIn(text, indicatorId, indicators)
-      const periods = periodsShown(indicatorId, indicators)?.filter((_, line) => !lines?.includes(line))
-      const own = shownNames(indicators, ({ id }) => id === indicatorId)
-      // "Remove the averages, but leave the 20"
-      const kept = spared.averages.find((average) => average.indicatorId === indicatorId && !/\d/.test(text))
-      if (kept) await answering.use('set_chart_indicator', { quote, op: 'open', ...kept })
-      else if (!lines) await closeIndicators(answering, quote, own)
-      else if (lines.length > 0)
-        await answering.use('set_chart_indicator', { quote, op: 'open', indicatorId, params: { periods } })
-    }
-    return
+  if (areSomeAverages(text, indicators)) return answering.say(ABOUT_LAST.whichAverage)
+  const place = onlyKeyIn(text, PLACES)
+  if (named.length === 0 && !place && SOME_INDICATORS.test(text)) return answering.say(ABOUT_LAST.which)
+  const areAll = named.length === 0 && meansAllIndicators(request)
+  if (named.length === 0 && !areAll)
+    return takeBack(answering, request, { spokenOf: shownIndicatorsIn(before, indicators) })
+  const isAnySpared = spared.indicators.length + spared.averages.length > 0
+  if (areAll && !isAnySpared && indicators?.active.length === 0) return answering.say(NONE_SHOWN)
+  if (areAll && !isAnySpared && !place) return void (await answering.use('set_chart_indicator', { quote, op: 'clear' }))
+  const isThere = ({ panel }: { panel?: string }) => !place || panel === place
+  for (const indicatorId of areAll ? shownNames(indicators, isThere) : shownIndicatorsIn(text, indicators)) {
+    // "Remove the averages, but leave the 20"
+    const lines = linesNamedIn(text, indicatorId, indicators, spared)
+    const periods = periodsShown(indicatorId, indicators)?.filter((_, line) => !lines?.includes(line))
+    const left = lines ? { op: 'open' as const, params: { periods } } : { op: 'close' as const }
+    if (lines?.length !== 0) await answering.use('set_chart_indicator', { quote, indicatorId, ...left })
   }
-  if (SOME_INDICATORS.test(text) && !onlyKeyIn(text, PLACES)) return answering.say(ABOUT_LAST.which)
-  if (meansAllIndicators(request)) {
-    const place = onlyKeyIn(text, PLACES)
-    if (indicators?.active.length === 0 && spared.indicators.length === 0) return answering.say(NONE_SHOWN)
-    const meant = shownNames(indicators, ({ panel }) => !place || panel === place)
-    if (!place && spared.indicators.length === 0) await answering.use('set_chart_indicator', { quote, op: 'clear' })
-    else await closeIndicators(answering, quote, meant)
-    // "Remove everything except the 20-day average"
-    for (const average of place ? [] : spared.averages)
-      await answering.use('set_chart_indicator', { quote, op: 'open', ...average })
-    return
-  }
-  return takeBack(answering, request, { spokenOf: shownIndicatorsIn(before, indicators) })
 }
 
 export const changeIndicators: RequestHandler = async (answering, asked) => {
@@ -155,6 +141,8 @@ export const changeIndicators: RequestHandler = async (answering, asked) => {
   }
   if (BEYOND_SETTINGS.test(text) || SIDE_OF_PROFILE.test(quote) || scriptsToRunIn(text, answering).length > 0)
     return false
+  // "Make the short average red"
+  if (areSomeAverages(withoutLooks(text), indicators)) return answering.say(ABOUT_LAST.whichAverage)
   // "Set the RSI to 9 and color it purple" opens it with both.
   const hasLook = looksIn(text).length > 0
   const changed = indicatorIds.filter((id) => (hasLook ? setsParams : paramsIn)(text, id, indicators))
@@ -162,9 +150,9 @@ export const changeIndicators: RequestHandler = async (answering, asked) => {
   // "均线那组去掉10", "MACD without the signal line"
   const isTaken = TAKES.test(text) && named.some((id) => linesNamedIn(text, id, indicators)?.length)
   if (isTaken) return removeIndicators(answering, { ...request, change: 'remove' })
-  if (await replaceIndicators(answering, { text, quote })) return
+  if (await replaceIndicators(answering, request)) return
   // One that the chart lacks is opened with the settings that were asked for.
-  for (const indicatorId of changed) await openIndicator(answering, { ...request, indicatorId })
+  for (const indicatorId of changed) await openIndicator(answering, request, indicatorId)
   return changed.length > 0
 }
 
@@ -172,31 +160,32 @@ const ONLY_THESE = /只|\b(?:only|just)\b|だけ|만(?=\s)/i
 
 /** "Hide" keeps the settings, and "show" brings them back. */
 export const hideIndicators: RequestHandler = async (answering, request) => {
-  const { text, quote, before, change } = request
+  const { text, quote, spared, before, change } = request
   if (BEYOND_SETTINGS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
   const { indicators } = answering.reading.request
-  const visible = change === 'show'
   // The button "Show or hide an indicator" says neither.
   const isToggled = change === 'toggle' || (answering.isChosen && change === undefined)
-  if (!visible && change !== 'hide' && !isToggled) return false
+  if (change !== 'show' && change !== 'hide' && !isToggled) return false
   const named = indicatorsNamedIn(text, indicators)
-  if (named.some((id) => isOneOfLines(text, id, indicators))) return answering.say(ABOUT_LAST.which)
+  if (areSomeAverages(text, indicators)) return answering.say(ABOUT_LAST.whichAverage)
   const isForAll = meansAllIndicators(request)
   const place = onlyKeyIn(text, PLACES)
   const all = isForAll ? shownNames(indicators, ({ panel }) => !place || panel === place) : []
   // "均线挡住K线了，先隐藏"
   const spokenOf = shownIndicatorsIn(withIndicatorNames(before), indicators)
   const others = isForAll ? all : spokenOf.length === 1 ? spokenOf : lastIndicators(answering)
-  const shown = named.length > 0 ? shownIndicatorsIn(text, indicators) : others
-  for (const indicatorId of shown) {
-    const isShown = shownIndicator(indicatorId, indicators)?.visible !== false
-    const isSeen = isToggled ? !isShown : visible
+  const missing = named.filter((id) => !shownIndicator(id, indicators))
+  const meant = named.length > 0 ? [...shownIndicatorsIn(text, indicators), ...missing] : others
+  for (const indicatorId of meant) {
+    const entry = shownIndicator(indicatorId, indicators)
+    const isShown = entry !== undefined && entry.visible !== false
+    const isSeen = isToggled ? !isShown : change === 'show'
     // Of many, the next answer goes on where this one had no more room.
     if (isForAll && isSeen === isShown) continue
-    const lines = linesNamedIn(text, indicatorId, indicators)
-    // An average that the chart lacks can be opened, and needs no hiding.
-    if (lines?.length === 0) {
-      if (isSeen) await openIndicator(answering, { ...request, indicatorId })
+    const lines = linesNamedIn(text, indicatorId, indicators, spared)
+    // What the chart lacks can be opened, and needs no hiding.
+    if (!entry || lines?.length === 0) {
+      if (isSeen) await openIndicator(answering, request, indicatorId)
       continue
     }
     // "Only the histogram" hides all other lines.
@@ -208,22 +197,21 @@ export const hideIndicators: RequestHandler = async (answering, request) => {
     const seen = withoutUndefined({ style, visible: lines && !isSeen ? undefined : isSeen })
     await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, ...seen })
   }
-  const missing = change === 'hide' ? [] : named.filter((id) => !shownIndicator(id, indicators))
-  for (const indicatorId of missing) await openIndicator(answering, { ...request, indicatorId })
-  return named.length + shown.length > 0
+  return meant.length > 0
 }
 
-async function openIndicator(
-  answering: Answering,
-  { text, quote, details, indicatorId }: Pick<ClauseRequest, 'text' | 'quote' | 'details'> & { indicatorId: string },
-): Promise<void> {
+async function openIndicator(answering: Answering, request: ClauseRequest, indicatorId: string): Promise<void> {
+  const { text, quote, details } = request
   const { indicators } = answering.reading.request
   const params = paramsIn(withoutLooks(text), indicatorId, indicators)
+  const areSome = !params && areSomeAverages(text, indicators)
+  // "Add a red average" beside others
+  if (areSome && periodsShown(indicatorId, indicators)) return answering.say(ABOUT_LAST.whichAverage)
   // "Add VWAP 20", which has no such setting
   const isAlone = indicatorsNamedIn(text, indicators).length === 1
   if (!params && isAlone)
     details.leave(/\d[\d.]*/.exec(takeTimeframe(withoutDates(withoutLooks(text))).rest)?.[0] ?? '')
-  const look = details.takeLook()
+  const look = areSome ? {} : details.takeLook()
   const opened = { id: indicatorId, instanceId: indicatorId, params: params ?? {}, panel: 'main' as const }
   const style =
     Object.keys(look).length > 0 ? styleIn(text, look, indicatorId, { available: [], active: [opened] }) : undefined
@@ -241,17 +229,14 @@ function setsParams(text: string, id: string, indicators: AgentIndicators | unde
 
 /** "先把指标藏起来" means all of them, and so does "副图先收起来" for a part of the chart. */
 function meansAllIndicators({ text, isForAll, spared, before }: ClauseRequest): boolean {
-  const isForOthers = spared.indicators.length > 0 || holdsAny(before, INDICATORS)
+  const isForOthers = spared.indicators.length + spared.averages.length > 0 || holdsAny(before, INDICATORS)
   if (isForAll || (isForOthers && holdsAny(text, OTHERS))) return true
   if (ONE_INDICATOR.test(text) || (!onlyKeyIn(text, PLACES) && SOME_INDICATORS.test(text))) return false
   return holdsAny(text, INDICATORS) || SUB_PANELS.test(text)
 }
 
 /** "RSI换OBV", "Replace RSI and KDJ with OBV". Returns false when nothing on the chart is to make room for another one. */
-async function replaceIndicators(
-  answering: Answering,
-  { text, quote }: Pick<ClauseRequest, 'text' | 'quote'>,
-): Promise<boolean> {
+async function replaceIndicators(answering: Answering, { text, quote }: ClauseRequest): Promise<boolean> {
   if (!REPLACES.test(text) || /\d/.test(text)) return false
   const { indicators } = answering.reading.request
   const named = indicatorsNamedIn(text, indicators)

@@ -19,6 +19,7 @@ import {
 import type { PriceSourceName } from '#packages/core/indicators/priceSources.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
+import type { Spared } from './ClauseRequest.ts'
 import { withoutLooks, type Look } from './looks.ts'
 
 /** Between "the 20-day average" and the "30 days" that take its place, or before all periods that there are to be. */
@@ -122,20 +123,24 @@ export function linesOf(id: string, indicators: AgentIndicators | undefined): nu
 }
 
 /**
- * The places of the lines that a text picks, averages by their periods: "hide the 20-day line", "the signal line". Undefined
- * when it means the indicator as a whole, and none for an average that the chart doesn't have.
+ * The places of the lines that a text picks, averages by their periods: "hide the 20-day line", "the signal line", and without
+ * those that are to stay. Undefined when it means the indicator as a whole, and none for an average that the chart doesn't have.
  */
 export function linesNamedIn(
   clause: string,
   id: string,
   indicators: AgentIndicators | undefined,
+  spared?: Pick<Spared, 'averages'>,
 ): number[] | undefined {
-  const called = linesCalledIn(clause, shownIndicator(id, indicators)?.id ?? id)
+  const { id: type = id } = shownIndicator(id, indicators) ?? {}
+  const called = linesCalledIn(clause, type)
   if (called.length > 0) return called
   const periods = periodsShown(id, indicators)
   const named = (withoutLooks(partAbout(clause, id)).match(/\d+/g) ?? []).map(Number)
-  if (!periods || named.length === 0) return undefined
-  const lines = periods.flatMap((period, line) => (named.includes(period) ? line : []))
+  const kept = spared?.averages.find(({ indicatorId }) => indicatorId === type)?.params.periods ?? []
+  if (!periods || named.length + kept.length === 0) return undefined
+  const isMeant = (period: number) => (named.length === 0 || named.includes(period)) && !kept.includes(period)
+  const lines = periods.flatMap((period, line) => (isMeant(period) ? line : []))
   return lines.length === periods.length ? undefined : lines
 }
 
@@ -153,17 +158,16 @@ export function namesWithPeriods(text: string, indicators: AgentIndicators | und
   })
 }
 
-/** How the lines that a text picks are to look, but for the averages `kept`. Undefined for one that the chart doesn't have. */
+/** How the lines that a text picks are to look. Undefined for one that the chart doesn't have. */
 export function styleIn(
   text: string,
   { color, lineStyle, lineWidth }: Look,
   id: string,
   indicators: AgentIndicators | undefined,
-  kept: readonly number[] = [],
+  spared?: Pick<Spared, 'averages'>,
 ): IndicatorStyleChange | undefined {
   const all = linesOf(id, indicators)
-  const periods = periodsShown(id, indicators)
-  const lines = (linesNamedIn(text, id, indicators) ?? all).filter((line) => !kept.includes(periods?.[line] ?? 0))
+  const lines = linesNamedIn(text, id, indicators, spared) ?? all
   if (lines.length === 0) return undefined
   return withoutUndefined<IndicatorStyleChange>({
     colors: color && styleOfLines(lines, color),
@@ -177,12 +181,14 @@ export function styleOfLines<Value>(lines: readonly number[], value: Value): (Va
   return Array.from({ length: Math.max(...lines) + 1 }, (_, line) => (lines.includes(line) ? value : null))
 }
 
-/** "The red average", "短期均线": one of several lines that their periods don't tell. */
-const ONE_OF_LINES =
-  /[红绿蓝黄橙紫][色的]?(?:[那这]?[条根]|均线)|[那这][条根][红绿蓝黄橙紫]|[短中长長]期|最[短长長]|[一几][条根]|重[复複]|\b(?:red|green|blue|yellow|orange|purple|white|short(?:est)?|long(?:est)?|fastest|slowest|duplicate|second|first|last|one of)\b|赤い|青い|緑の|短期|长期|長期|빨간|파란|초록|단기|장기/i
+/** "The red average", "短期均线", "two averages": some of several lines, which their periods don't tell. */
+const SOME_LINES =
+  /[红绿蓝黄橙紫][色的]?(?:[那这]?[条根]|均线)|[那这][条根][红绿蓝黄橙紫]|[短中长長]期|最[短长長]|[一两二三四几][条根]|[一两二三四几加来画放添][条根个](?=[^，、和与跟]{0,4}均[线線])|[一二三几]本|[한두세네几] ?[개줄]|하나|(?<!\bto )\b(?:an?|one|two|three|four|another)(?= (?:[a-z]+ ){0,3}averages?\b)|几(?= [a-z])|重[复複]|(?<!\bin )\b(?:red|green|blue|yellow|orange|purple|white|short(?:est)?|long(?:est)?|fastest|slowest|duplicate|second|first|last|one of)\b|赤い|青い|緑の|短期|长期|長期|빨간|파란|초록|단기|장기/i
 
-export function isOneOfLines(text: string, id: string, indicators: AgentIndicators | undefined): boolean {
-  return (periodsShown(id, indicators)?.length ?? 0) > 1 && !/\d/.test(text) && ONE_OF_LINES.test(text)
+export function areSomeAverages(text: string, indicators: AgentIndicators | undefined): boolean {
+  const periodsOf = (id: string) => periodsShown(id, indicators) ?? getIndicatorMeta(id)?.defaultParams['periods']
+  const areSome = !/\d/.test(text) && SOME_LINES.test(text)
+  return areSome && indicatorsNamedIn(text, indicators).some((id) => [periodsOf(id)].flat().length > 1)
 }
 
 const LINES: readonly { words: RegExp; names: readonly string[] }[] = [

@@ -177,8 +177,7 @@ export const restyle: RequestHandler = async (answering, { text, quote, before, 
   for (const indicatorId of indicatorIds) {
     // "Add a 200-day average, and make it purple" leaves the other averages as they are.
     const areSame = !isNamed && !/\d/.test(withoutLooks(text)) && linesNamedIn(before, indicatorId, indicators)?.length
-    const kept = spared.averages.find((average) => average.indicatorId === indicatorId)?.params.periods
-    const style = styleIn(areSame ? before : text, look, indicatorId, indicators, kept)
+    const style = styleIn(areSame ? before : text, look, indicatorId, indicators, spared)
     if (!style) return answering.say(ABOUT_LAST.which)
     await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, style })
   }

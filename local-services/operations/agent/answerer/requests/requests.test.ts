@@ -373,7 +373,7 @@ test.each<[string, string[]]>([
   ['删掉20日线，留5和10', ['MA open 5 10']],
   ['Give me the 9 and 21 ema, nothing else', ['MA close', 'KDJ close', 'RSI close', 'EMA open 9 21']],
   ['remove the RSI, nothing else', ['RSI close']],
-  ['均线留5日和20日,其他指标都不要', ['KDJ close', 'RSI close', 'MA open 5 20']],
+  ['均线留5日和20日,其他指标都不要', ['MA open 5 20', 'KDJ close', 'RSI close']],
   [
     'hide everything except price',
     ['MA hide', 'KDJ hide', 'RSI hide', 'update line {"visible":false}', 'update level {"visible":false}'],
@@ -389,11 +389,20 @@ test.each<[string, string[]]>([
   ['remove the moving averages but leave the 20', ['MA open 20']],
   ['only show me the 5 and 20 ma', ['MA open 5 20']],
   ['remove everything except the 50 day ma', []],
-  ['Remove everything but the 5 and 20 day averages', ['KDJ close', 'RSI close', 'MA open 5 20']],
+  ['Remove everything but the 5 and 20 day averages', ['MA open 5 20', 'KDJ close', 'RSI close']],
   [
     'Put the 50 and 200 day moving averages on, get rid of everything else',
-    ['MA open 5 10 20 50 200', 'KDJ close', 'RSI close', 'MA open 50 200'],
+    ['MA open 5 10 20 50 200', 'MA open 50 200', 'KDJ close', 'RSI close'],
   ],
+  ['hide the averages except the 20', ['MA configure {"lineVisibility":[false,false]}']],
+  ['移動平均線は20日以外隠して', ['MA configure {"lineVisibility":[false,false]}']],
+  // Some of the averages that share an indicator: their number is no period, and the others stay as they are
+  ['加条红色均线', []],
+  ['移動平均線をもう1本追加して', []],
+  ['只留一条均线', []],
+  ['이동평균선 하나만 남겨 줘', []],
+  ['keep one average and remove the others', []],
+  ['インジケーターを1つ消して', []],
   // Nothing happens to the chart in place of one that isn't there
   ['隆基图上加个KDJ', []],
   ['gme 5 min chart', []],
@@ -865,6 +874,28 @@ test.each([
 })
 
 test.each([
+  '加两条均线，20日红色，60日蓝色',
+  '加兩條均線，20日紅色，60日藍色',
+  'add 2 averages, 20 day red and 60 day blue',
+  '移動平均線を2本追加、20日は赤、60日は青',
+  '이동평균선 두 개 추가해 줘, 20일은 빨간색, 60일은 파란색',
+])('"%s" gives each of the two its color, on any chart', async (text) => {
+  const { available } = workspace.indicators!
+  const [red, blue] = ['#f23645', '#2962ff']
+  expect({
+    beside: changesOf(await ask(text)),
+    alone: changesOf(await ask(text, { indicators: { available, active: [] } })),
+  }).toEqual({
+    beside: [
+      `MA open 5 10 20 {"colors":[null,null,"${red}"]}`,
+      `MA open 5 10 20 60 {"colors":[null,null,null,"${blue}"]}`,
+    ],
+    alone: [`MA open 20 {"colors":["${red}"]}`, `MA open 20 60 {"colors":[null,"${blue}"]}`],
+  })
+})
+
+test.each([
+  { text: 'Add a red average', tells: /^It is not clear which average is meant/ },
   { text: '把AAPL叠加到图上', tells: /工具栏的「对比」里添加和移除/ },
   { text: '取消对比', tells: /工具栏的「对比」里添加和移除/ },
   { text: '收盘站上1900就加个OBV', tells: /^只有预警可以带条件/ },

@@ -7,7 +7,7 @@ import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { Spared } from './ClauseRequest.ts'
 import { areAgentsDrawings, findDrawingType, isDrawingOf, ONE_OF_THEM, OWN, wordsFor } from './drawingsInRequest.ts'
 import { INDICATORS } from './indicatorRequests.ts'
-import { indicatorsNamedIn, linesNamedIn, periodsNamedIn, shownNames } from './indicatorsInRequest.ts'
+import { areSomeAverages, indicatorsNamedIn, linesNamedIn, periodsNamedIn, shownNames } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 import { ALERTS, THIS_INSTRUMENT } from './manageAlerts.ts'
 import { REQUEST_KINDS } from './requestKinds.ts'
@@ -35,7 +35,7 @@ const EXCEPTION = new RegExp(
     String.raw`[\s,，]*([^\s,，]{1,30}?)的?(?:除外|不算|(?:[은는만] ?)?빼고)$`,
     String.raw`^\W*(?:(?:except|xcept|exept|excpet)(?: for)?|apart from|other than|besides|excluding)\s+(.+),`,
     String.raw`[\s,]*\b(?:(?:except|xcept|exept|excpet)(?: for)?|apart from|other than|besides|excluding|with the exception of|save for|(?<=\b(?:all|every\w*)\b[^,]{0,40}\s)(?:but|bar|minus|without)(?! (?:keep|leave|do|not)\b))\s+(.+)$`,
-    String.raw`(?:^(?!取消|暂停)|(?<=[、，,]|[把将]|[清删移]除|[删关去停]掉|取消|暂停))\s*([^、，,清删除掉]+?)(?:${OUTSIDE}|の?(?:じゃ|では)ない(?=アラート|指[标標]|インジケーター|[线線])|を除いて|だけ残して|は残して(?=[、\s]*[^\s、。]))[、\s]*`,
+    String.raw`(?:^(?!取消|暂停)|(?<=[、，,は]|[把将]|[清删移]除|[删关去停]掉|取消|暂停))\s*([^、，,清删除掉は]+?)(?:${OUTSIDE}|の?(?:じゃ|では)ない(?=アラート|指[标標]|インジケーター|[线線])|を除いて|だけ残して|は残して(?=[、\s]*[^\s、。]))[、\s]*`,
     // "RSIじゃなくてKDJを消して"
     String.raw`^((?:(?!${ANY_CHANGE}).)+?) ?(?:(?:じゃ|では)なくて?|말고|[이가] 아니라)[、,\s]*(?=.*(?:消|削除|非表示|[外隠]し|開いて|열어|(?:관심 ?종목|ウォッチリスト).*(?:추가|넣|追加|入れ)|止め|停止|지[워우]|삭제|제거|없애|숨[겨기]|[꺼끄]|중지|멈춰))`,
     String.raw`(?<=[워애겨]줘요?|주세요)[\s,]+(\S.{0,30}?)[은는만을를]? ?(?:빼고|제외하고|말고|남기고)[\s.]*$`,
@@ -135,9 +135,8 @@ export function sparedBy(answering: Answering, wishes: readonly Wish[], kind: Cl
     indicators: parts.flatMap((part) => {
       const areAll = holdsAny(part, INDICATORS) && namesNothing(part, INDICATORS, OWN)
       if (areAll) return shownNames(indicators)
-      // Of averages that share an indicator, one may stay as it is while the others get another look.
-      const isWhole = (id: string) => kind !== 'indicator.change' || !periodsNamedIn(part, id, indicators)
-      return indicatorsNamedIn(part, indicators).filter(isWhole)
+      // Of averages that share an indicator, one may stay as it is while the others change.
+      return indicatorsNamedIn(part, indicators).filter((id) => !periodsNamedIn(part, id, indicators))
     }),
     averages: (indicators?.active ?? []).flatMap(({ id: indicatorId = '' }) => {
       const texts = wishes.flatMap(({ text }) => {
@@ -155,7 +154,7 @@ export function sparedBy(answering: Answering, wishes: readonly Wish[], kind: Cl
     namesAlert: symbols.length + prices.length > 0,
     isAny: wishes.length > 0,
     // "删掉除了MACD之外的指标，提醒也删了": the first request knows what MACD is, so it is no alert.
-    leavesSome: wishes.some(({ text }) => HOW_MANY.test(text.replace(KEEPS, ' '))),
+    leavesSome: wishes.some(({ text }) => HOW_MANY.test(text.replace(KEEPS, ' ')) || areSomeAverages(text, indicators)),
     isUnclear: wishes.some(({ text, of = kind }) => {
       const isClear = (part: string) => [kind, of].some((one) => isKnown(answering, part, one))
       return thingsIn(text).some((part) => !isClear(part) && !isOfOtherKind(part, kind))
