@@ -196,7 +196,7 @@ export function* clausesOf(
       const isEnd = ENDS_ON.test(part) && saysNothing(part.replace(ENDS_ON, ''))
       // "加两条均线，| 20日红色，| 60日蓝色"
       const [counted = ''] = before.split(/[,，、:：]/, 1)
-      const isPeriod = /\d/.test(part) && saysOnly(withoutLooks(part), PERIODS)
+      const isPeriod = /\d/.test(part) && saysOnly(withoutLooks(part), PERIODS, ADD)
       const isOfThem = isPeriod && areSomeAverages(withIndicatorNames(counted), request.indicators)
       return isCondition || isEnd || isOfThem || saysOnlyLooks(part)
     }
@@ -294,7 +294,7 @@ const NEW_ALERT =
 const CONDITION =
   /^(?=.*\d)(?:.*[涨跌升降破到高低]|.*\b(?:up|down|above|below|over|under|at|rises?|falls?|drops?|hits?|reach\w*)\b|.*[上下]|.*(?:이상|이하|오르|내리|떨어|넘))/i
 
-const PERIODS = /\d+[\s-]*(?:[日天][均线線]*|days?(?: one)?\b|일선?)?|[色색]/gi
+const PERIODS = /\d+[\s-]*(?:[日天][均线線]*|days?(?: one)?\b|일선?)?|[色색用是]/gi
 
 /** "Now" and "ok" ask for nothing. Longer texts do, and reading each of them would take seconds in all. */
 function saysNothing(text: string): boolean {

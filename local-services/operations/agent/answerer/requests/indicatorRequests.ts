@@ -27,7 +27,7 @@ import {
 } from './indicatorsInRequest.ts'
 import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
 import { showTimeframe } from './chartRequests.ts'
-import { looksIn, withoutLooks } from './looks.ts'
+import { looksIn, partsByColor, withoutLooks } from './looks.ts'
 import { OTHERS, REPLACES } from './verbs.ts'
 import { closeIndicators, lastIndicators, restyle, takeBack } from './lastChange.ts'
 
@@ -104,8 +104,8 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
   if (isElsewhere || (BEYOND_SETTINGS.test(text) && named.length > 0)) return false
   // "把KDJ的J线去掉"
   const [id = '', ...others] = named
-  const isOfLines = others.length === 0 && shownIndicator(id, indicators) && linesCalledIn(text, id).length > 0
-  if (isOfLines) return hideIndicators(answering, { ...request, change: 'hide' })
+  if (others.length === 0 && shownIndicator(id, indicators) && linesCalledIn(text, id).length > 0)
+    return hideIndicators(answering, { ...request, change: 'hide' })
   if (areSomeAverages(text, indicators)) return answering.say(ABOUT_LAST.whichAverage)
   const place = onlyKeyIn(text, PLACES)
   if (named.length === 0 && !place && SOME_INDICATORS.test(text)) return answering.say(ABOUT_LAST.which)
@@ -204,14 +204,15 @@ async function openIndicator(answering: Answering, request: ClauseRequest, indic
   const { text, quote, details } = request
   const { indicators } = answering.reading.request
   const params = paramsIn(withoutLooks(text), indicatorId, indicators)
-  const areSome = !params && areSomeAverages(text, indicators)
-  // "Add a red average" beside others
-  if (areSome && periodsShown(indicatorId, indicators)) return answering.say(ABOUT_LAST.whichAverage)
+  // "Add an average" alone opens the usual ones where the chart has none.
+  const isAnySeen = periodsShown(indicatorId, indicators) !== undefined || looksIn(text).length > 0
+  if (!params && isAnySeen && areSomeAverages(text, indicators)) return answering.say(ABOUT_LAST.whichAverage)
   // "Add VWAP 20", which has no such setting
   const isAlone = indicatorsNamedIn(text, indicators).length === 1
   if (!params && isAlone)
     details.leave(/\d[\d.]*/.exec(takeTimeframe(withoutDates(withoutLooks(text))).rest)?.[0] ?? '')
-  const look = areSome ? {} : details.takeLook()
+  // Of "the 20 and 60 day averages in red and blue", no line would get the color that it is to have.
+  const look = partsByColor(text).length > 1 ? {} : details.takeLook()
   const opened = { id: indicatorId, instanceId: indicatorId, params: params ?? {}, panel: 'main' as const }
   const style =
     Object.keys(look).length > 0 ? styleIn(text, look, indicatorId, { available: [], active: [opened] }) : undefined
@@ -244,8 +245,7 @@ async function replaceIndicators(answering: Answering, { text, quote }: ClauseRe
   const next = named.filter((id) => !old.includes(id))
   // "Switch the SMA to an EMA" beside an EMA: what is to go isn't there.
   const [first = '', last = ''] = text.split(BECOMES_ANOTHER, 2)
-  const isIn = (part: string, ids: readonly string[]) =>
-    ids.some((id) => indicatorsNamedIn(part, indicators).includes(id))
+  const isIn = (part: string, ids: string[]) => indicatorsNamedIn(part, indicators).some((id) => ids.includes(id))
   const isReversed = isIn(first, next) && isIn(last, old) && !isIn(first, old)
   if (old.length === 0 || next.length === 0 || isReversed) return false
   await closeIndicators(answering, quote, shownIndicatorsIn(text, indicators))

@@ -126,12 +126,7 @@ export function linesOf(id: string, indicators: AgentIndicators | undefined): nu
  * The places of the lines that a text picks, averages by their periods: "hide the 20-day line", "the signal line", and without
  * those that are to stay. Undefined when it means the indicator as a whole, and none for an average that the chart doesn't have.
  */
-export function linesNamedIn(
-  clause: string,
-  id: string,
-  indicators: AgentIndicators | undefined,
-  spared?: Pick<Spared, 'averages'>,
-): number[] | undefined {
+export function linesNamedIn(clause: string, id: string, indicators?: AgentIndicators, spared?: Spared) {
   const { id: type = id } = shownIndicator(id, indicators) ?? {}
   const called = linesCalledIn(clause, type)
   if (called.length > 0) return called
@@ -159,13 +154,8 @@ export function namesWithPeriods(text: string, indicators: AgentIndicators | und
 }
 
 /** How the lines that a text picks are to look. Undefined for one that the chart doesn't have. */
-export function styleIn(
-  text: string,
-  { color, lineStyle, lineWidth }: Look,
-  id: string,
-  indicators: AgentIndicators | undefined,
-  spared?: Pick<Spared, 'averages'>,
-): IndicatorStyleChange | undefined {
+export function styleIn(text: string, look: Look, id: string, indicators?: AgentIndicators, spared?: Spared) {
+  const { color, lineStyle, lineWidth } = look
   const all = linesOf(id, indicators)
   const lines = linesNamedIn(text, id, indicators, spared) ?? all
   if (lines.length === 0) return undefined
