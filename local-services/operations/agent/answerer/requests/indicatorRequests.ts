@@ -114,8 +114,9 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
     return takeBack(answering, request, { spokenOf: shownIndicatorsIn(before, indicators) })
   const isAnySpared = spared.indicators.length + spared.averages.length > 0
   if (areAll && !isAnySpared && indicators?.active.length === 0) return answering.say(NONE_SHOWN)
-  if (areAll && !isAnySpared && !place) return void (await answering.use('set_chart_indicator', { quote, op: 'clear' }))
-  const isThere = ({ panel }: { panel?: string }) => !place || panel === place
+  const isClear = areAll && !isAnySpared && !place
+  if (isClear) await answering.use('set_chart_indicator', { quote, op: 'clear' })
+  const isThere = ({ panel }: { panel?: string }) => !isClear && (!place || panel === place)
   for (const indicatorId of areAll ? shownNames(indicators, isThere) : shownIndicatorsIn(text, indicators)) {
     // "Remove the averages, but leave the 20"
     const lines = linesNamedIn(text, indicatorId, indicators, spared)
