@@ -66,6 +66,10 @@ export function requestGoingOn(answering: Answering): Clause | undefined {
   const more = oneMoreIn(answering) ?? otherAlertIn(answering)
   if (more) return asked(more)
   if (lastAdded(answering, question).length > 0) return clauseOf(question, certainly('indicator.remove'))
+  // "The AAPL alert can go" sounds like a remark, but asks for it.
+  const isRemark = classifyClause(question, reading.markets.catalogue)[0]!.kind === 'question'
+  const isAlert = sortOf(question, reading.request) === 'alert' && changesIn(question).join() === 'remove'
+  if (isRemark && isAlert && requestIn(question) !== undefined) return clauseOf(question, certainly('alert.remove'))
   if (leavesOpenWhat(question)) return asked({ kind: 'indicator.remove', things: question, spared: 'some' })
   const isUnwanted = NOT_WANTED.test(question)
   // "Add it to the other chart", "draw a line there"

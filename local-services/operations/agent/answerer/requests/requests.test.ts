@@ -755,6 +755,7 @@ test.each<[string, string[]]>([
   ['最後のアラートを削除して', []],
   ['把它的提醒取消', ['delete own']],
   ['这只的提醒不要了', ['delete own']],
+  ['the AAPL alert can go', ['delete other']],
   ['Move my AAPL alert up to 190', ['set_threshold other 190']],
   ['盯着点，破10块喊我', ['alert 600519.SH price_below 10']],
   ['Keep an eye on it and tell me when it hits 80', ['alert 600519.SH price_below 80']],
