@@ -62,8 +62,8 @@ test.each([
 test('an alert and a script that are mentioned are the ones that are meant', async () => {
   const { token } = agent
   const alerts = [ruleOf('Stays if red', 'price_above', { price: 3000, threshold: 3000 }, { symbol: '600519.SH' })]
-  const code = '//@version=5\nindicator("RSI dip")\nplot(close)'
-  const scripts = [{ localId: '1', title: 'RSI dip', code, kind: 'indicator' }]
+  const code = '//@version=5\nindicator("Buy and hold")\nplot(close)'
+  const scripts = [{ localId: '1', title: 'Buy and hold', code, kind: 'indicator' }]
   const stored = await services.call<AlertSyncResponse>(OPERATIONS_ROUTES.alertsSync, {
     token,
     body: { alerts, deletedClientIds: [] },
@@ -87,10 +87,10 @@ test('an alert and a script that are mentioned are the ones that are meant', asy
     delete: ['delete Stays if red'],
     move: ['set_threshold Stays if red 3100'],
   })
-  const script: Mention = { kind: 'script', id: created[0]!, name: 'RSI dip' }
-  const { action } = await ask('Add @RSI dip', { mentions: [script] })
-  expect(action?.scriptRun?.title).toBe('RSI dip')
-  expect(changesOf(await ask('Remove @RSI dip', { mentions: [script] }))).toEqual([])
+  const script: Mention = { kind: 'script', id: created[0]!, name: 'Buy and hold' }
+  const { action } = await ask('Add @Buy and hold', { mentions: [script] })
+  expect(action?.scriptRun?.title).toBe('Buy and hold')
+  expect(changesOf(await ask('Remove @Buy and hold', { mentions: [script] }))).toEqual([])
 
   // Another device has deleted these since they were chosen. One has a name that could be an instrument's.
   for (const [verb, name] of [
@@ -116,10 +116,10 @@ test('an alert and a script that are mentioned are the ones that are meant', asy
   }
 
   // One that draws on the chart is on the page's list of indicators.
-  const listed = { id: 'script:1', name: 'RSI dip', panel: 'sub' } as const
+  const listed = { id: 'script:1', name: 'Buy and hold', panel: 'sub' } as const
   const shown = { id: 'script:1', instanceId: 'script:1', params: {}, panel: 'sub' } as const
   const indicators = { available: [{ id: 'RSI', name: 'RSI', panel: 'sub' } as const, listed], active: [shown] }
   const change = async (text: string) => changesOf(await ask(text, { mentions: [script], indicators }))
-  expect(await change('Add @RSI dip')).toEqual(['script:1 open'])
-  expect(await change('Remove @RSI dip')).toEqual(['script:1 close'])
+  expect(await change('Add @Buy and hold')).toEqual(['script:1 open'])
+  expect(await change('Remove @Buy and hold')).toEqual(['script:1 close'])
 })

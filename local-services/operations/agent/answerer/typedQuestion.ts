@@ -57,19 +57,23 @@ export function mentionedIn(text: string, { mentions = [] }: TurnRequest, wanted
 /** Characters that are no letters, so that the word before them stays the same word. */
 const FIRST_SIGN = 0xe100
 
-/** Each alert that was chosen is called one, so that nothing reads the words of its name. `withAlertNames` puts that back. */
-export function withAlertsAlike(text: string, request: TurnRequest): string {
-  return alertsIn(text, request).reduce((rest, { name, sign }) => rest.replace(name, sign), text)
+/**
+ * Each alert and script that was chosen is called one, so that nothing reads the words of its name. `withMentionedNames` puts
+ * that back.
+ */
+export function withMentionsAlike(text: string, request: TurnRequest): string {
+  return signsIn(text, request).reduce((rest, { name, sign }) => rest.replace(name, sign), text)
 }
 
-export function withAlertNames(text: string, question: string, request: TurnRequest): string {
-  return alertsIn(question, request).reduce((rest, { name, sign }) => rest.replace(sign, () => name), text)
+export function withMentionedNames(text: string, question: string, request: TurnRequest): string {
+  return signsIn(question, request).reduce((rest, { name, sign }) => rest.replace(sign, () => name), text)
 }
 
-function alertsIn(text: string, request: TurnRequest): { name: string; sign: string }[] {
-  return mentionedIn(text, request, 'alert').map(({ id, name }) => {
-    const index = request.mentions!.findIndex((mention) => mention.id === id)
-    return { name: `@${name}`, sign: `alert${String.fromCodePoint(FIRST_SIGN + index)}` }
+function signsIn(text: string, request: TurnRequest): { name: string; sign: string }[] {
+  const mentioned = [...mentionedIn(text, request, 'alert'), ...mentionedIn(text, request, 'script')]
+  return mentioned.map(({ kind, name }, index) => {
+    const word = kind === 'alert' ? 'alert' : 'indicator'
+    return { name: `@${name}`, sign: word + String.fromCodePoint(FIRST_SIGN + index) }
   })
 }
 

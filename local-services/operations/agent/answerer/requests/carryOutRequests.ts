@@ -9,7 +9,7 @@ import { withoutDates } from '#local-services/operations/agent/answerer/datesInQ
 import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { findTimeframe, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { tellMissingScripts } from '#local-services/operations/agent/answerer/backtestTopic.ts'
-import { withAlertNames, withAlertsAlike } from '#local-services/operations/agent/answerer/typedQuestion.ts'
+import { withMentionedNames, withMentionsAlike } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import { spokenOfBefore } from '#local-services/operations/agent/answerer/followUps.ts'
 import { changeLast, detailOfLast, requestGoingOn } from '#local-services/operations/agent/answerer/requestGoingOn.ts'
 import { groupNamedIn, groupsBeside } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
@@ -245,9 +245,9 @@ export async function carryOutRequests(
   if (isName && !PLEASE_SHOW.test(question)) return answer(question)
   // "No, I meant the weekly one" is about the question before.
   if (CORRECTS.test(question) && !hasChartVerb(question)) return answer(question)
-  const alike = withAlertsAlike(isName ? question : question.replace(POLITE_BEHIND, ''), reading.request)
-  const withNames = (part: string) => withAlertNames(part, question, reading.request)
-  const signed = withNameSigns(alike, reading)
+  const alike = withMentionsAlike(question, reading.request)
+  const withNames = (part: string) => withMentionedNames(part, question, reading.request)
+  const signed = withNameSigns(isName ? alike : alike.replace(POLITE_BEHIND, ''), reading)
   const cut = await reading.turns.run(clausesOf(signed.text, reading.request, catalogue))
   const found = cut.slice(0, MAX_CLAUSES).map((clause) => ({
     ...clause,
@@ -258,7 +258,7 @@ export async function carryOutRequests(
   }))
   const all = withThingsForbidden(withoutCorrected(found, catalogue), reading.request, catalogue)
   const possible: Clause[] = []
-  for (const clause of all) if (!(await tellMissingScripts(answering, clause.text))) possible.push(clause)
+  for (const clause of all) if (!(await tellMissingScripts(answering, withNames(clause.text)))) possible.push(clause)
   if (possible.length === 0 && answering.text !== '') return undefined
   answering.startParagraph()
   const clauses = possible.filter(({ text }) => !isOrder(withoutQuotations(text)))
@@ -458,7 +458,7 @@ async function carryOut(
   clause: Clause,
   { wishes, ...around }: Pick<ClauseRequest, 'before' | 'chartsBefore'> & { wishes: readonly Wish[] },
 ): Promise<boolean> {
-  const withNames = (part: string) => withAlertNames(part, answering.question, answering.reading.request)
+  const withNames = (part: string) => withMentionedNames(part, answering.question, answering.reading.request)
   const quote = withNames(clause.text).trim().slice(0, MAX_QUOTE_LENGTH)
   answering.isMeant = clause.meant !== undefined && forbids(clause.text)
   answering.startParagraph()
