@@ -13,8 +13,10 @@ import { LARGE_TEXT, TestDevice } from '#state/persistence/storage.testing.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import { cloudSync } from '#state/sync/CloudSync.ts'
 import { SyncedTab } from '#state/sync/tabs.testing.ts'
+import { DEFAULT_SYMBOL } from '#state/watchlist/watchlistItems.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { attachExternalFeed } from '#state/workspace/externalFeeds.ts'
+import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { usStock, workspace } from '#state/workspace/workspace.testing.ts'
 import { syncOnVisibility } from './userStoreLifecycle.ts'
 
@@ -61,6 +63,21 @@ test("a sign-in on a new device brings the workspace, and a guest's group joins 
   await cloudSync.pushToCloud()
   await phone.settle()
   expect(await phone.ids('watchlistGroups')).toHaveLength(2)
+})
+
+test('what the page opens while a sign-in waits for a slow service gives way to the instrument of the account', async () => {
+  const { account, page, phone, setOnPhone } = await openBesidePhone()
+  await setOnPhone({ currentSymbol: usStock('AAPL') })
+  const answer = page.holdAnswer('users/sync')
+  const signedIn = page.signIn(account)
+  await until(() => workspace().isCloudSyncDone)
+  await selectChartSymbol(DEFAULT_SYMBOL, { trusted: 'startup' })
+  answer.release()
+  await signedIn
+  expect(workspace()).toMatchObject({ currentSymbol: { code: 'AAPL' }, currentSymbolTransient: false })
+  await cloudSync.pushToCloud()
+  await phone.settle()
+  expect(await phone.persistence.load('currentSymbol')).toMatchObject({ code: 'AAPL' })
 })
 
 test('a return to the tab without news stores nothing, and changes no field that a chart reads', async () => {

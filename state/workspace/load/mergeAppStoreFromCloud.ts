@@ -44,7 +44,8 @@ export async function mergeAppStoreFromCloud(startedAt?: number, mergedAt = star
   const state = useAppStore.getState()
   // Another view would pull a chart away from the drill that feeds it, or end a replay.
   const isViewFixed = state.replayMode || Object.keys(externalFeedRegistry.getState().charts).length > 0
-  const isSymbolFixed = state.currentSymbolTransient || isSymbolFromAddress(state.currentSymbol)
+  // What the page has opened by itself, while the service was slow, gives way.
+  const isSymbolFixed = state.currentSymbolTransient === true || isSymbolFromAddress(state.currentSymbol)
   const isWithheld = (key: PersistedKey) =>
     isExcludedFromPersistence(key) ||
     (isViewFixed && ownerOf(key) === 'tab') ||
@@ -115,7 +116,10 @@ function applyStoredFields(stored: Snapshot): number {
   if (activeChartIndex >= chartCountOf(chartLayout)) accepted.activeChartIndex = 0
   const changes = Object.entries(accepted).filter(([key, value]) => !isSameContent(value, state[key as keyof AppState]))
   if (changes.length === 0) return 0
-  useAppStore.setState(Object.fromEntries(changes))
+  useAppStore.setState({
+    ...Object.fromEntries(changes),
+    ...(accepted.currentSymbol && { currentSymbolTransient: false }),
+  })
   state.reconcileChartSessions()
   return changes.length
 }
