@@ -704,7 +704,7 @@ async function findSubject(
   const unclearBefore = answering.clarifications.length
   // "A or B, which is better?" names both, also when neither is listed.
   const isCompared = topic === comparisonTopic
-  const besides = isCompared ? partNamesIn(rest, markets.catalogue) : []
+  const besides = isCompared ? partNamesIn(rest, text, markets.catalogue) : []
   const left =
     own.names.length > 0 ? [...unlistedNamesIn(rest, text), ...besides] : isCompared ? namesLeftIn(rest) : unknown
   // "AAPL和指数比" names one instrument, and "港股跟美股比" the index of each market.

@@ -182,11 +182,37 @@ const NO_BOARD: Texts = {
 }
 /** What stands before the word for a board or its stocks, unless it asks which one. */
 const NAMED_BOARD =
-  /([\p{Script=Han}]{2,6}?)(?:(?:板块|概念|行业|产业|类股)(?=股|.*(?:怎么样|如何|走势|表现|表現|涨|跌|强|弱|有哪些|有什么))|股(?=有哪些|有什么))/gu
+  /([\p{Script=Han}]{2,6}?)(?:(?:板块|概念|行业|产业|类股)(?=股|.{0,40}(?:怎么样|如何|走势|表现|表現|涨|跌|强|弱|有哪些|有什么))|股(?=有哪些|有什么|怎么样|如何|走势|表现|表現|[涨跌]))/gu
+/** "How are lithium stocks doing?", "which companies are in the liquor industry", "은행주 어때?" */
+const NAMED_STOCKS = [
+  /(?:^\W*|\b(?:are|is|did|do|have|about|which|list|name|in|of) )(?:(?:the|any|some) )?([a-z-]+(?: [a-z-]+)?) (?:stocks|shares|companies|sector|industry)\b/giu,
+  /(?<![\p{L}\d])(\d?\p{Script=Hangul}{2,6}?)(?:주(?=[는은가도]? )| ?(?:업종|관련주))/gu,
+]
+/** "Which bank stocks" names a board, "the strongest stocks" none. */
+const NO_BOARD_NAME =
+  /\b(?:which|what|how|many|much|every|each|all|any|some|other|more|most|few|the|an?|this|that|these|those|its?|my|your|our|their|his|whole|top|bottom|leading|lagging|single|one|same|rising|falling|winning|losing|gaining|moving|hot|good|bad|strong|weak|up|down|today|first|next|new|old|chinese|china|hong|kong|hk|us|american|korean|japanese|asian|mainland|individual|similar|growth|value|large|small|cap|and|or|not|is|are|was|in|of|by|for|me|did|do|with|to|on|at|from|has|have|\w+est|best|worst)\b|^(?:어떤|어느|무슨|오늘|이번|지난|주도|급등|급락|상승|하락|관심|테마|대장|종목|꼴찌)|[는은른진운한된고나]$/iu
 const ASKS_WHICH = /[这那我它哪什相全今昨各所最热强弱大个的和与些领跌涨看下]|比较|比較|资金|資金/
 /** "银行、白酒、医药四个板块" and "banks, liquor and pharma sectors", up to the word for a board. */
 const LISTED_BOARDS =
   /^(.*?)(?:的?这?[两三四五六七八几\d]个|の\d*)?\s*(?:板块|概念|行业|产业|类股|業種|セクター|업종|섹터|\b(?:sectors|industries)\b)/iu
+/** Boards that people call by half of their names. Companies have these in theirs, so they count only beside a word for stocks. */
+const SHORT_NAMES: ReadonlyMap<string, string> = new Map([
+  ['石油', '煤炭石油'],
+  ['煤炭', '煤炭石油'],
+  ['地产', '房地产'],
+  ['军工', '国防军工'],
+  ['医药', '医药生物'],
+  ['有色', '有色金属'],
+  ['化工', '基础化工'],
+  ['稀土', '稀土永磁'],
+  ['家电', '家用电器'],
+  ['solar', '光伏'],
+  ['rare earth', '稀土永磁'],
+  ['제약', '医药生物'],
+  ['방산', '国防军工'],
+  ['화학', '基础化工'],
+  ['로봇', '机器人'],
+])
 const LIST_JOINT = /[、和与跟及と]|,\s+(?:and\s+)?|\s(?:and|or|with|vs\.?)\s|[와과]\s/iu
 const AROUND_LIST =
   /^(?:.*\b(?:are|is|do|did|of|compare|about|show|me)\b(?: the)?|对比|比较|看看|看一下|看下)\s*|\s*(?:怎么|如何|哪|谁|表现|走势|[涨跌比呢？?]).*$/giu
@@ -249,13 +275,14 @@ export const sectorTopic: Topic = {
   },
   async answerMarket(answering) {
     const { language } = answering.reading
-    const named = boardsIn(answering.question, marketOfChart(answering.reading))
+    const market = marketOfChart(answering.reading)
+    const { named, missing } = boardsMeant(answering.question, market)
     const isOfBoard = named.length > 0 && ASKS_WHETHER.test(answering.question)
-    if (!isOfBoard && (await searchStocks(answering, marketOfChart(answering.reading)))) return
+    if (!isOfBoard && (await searchStocks(answering, market))) return
     answering.details.acceptDay(MAINLAND.lastOpenedDay(answering.reading.markets.endMs))
     const kind = CONCEPTS.test(answering.question) ? 'concept' : 'industry'
     for (const board of named.slice(MAX_BOARDS)) answering.details.leaveOut(nameIn(board, language))
-    for (const name of unknownBoardsIn(answering.question, marketOfChart(answering.reading))) {
+    for (const name of missing) {
       const written = answering.asWritten(name)
       // Boards have no Japanese and Korean names, so one of them may be meant.
       if (/[^\p{Script=Han}\p{Script=Latin} -]/u.test(name)) answering.details.leaveOut(written)
@@ -307,6 +334,27 @@ function unknownBoardsIn(question: string, market: BoardMarket): string[] {
   )
 }
 
+function boardsMeant(question: string, market: BoardMarket): { named: Board[]; missing: string[] } {
+  const written = boardsIn(question, market)
+  // Where no board is known, the figures of all of them would pass for an answer about the one that was meant.
+  const besides = [...unknownBoardsIn(question, market), ...(written.length > 0 ? [] : boardsOfStocks(question))]
+  const others = [...new Set(besides)].map((name) => {
+    return { name, boards: boardsIn(SHORT_NAMES.get(name) ?? '', market) }
+  })
+  return {
+    named: [...new Set([...written, ...others.flatMap(({ boards }) => boards)])],
+    missing: others.filter(({ boards }) => boards.length === 0).map(({ name }) => name),
+  }
+}
+
+function boardsOfStocks(question: string): string[] {
+  const text = withoutDates(question).toLowerCase()
+  const names = [NAMED_BOARD, ...NAMED_STOCKS].flatMap((pattern) =>
+    Array.from(text.matchAll(pattern), ([, name]) => name!),
+  )
+  return [...new Set(names)].filter((name) => !NO_BOARD_NAME.test(name) && !ASKS_WHICH.test(name))
+}
+
 async function tellBoards(answering: Answering, named: readonly Board[]): Promise<void> {
   const { language } = answering.reading
   const lines: string[] = []
@@ -338,8 +386,13 @@ async function tellBoards(answering: Answering, named: readonly Board[]): Promis
 const SPOKEN_BOARDS: readonly [RegExp, string][] = [
   [/(?<![a-z])ai(?![a-z])(?! etf)/g, '人工智能'],
   [/(?<![a-z])evs?(?![a-z/])/g, '新能源车'],
-  [/芯片|\bchip(?= (?:stocks|shares|companies|makers|names)\b)/g, '半导体'],
+  [/芯片|\bsemis\b|\bchip(?= (?:stocks|shares|companies|makers|names|sector|industry)\b)|반도체/g, '半导体'],
   [/\bdefence\b/g, '国防军工'],
+  [/\bhealthcare\b/g, '医药生物'],
+  [/\b(?:coal|oil)(?= (?:stocks|shares|companies|sector|industry)\b)/g, '煤炭石油'],
+  [/\bproperty(?= (?:stocks|shares|companies|sector|industry)\b)|不动产|(?<![가-힣])부동산/g, '房地产'],
+  [/(?<![가-힣])은행(?=주|업| )/g, '银行'],
+  [/自动车|(?<![가-힣])자동차(?=주|업| )/g, '汽车'],
 ]
 
 /** In lower case and in simplified characters, since Japanese writes some of the names in traditional ones. */

@@ -287,11 +287,16 @@ export function namesLeftIn(rest: string): string[] {
   return words.length > 1 ? words : []
 }
 
-/** Parts of names, such as "黄金" beside the name of another instrument. */
-export function partNamesIn(rest: string, catalogue: Catalogue): string[] {
+/** "瀚辰银行和白酒哪个强" and "Which is stronger, AAPL or liquor?" mean both as names, whether they are listed or not. */
+const CHOSEN_FROM =
+  /([\p{Script=Han}]{2,8}?)(?:和|与|跟|还是)([\p{Script=Han}]{2,8}?)(?:哪[个只支]|谁)|\bor ([a-z]{3,})\W*$/iu
+
+/** Parts of names, such as "黄金" beside the name of another instrument, and what that one is compared with. */
+export function partNamesIn(rest: string, question: string, catalogue: Catalogue): string[] {
+  const chosenFrom = CHOSEN_FROM.exec(question)?.slice(1) ?? []
   return wordsLeftIn(rest)
     .slice(0, MAX_WORDS_LOOKED_UP)
-    .filter((word) => matchName(catalogue, word).length > 0)
+    .filter((word) => chosenFrom.includes(word) || matchName(catalogue, word).length > 0)
 }
 
 function wordsLeftIn(rest: string): string[] {

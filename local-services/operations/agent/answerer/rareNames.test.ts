@@ -5,6 +5,7 @@ import { doubtfulNamesIn, rareNamesIn } from './rareNames.ts'
 test.each<{ question: string; names: string[]; doubtful: string[] }>([
   { question: 'how is rblx doing?', names: ['rblx'], doubtful: ['rblx'] },
   { question: 'rblx price', names: ['rblx'], doubtful: ['rblx'] },
+  { question: 'Rblx price', names: ['rblx'], doubtful: [] },
   { question: 'rblx eps', names: [], doubtful: ['rblx'] },
   { question: 'リビアンは今日どう？', names: ['リビアン'], doubtful: ['リビアン'] },
   { question: '리비안은 오늘 올랐어?', names: ['리비안'], doubtful: ['리비안'] },

@@ -45,7 +45,9 @@ const ENGLISH_FORMS = /(?:ing|ed|ly|ment|tions?|ness|able|ive|ical|ous|ish|est|f
 export function rareNamesIn(question: string): string[] {
   const asked = withoutDates(question).toLowerCase().replaceAll(/\s+/g, ' ')
   const names = new Set(SUBJECTS.flatMap((pattern) => pattern.exec(asked)?.[1] ?? []))
-  return [...names].filter((name) => question.includes(name) && mayBeName(name))
+  // A phone begins every question with a capital.
+  const written = question.trim().replace(/^[A-Z](?=[a-z])/, (letter) => letter.toLowerCase())
+  return [...names].filter((name) => written.includes(name) && mayBeName(name))
 }
 
 /**
