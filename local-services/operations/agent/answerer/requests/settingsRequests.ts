@@ -23,7 +23,7 @@ const LIGHT = anyWord(
 const ABROAD = /(?:美股|国外|欧美)[^，。]{0,4}(?:颜色|配色|习惯|一样)|(?:颜色|配色|涨跌)[^，。]*(?:美股|国外|欧美)/i
 /** "红绿颜色对调", "swap red and green" */
 const SWAPPED =
-  /(?=.*(?:红.?绿|绿.?红|涨.{0,2}跌|阳线?.?阴线|\bred\b.*\bgreen\b|\bgreen\b.*\bred\b|\b(?:up|rising) and (?:down|falling) (?:candle|bar|price|colou?r)s?\b|\b(?:candle|price) colou?rs\b|赤.?緑|緑.?赤|上昇.{1,3}下落|陽線.?陰線|빨.*(?:초록|녹)|(?:초록|녹).*빨|상승.*하락|양봉.*음봉))(?=.*(?:[对互][调换]|交换|[反换倒掉]过来|反[一了]?下|相反|颠倒|换一下|\b(?:swap|reverse|flip|invert|switch(?=.*\band\b))\b|入れ替え|逆|反対|바꿔|반대))/i
+  /^(?=.*(?:红.?绿|绿.?红|涨.{0,2}跌|阳线?.?阴线|\bred\b.*\bgreen\b|\bgreen\b.*\bred\b|\b(?:up|rising) and (?:down|falling) (?:candle|bar|price|colou?r)s?\b|\b(?:candle|price) colou?rs\b|赤.?緑|緑.?赤|上昇.{1,3}下落|陽線.?陰線|빨.*(?:초록|녹)|(?:초록|녹).*빨|상승.*하락|양봉.*음봉))(?=.*(?:[对互][调换]|交换|[反换倒掉]过来|反[一了]?下|相反|颠倒|换一下|\b(?:swap|reverse|flip|invert|switch(?=.*\band\b))\b|入れ替え|逆|反対|바꿔|반대))/im
 /** What rises, and what falls. */
 const DIRECTIONS =
   /(?<up>上?涨|阳线|\b(?:up|ris(?:ing|es?)|gains?)\b|上昇|上がる|陽線|상승|오르|양봉)|下?跌|阴线|\b(?:down|fall(?:ing|s)?)\b|下落|下がる|陰線|하락|음봉/gi
