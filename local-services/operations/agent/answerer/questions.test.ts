@@ -57,8 +57,10 @@ async function carryOut(turn: Turn, action: AgentAction, active: AgentIndicators
     if (op.kind !== 'indicator') {
       return { index, status: 'applied', objectIds: 'shapes' in op ? op.shapes.map(({ id }) => id) : [] }
     }
-    const { indicatorId: id } = op.indicator
-    active.push({ id, instanceId: `${id}#layer`, params: {}, panel: 'sub', colors: ['#000000'] })
+    const { indicatorId: id, params = {} } = op.indicator
+    const shown = active.find(({ instanceId }) => instanceId === `${id}#layer`)
+    if (shown) Object.assign(shown.params, params)
+    else active.push({ id, instanceId: `${id}#layer`, params: { ...params }, panel: 'sub', colors: ['#000000'] })
     return { index, status: 'applied', objectIds: [`${id}#layer`] }
   })
   await agent.call(`/turns/${turn.id}/actions/receipt`, {
@@ -758,6 +760,13 @@ test.each<[string[], RegExp]>([
   [['MACD 추가해 줘', '2000에 선 그어 줘', '모두 삭제해 줘'], /kind:erase.*MACD,op:close/],
   [['add MACD', 'draw a line at 1900', 'draw a line at 2000', 'remove them'], /^(?!.*MACD).*price:2000.*price:1900/s],
   [['add RSI', 'add MACD and BOLL', 'remove them'], /^(?!.*RSI).*BOLL,op:close.*MACD,op:close/s],
+  [['add RSI', 'add MACD', 'add BOLL', 'remove them'], /BOLL,op:close.*MACD,op:close.*RSI,op:close/],
+  // An average that was added to earlier ones goes alone
+  [['add EMA 20', 'add EMA 50', 'remove the last one'], /periods:20,op:open$/],
+  [['add EMA 20', 'add EMA 50', 'take that back'], /periods:20,op:open$/],
+  [['add EMA 20', 'add EMA 50', 'remove them all'], /^[^>]*> [^>]*EMA,op:close[^>]*$/],
+  [['add MACD', 'that can go'], /MACD,op:close/],
+  [['加个MACD', '这个不要了'], /MACD,op:close/],
   [['add MACD', 'add RSI', 'remove the first one'], /^It is not clear what is to go[^>]*$/],
   [['add MACD', 'the chart is too cluttered, tidy it up'], /^It is not clear what is to go[^>]*$/],
   [['加个MACD', '太乱了，去掉'], /MACD,op:close/],

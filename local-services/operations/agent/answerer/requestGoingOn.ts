@@ -47,6 +47,7 @@ import {
   HIDES,
   OTHERS,
   PAUSE,
+  REMOVE,
   saysOnly,
   SET,
   takesAway,
@@ -68,15 +69,18 @@ export function requestGoingOn(answering: Answering): Clause | undefined {
   if (lastAdded(answering, question).length > 0) return clauseOf(question, certainly('indicator.remove'))
   // "The AAPL alert can go" sounds like a remark, but asks for it.
   const isRemark = classifyClause(question, reading.markets.catalogue)[0]!.kind === 'question'
-  const isAlert = sortOf(question, reading.request) === 'alert' && changesIn(question).join() === 'remove'
-  if (isRemark && isAlert && requestIn(question) !== undefined) return clauseOf(question, certainly('alert.remove'))
+  const isRemoval = changesIn(question).join() === 'remove' && requestIn(question) !== undefined
+  if (isRemark && isRemoval && sortOf(question, reading.request) === 'alert')
+    return clauseOf(question, certainly('alert.remove'))
+  // "That can go"
+  if (isRemark && isRemoval && saysOnly(question, REMOVE)) return clauseOf(question, certainly('indicator.remove'))
   if (leavesOpenWhat(question)) return asked({ kind: 'indicator.remove', things: question, spared: 'some' })
   const isUnwanted = NOT_WANTED.test(question)
   // "Add it to the other chart", "draw a line there"
-  const isRemoval = takesAway(question)
-  const ofChart = isRemoval ? undefined : chartsInRequest(question, reading.request)
+  const isTaken = takesAway(question)
+  const ofChart = isTaken ? undefined : chartsInRequest(question, reading.request)
   const plain = (ofChart?.rest ?? question).replace(A_LINE, ' ')
-  const isOther = (isRemoval && holdsAny(question, OTHERS)) || OPENS_CHART.test(question)
+  const isOther = (isTaken && holdsAny(question, OTHERS)) || OPENS_CHART.test(question)
   const isVerbAlone = !isOther && namesNothing(plain, ...ALL_VERBS, ALERT) && requestIn(question) !== undefined
   // "Alert me above 70" after "What's the RSI?"
   const isFigure = holdsAny(plain, ALERT) && namesNothing(plain, ALERT, ABOVE, BELOW, REACHES, PRICE)
@@ -108,7 +112,7 @@ const A_LINE = /\b(?:an? )?line\b|一?[条根]?[线線]|선/i
 
 /** "不要了" after "加个MACD" */
 const NOT_WANTED =
-  /^[\s，]*(?:算了|还是)?[，\s]*不要了吧?[\s。！]*$|^\W*I (?:don['’]?t|no longer) (?:want|need) (?:it|that)(?: any ?more)?\W*$|^\s*(?:やっぱり)?(?:いらない|要らない)(?:です)?[\s。]*$|^\s*필요 ?없어요?[\s.]*$/i
+  /^[\s，]*(?:算了|还是)?[，\s]*(?:[这那]个|它)?不要了吧?[\s。！]*$|^\W*I (?:don['’]?t|no longer) (?:want|need) (?:it|that|this)(?: any ?more)?\W*$|^\s*(?:やっぱり)?(?:[こそ]れは)?(?:もう)?(?:いらない|要らない)(?:です)?[\s。]*$|^\s*(?:[이그]건 |이제 )*필요 ?없어요?[\s.]*$/i
 
 interface OneMore {
   kind: ClauseKind

@@ -7,7 +7,15 @@ import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import { changesIn, OTHERS, REMOVE, saysOnly } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType, linePricesIn, lineAt, namesStandingLine } from './drawingsInRequest.ts'
-import { indicatorsNamedIn, linesNamedIn, shownIndicatorsIn, shownNames, styleIn } from './indicatorsInRequest.ts'
+import {
+  indicatorsNamedIn,
+  linesNamedIn,
+  periodsShown,
+  shownIndicatorsIn,
+  shownNames,
+  styleIn,
+} from './indicatorsInRequest.ts'
+import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import { looksIn, withoutLooks } from './looks.ts'
 import { withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 
@@ -38,7 +46,11 @@ export async function takeBack(
   const parts = partsOf(answering, quote, last)
   // What a change has added can go, whatever else it has done.
   const ofLast = parts.filter(({ adds }) => adds && isRemoval)
-  const steps = [added, ofLast, parts].find((some) => some.length > 0)?.map(({ reverse }) => reverse) ?? []
+  const undone = [added, ofLast, parts].find((some) => some.length > 0) ?? []
+  // An average needs no removal when the indicator goes that it was added to.
+  const isPartOfNext = ({ indicatorId }: Part, place: number) =>
+    indicatorId !== undefined && undone.slice(place + 1).some((part) => part.indicatorId === indicatorId)
+  const steps = undone.filter((part, place) => !isPartOfNext(part, place)).map(({ reverse }) => reverse)
   if (steps.length === 0 || steps.includes(undefined)) return answering.say(ABOUT_LAST[placeOfUndo(last.action)])
   for (const step of steps) await step?.()
 }
@@ -80,7 +92,7 @@ export function lastAdded(answering: Answering, text: string, quote = text): Par
   if (!holdsAny(text, SEVERAL)) return []
   const ofLast = added.filter(({ actionId }) => actionId === added[0]!.actionId)
   const other = added.findIndex(({ adds }) => adds !== added[0]!.adds)
-  return [ofLast, added.slice(0, other)].find((some) => some.length > 1) ?? added
+  return [ofLast, added.slice(0, Math.max(other, 0))].find((some) => some.length > 1) ?? added
 }
 
 export function wasAlertLast(answering: Answering): boolean {
@@ -101,6 +113,8 @@ interface Part {
   actionId: string
   /** The sort of thing that is there since. */
   adds?: string
+  /** The indicator that it has added, or added a line to. */
+  indicatorId?: string
   /** Missing when the page alone knows what was there before. */
   reverse?: () => Promise<unknown>
 }
@@ -130,16 +144,45 @@ function partsOf(answering: Answering, quote: string, { action, interval: timefr
     if (adds === 'draw')
       return { actionId, adds, reverse: () => answering.use('erase_chart_drawings', { quote, chartId, ids }) }
     // One that was there before has no layer in its name, and belongs to the user.
-    if (op?.kind === 'indicator' && op.indicator.op === 'open' && ids.some((id) => id.includes('#'))) {
-      const [indicatorId] = shownNames(answering.reading.request.indicators, (one) => ids.includes(one.instanceId))
-      // It may be gone already.
-      if (!indicatorId) return { actionId, reverse: () => Promise.resolve() }
-      const close = { quote, chartId, op: 'close', indicatorId } as const
-      return { actionId, adds, reverse: () => answering.use('set_chart_indicator', close) }
-    }
+    if (op?.kind === 'indicator' && op.indicator.op === 'open' && ids.some((id) => id.includes('#')))
+      return partOfIndicator(answering, quote, { action, index, ids })
     if (op?.kind !== 'view' || op.op !== 'set_timeframe' || timeframe === undefined) return { actionId }
     return { actionId, reverse: () => answering.use('set_chart_view', { quote, chartId, op: op.op, timeframe }) }
   })
+}
+
+/** What a request has added by opening an indicator: the whole of it, or averages beside those of an earlier request. */
+function partOfIndicator(
+  answering: Answering,
+  quote: string,
+  { action, index, ids }: { action: AgentAction; index: number; ids: readonly string[] },
+): Part {
+  const { id: actionId, chartTarget } = action
+  const { indicators } = answering.reading.request
+  const [indicatorId] = shownNames(indicators, ({ instanceId }) => ids.includes(instanceId))
+  const isGone = { actionId, reverse: () => Promise.resolve() }
+  if (!indicatorId) return isGone
+  const settings = answering.reading.earlierActions().flatMap(({ action: { id, state, chartOps, chartOpResults } }) => {
+    return (chartOpResults ?? []).flatMap(({ index: place, status, objectIds }) => {
+      const op = chartOps?.[place]
+      const isOfIt = state === 'applied' && status === 'applied' && objectIds.some((own) => ids.includes(own))
+      if (!isOfIt || op?.kind !== 'indicator' || op.indicator.op !== 'open') return []
+      const { defaultParams } = getIndicatorMeta(op.indicator.indicatorId.split(/[.#]/)[0]!) ?? {}
+      return { id, place, periods: [op.indicator.params?.['periods'] ?? defaultParams?.['periods'] ?? []].flat() }
+    })
+  })
+  const own = settings.findIndex(({ id, place }) => id === actionId && place === index)
+  const { periods = [] } = settings[own] ?? {}
+  const before = settings[own - 1]?.periods
+  // "Make it 9" adds nothing.
+  if (before && periods.length <= before.length) return { actionId }
+  const shown = periodsShown(indicatorId, indicators) ?? []
+  const left = before ? shown.filter((period) => before.includes(period) || !periods.includes(period)) : []
+  if (before && left.length === shown.length) return isGone
+  const change = left.length > 0 ? { op: 'open' as const, params: { periods: left } } : { op: 'close' as const }
+  const reverse = () =>
+    answering.use('set_chart_indicator', { quote, chartId: chartTarget?.chartId, indicatorId, ...change })
+  return { actionId, adds: 'indicator', indicatorId, reverse }
 }
 
 /** "The line" may also be that of an indicator, and several drawings are never meant by it. */
