@@ -57,9 +57,10 @@ async function carryOut(turn: Turn, action: AgentAction, active: AgentIndicators
     if (op.kind !== 'indicator') {
       return { index, status: 'applied', objectIds: 'shapes' in op ? op.shapes.map(({ id }) => id) : [] }
     }
-    const { indicatorId: id, params = {} } = op.indicator
+    const { indicatorId: id } = op.indicator
+    const params = op.indicator.params as Record<string, number | number[]> | undefined
     const shown = active.find(({ instanceId }) => instanceId === `${id}#layer`)
-    if (shown) Object.assign(shown.params, params)
+    if (shown) shown.params = { ...shown.params, ...params }
     else active.push({ id, instanceId: `${id}#layer`, params: { ...params }, panel: 'sub', colors: ['#000000'] })
     return { index, status: 'applied', objectIds: [`${id}#layer`] }
   })
