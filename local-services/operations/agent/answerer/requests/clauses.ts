@@ -294,6 +294,8 @@ const NEW_ALERT =
 const CONDITION =
   /^(?=.*\d)(?:.*[涨跌升降破到高低]|.*\b(?:up|down|above|below|over|under|at|rises?|falls?|drops?|hits?|reach\w*)\b|.*[上下]|.*(?:이상|이하|오르|내리|떨어|넘))/i
 
+const COUNTED_AVERAGES =
+  /\b(?:one|two|three|four|more|another|moving|averages?)\b|もう|[一两二三四几\d][条根本]|均[线線]|移動平均線?|이동평균선?/gi
 const PERIODS = /\d+[\s-]*(?:[日天][均线線]*|days?(?: one)?\b|일선?)?|[色색用是]/gi
 
 /** "Now" and "ok" ask for nothing. Longer texts do, and reading each of them would take seconds in all. */
@@ -422,6 +424,10 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   const { text } = clause
   if (clause.meant || requestIn(text) === undefined) return undefined
   const [{ kind }] = before.guesses as [Guess<ClauseKind>]
+  // "Add MACD and two averages, 30 and 60"
+  const isAverage = holdsAny(text, COUNTED_AVERAGES) && saysOnly(text.replaceAll(COUNTED_AVERAGES, ' '), PERIODS)
+  if (/^indicator\.(?:add|remove|hide)$/.test(kind) && isAverage && namesIndicatorIn(withIndicatorNames(text), request))
+    return kind
   // "把KDJ删掉，换成MACD"
   const isInstead = clause.guesses[0]!.kind === 'indicator.change'
   if (kind === 'indicator.remove' && isInstead && namesMissingIndicator(text, request)) return 'indicator.add'

@@ -48,6 +48,9 @@ const NAMED_PARAMETERS: readonly { words: string; keys: readonly string[] }[] = 
 ]
 const COUNTED_AVERAGE =
   /\d+[\s-]*(?:[日天周週]|days?|weeks?|일)?[\s-]*(?:(?:simple |moving )*averages?\b|均[线線]|移[动動]平均|이동평균|이평선)/gi
+/** "MACD and averages of 30 and 60 days" */
+const AND_AVERAGES =
+  /(?:\b(?:and|plus)\b|[,，、和与跟加と]|및|랑|하고)\s*(?:[一二两三几][条根本]|(?:an?|one|two|three|four|几|the|some|moving|simple)\s+)*(?:\d+[\s-]*(?:days?|[日天일])?\s*(?:and\b|[,，、和与と]|과|와)?\s*){0,4}(?:(?:moving|simple)\s+)*(?:averages?\b|均[线線]|移動平均|이동평균|이평)/i
 const NUMBERS = /(?<![\d.])\d{1,3}(?:\.\d+)?(?![\d.])/g
 
 /** Without "standard deviations" and the like, which are names of indicators as well. */
@@ -63,7 +66,11 @@ export function paramsIn(
 ): IndicatorParams | undefined {
   const hasPeriods = 'periods' in (getIndicatorMeta(id)?.defaultParams ?? {})
   // "Add MACD and a 60-day average"
-  const text = partAbout(hasPeriods ? clause : clause.replaceAll(COUNTED_AVERAGE, ' '), id)
+  const own = hasPeriods ? clause : clause.replace(AND_AVERAGES, ' MA ').replaceAll(COUNTED_AVERAGE, ' ')
+  // "Set the RSI to 9 and the averages to 10 and 30"
+  const joint = id === 'MA' ? clause.search(AND_AVERAGES) : -1
+  const isBehind = joint > 0 && indicatorsNamedIn(clause.slice(0, joint), indicators).some((other) => other !== id)
+  const text = partAbout(isBehind ? clause.slice(joint) : own, id)
   const called = NAMED_PARAMETERS.filter(({ words }) => new RegExp(words, 'i').test(text))
   if (called.length > 0) return calledParamsIn(text, id, called)
   const numbersIn = (part: string) => (part.match(NUMBERS) ?? []).map(Number)
@@ -82,8 +89,8 @@ export function paramsIn(
   if (OTHER_PARAMETER.test(text) || named.length + next.length === 0) return undefined
   if (!hasPeriods) {
     // "RSI 14改21" names the old one, too.
-    const own = isChange ? undefined : asked.find((one) => one.id === id && one.params)
-    return own?.params ?? indicatorsIn(`${id} ${(isChange ? next : named).join(' ')}`)[0]?.params
+    const written = isChange ? undefined : asked.find((one) => one.id === id && one.params)
+    return written?.params ?? indicatorsIn(`${id} ${(isChange ? next : named).join(' ')}`)[0]?.params
   }
   const shown = isChange && named.length === 0 ? [] : (periodsShown(id, indicators) ?? [])
   const left = isChange ? shown.filter((period) => !named.includes(period)) : shown

@@ -400,6 +400,11 @@ test.each<[string, string[]]>([
   ['加条红色均线', []],
   ['移動平均線をもう1本追加して', []],
   ['只留一条均线', []],
+  // The periods of averages are no settings of what is named beside them
+  ['add MACD and two averages, 30 and 60', ['MACD open', 'MA open 5 10 20 30 60']],
+  ['加MACD和均线30', ['MACD open', 'MA open 5 10 20 30']],
+  ['Set the RSI to 9 and the averages to 10 and 30', ['MA open 10 30', 'RSI open 9']],
+  ['remove the RSI and an average', ['RSI close']],
   ['把三条均线都去掉', ['MA close']],
   ['两条均线都去掉', []],
   ['이동평균선 하나만 남겨 줘', []],
