@@ -9,11 +9,13 @@ test.each<{ question: string; names: string[]; doubtful: string[] }>([
   { question: 'rblx eps', names: [], doubtful: ['rblx'] },
   { question: 'リビアンは今日どう？', names: ['リビアン'], doubtful: ['リビアン'] },
   { question: '리비안은 오늘 올랐어?', names: ['리비안'], doubtful: ['리비안'] },
+  { question: '쿠팡 주가', names: ['쿠팡'], doubtful: [] },
   // Words that people use, wrongly typed ones, and forms of verbs.
   { question: 'how is the momentum today', names: [], doubtful: [] },
   { question: 'what was earnigns growth', names: [], doubtful: [] },
   { question: 'how is consolidating going', names: [], doubtful: [] },
   { question: 'ボラティリティは高い？', names: [], doubtful: [] },
+  { question: '적정 주가 얼마야', names: [], doubtful: [] },
   { question: '상반기 순이익 얼마야', names: [], doubtful: [] },
 ])('$question', ({ question, names, doubtful }) => {
   const found = { names: rareNamesIn(question), doubtful: doubtfulNamesIn(withoutDates(question), question) }

@@ -18,6 +18,8 @@ const WORD = String.raw`([a-z]{3,})(?![\p{L}\d'’-])`
 const NO_KATAKANA = String.raw`(?<![\p{Script=Katakana}\p{Script=Han}ー])`
 /** With these, words end that are more than a name. */
 const NO_KOREAN_ENDING = '(?<![은는이가을를에의도와과랑터별로서고면한된인할던만지해다])'
+/** "The present price", "the fair price" */
+const NO_KOREAN_NAME = '(?!(?:적정|해당|현시점)의? )'
 /**
  * Where a question names what it is about. In small letters, a name is told from other words by its place, and because next
  * to nobody else uses it.
@@ -28,7 +30,8 @@ const SUBJECTS = [
   String.raw`\b(?:${TOLD_EN}) (?:of|for|on|in|at) ${WORD}`,
   String.raw`^\W*${WORD} (?:${TOLD_EN}|today|now)\b`,
   String.raw`${NO_KATAKANA}([\p{Script=Katakana}ー]{4,})(?=[の株は、 今]|って|いくら|最近|どう)`,
-  String.raw`^[^\p{L}\d]*(\p{Script=Hangul}{3,}?)${NO_KOREAN_ENDING}[은는이가의]? (?:(?:지금|오늘|어제|요즘|최근|현재|올해) )*(?:${TOLD_KO})`,
+  String.raw`^[^\p{L}\d]*${NO_KOREAN_NAME}(\p{Script=Hangul}{2}) 주가`,
+  String.raw`^[^\p{L}\d]*${NO_KOREAN_NAME}(\p{Script=Hangul}{3,}?)${NO_KOREAN_ENDING}[은는이가의]? (?:(?:지금|오늘|어제|요즘|최근|현재|올해) )*(?:${TOLD_KO})`,
 ].map((pattern) => new RegExp(pattern, 'u'))
 /** Where a name may stand as well as another word. */
 const LIKELY_PLACES = [
