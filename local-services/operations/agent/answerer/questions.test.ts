@@ -471,7 +471,7 @@ test.each<[string, RegExp]>([
   ['上周涨幅超过10%的股票', /^选股只看最新一个交易日/],
   ['Which stocks fell the most?', /^Among the A-shares/],
   ['what stocks are up the most', /^Among the A-shares/],
-  ['どの株が一番上がった', /Largest gains/],
+  ['どの株が一番上がった', /涨幅居前/],
   ['白酒板块怎么样', /^这里没有「白酒」这个板块/],
   ['银行和白酒哪个强', /^这里没有「白酒」这个板块。\n银行 /],
   ['How are AI stocks doing?', /^Artificial intelligence: /],
