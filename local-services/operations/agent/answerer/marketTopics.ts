@@ -186,11 +186,12 @@ const NAMED_BOARD =
 /** "How are lithium stocks doing?", "which companies are in the liquor industry", "은행주 어때?" */
 const NAMED_STOCKS = [
   /(?:^\W*|\b(?:are|is|did|do|have|about|which|list|name|in|of) )(?:(?:the|any|some) )?([a-z-]+(?: [a-z-]+)?) (?:stocks|shares|companies|sector|industry)\b/giu,
+  /(?<![\p{Script=Katakana}\p{Script=Han}ー])([\p{Script=Katakana}ー]{2,10}|\p{Script=Han}{2,4})(?:株|セクター|業種)(?=[はがのも]|って)/gu,
   /(?<![\p{L}\d])(\d?\p{Script=Hangul}{2,6}?)(?:주(?=[는은가도]? )| ?(?:업종|관련주))/gu,
 ]
 /** "Which bank stocks" names a board, "the strongest stocks" none. */
 const NO_BOARD_NAME =
-  /\b(?:which|what|how|many|much|every|each|all|any|some|other|more|most|few|the|an?|this|that|these|those|its?|my|your|our|their|his|whole|top|bottom|leading|lagging|single|one|same|rising|falling|winning|losing|gaining|moving|hot|good|bad|strong|weak|up|down|today|first|next|new|old|chinese|china|hong|kong|hk|us|american|korean|japanese|asian|mainland|individual|similar|growth|value|large|small|cap|and|or|not|is|are|was|in|of|by|for|me|did|do|with|to|on|at|from|has|have|\w+est|best|worst)\b|^(?:어떤|어느|무슨|오늘|이번|지난|주도|급등|급락|상승|하락|관심|테마|대장|종목|꼴찌)|[는은른진운한된고나]$/iu
+  /\b(?:which|what|how|many|much|every|each|all|any|some|other|more|most|few|the|an?|this|that|these|those|its?|my|your|our|their|his|whole|top|bottom|leading|lagging|single|one|same|rising|falling|winning|losing|gaining|moving|hot|good|bad|strong|weak|up|down|today|first|next|new|old|chinese|china|hong|kong|hk|us|american|korean|japanese|asian|mainland|individual|similar|growth|value|large|small|cap|and|or|not|is|are|was|in|of|by|for|me|did|do|with|to|on|at|from|has|have|\w+est|best|worst)\b|^(?:어떤|어느|무슨|오늘|이번|지난|주도|급등|급락|상승|하락|관심|테마|대장|종목|꼴찌|日本|中国|米国|香港|大型|小型|中小|個別|保有|主力|上昇|下落|今日|昨日|関連|テーマ|グロース|バリュー)|[는은른진운한된고나]$/iu
 const ASKS_WHICH = /[这那我它哪什相全今昨各所最热强弱大个的和与些领跌涨看下]|比较|比較|资金|資金/
 /** "银行、白酒、医药四个板块" and "banks, liquor and pharma sectors", up to the word for a board. */
 const LISTED_BOARDS =
@@ -206,6 +207,8 @@ const SHORT_NAMES: ReadonlyMap<string, string> = new Map([
   ['化工', '基础化工'],
   ['稀土', '稀土永磁'],
   ['家电', '家用电器'],
+  ['石炭', '煤炭石油'],
+  ['医薬品', '医药生物'],
   ['solar', '光伏'],
   ['rare earth', '稀土永磁'],
   ['제약', '医药生物'],
@@ -390,7 +393,7 @@ const SPOKEN_BOARDS: readonly [RegExp, string][] = [
   [/\bdefence\b/g, '国防军工'],
   [/\bhealthcare\b/g, '医药生物'],
   [/\b(?:coal|oil)(?= (?:stocks|shares|companies|sector|industry)\b)/g, '煤炭石油'],
-  [/\bproperty(?= (?:stocks|shares|companies|sector|industry)\b)|不动产|(?<![가-힣])부동산/g, '房地产'],
+  [/\bproperty(?= (?:stocks|shares|companies|sector|industry)\b)|不动[产産]|(?<![가-힣])부동산/g, '房地产'],
   [/(?<![가-힣])은행(?=주|업| )/g, '银行'],
   [/自动车|(?<![가-힣])자동차(?=주|업| )/g, '汽车'],
 ]

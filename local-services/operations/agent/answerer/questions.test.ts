@@ -481,6 +481,7 @@ test.each<[string, RegExp]>([
   ['Are oil stocks up?', /^Coal and oil: /],
   ['은행주 어때?', /^Banks: /],
   ['조선주 어때?', /조선/],
+  ['保険株は強い？', /「保険」/],
   ['어떤 업종이 오르나요?', /^(?![^]*어떤)/],
   ['瀚辰银行和白酒哪个强', /^还不清楚问的是哪个标的/],
   ['What happened to the dollar this week?', /^It is not clear which instrument/],
