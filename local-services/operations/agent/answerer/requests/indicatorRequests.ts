@@ -28,7 +28,7 @@ import {
 import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
 import { showTimeframe } from './chartRequests.ts'
 import { looksIn, partsByColor, withoutLooks } from './looks.ts'
-import { OTHERS, REPLACES } from './verbs.ts'
+import { ALL_VERBS, OTHERS, REPLACES, saysOnly } from './verbs.ts'
 import { closeIndicators, lastIndicators, restyle, takeBack } from './lastChange.ts'
 
 /** Which takes the indicators away, and leaves the drawings. */
@@ -110,6 +110,12 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
   const place = onlyKeyIn(text, PLACES)
   if (named.length === 0 && !place && SOME_INDICATORS.test(text)) return answering.say(ABOUT_LAST.which)
   const areAll = named.length === 0 && meansAllIndicators(request)
+  // "Remove the 50"
+  const [period] = /\d+/.exec(text) ?? []
+  const ofPeriod = shownNames(indicators, ({ params }) => [params['periods']].flat().includes(Number(period)))
+  const isPeriodAlone = period !== undefined && saysOnly(text.replace(period, ' '), ...ALL_VERBS)
+  if (named.length === 0 && isPeriodAlone && ofPeriod.length === 1)
+    return removeIndicators(answering, { ...request, text: `${ofPeriod[0]} ${text}` })
   if (named.length === 0 && !areAll)
     return takeBack(answering, request, { spokenOf: shownIndicatorsIn(before, indicators) })
   const isAnySpared = spared.indicators.length + spared.averages.length > 0
