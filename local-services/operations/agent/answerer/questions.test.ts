@@ -768,6 +768,7 @@ test.each<[string[], RegExp]>([
   [['add EMA 20', 'add EMA 50', 'remove the last one'], /periods:20,op:open$/],
   [['add EMA 20', 'add EMA 50', 'take that back'], /periods:20,op:open$/],
   [['add EMA 20 and 50', 'remove the 50'], /periods:20,op:open$/],
+  [['add BOLL', 'remove the 50'], /^It is not clear what is to go[^>]*$/],
   [['add EMA 20', 'add EMA 50', 'remove them all'], /^[^>]*> [^>]*EMA,op:close[^>]*$/],
   [['add MACD', 'that can go'], /MACD,op:close/],
   [['加个MACD', '这个不要了'], /MACD,op:close/],

@@ -4,7 +4,7 @@ import { withoutDates } from '#local-services/operations/agent/answerer/datesInQ
 import { mentionedIn } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import { findTimeframe, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { anyWord, holdsAny, onlyKeyIn } from '#local-services/operations/agent/answerer/words.ts'
-import { ABOUT_LAST, NONE_SHOWN } from '#local-services/operations/agent/wording/refusals.ts'
+import { ABOUT_LAST, NONE_SHOWN, NAME_EACH } from '#local-services/operations/agent/wording/refusals.ts'
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
@@ -29,7 +29,7 @@ import { withIndicatorNames } from '#local-services/operations/agent/answerer/sp
 import { showTimeframe } from './chartRequests.ts'
 import { looksIn, partsByColor, withoutLooks } from './looks.ts'
 import { ALL_VERBS, OTHERS, REPLACES, saysOnly } from './verbs.ts'
-import { closeIndicators, lastIndicators, restyle, takeBack } from './lastChange.ts'
+import { closeIndicators, lastChange, lastIndicators, restyle, takeBack } from './lastChange.ts'
 
 /** Which takes the indicators away, and leaves the drawings. */
 export const CLEARS_CHART =
@@ -116,6 +116,9 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
   const isPeriodAlone = period !== undefined && saysOnly(text.replace(period, ' '), ...ALL_VERBS)
   if (named.length === 0 && isPeriodAlone && ofPeriod.length === 1)
     return removeIndicators(answering, { ...request, text: `${ofPeriod[0]} ${text}` })
+  // Nor does it mean a BOLL that was added last.
+  const { quote: lastQuote = '' } = lastChange(answering)?.action.authority ?? {}
+  if (named.length === 0 && isPeriodAlone && !lastQuote.includes(period)) return answering.say(NAME_EACH)
   if (named.length === 0 && !areAll)
     return takeBack(answering, request, { spokenOf: shownIndicatorsIn(before, indicators) })
   const isAnySpared = spared.indicators.length + spared.averages.length > 0
