@@ -201,7 +201,7 @@ function findMeant(text: string, patterns: readonly RegExp[], catalogue: Catalog
     if (name === undefined) continue
     if (name === '#') return name
     // "比特币低于" begins with a name, and compares nothing.
-    const isOther = NO_NAMES.test(name) || [GENERAL, TOPIC_WORDS, BEYOND_FIGURES].some((words) => holdsAny(name, words))
+    const isOther = NO_NAMES.test(name) || holdsAny(name, GENERAL, TOPIC_WORDS, BEYOND_FIGURES)
     if (isOther || INDICATOR_META_MAP.has(name) || startsNameAfter('比', name, catalogue)) continue
     // "和瀚辰银行和砚禾汽车对比" compares with both.
     const parts = name.split(/[和跟与及、]/)

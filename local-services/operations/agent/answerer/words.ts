@@ -21,8 +21,8 @@ export function anyWord(words: string): RegExp {
   return anyWordOf({ en: words })
 }
 
-export function holdsAny(text: string, words: RegExp): boolean {
-  return text.search(words) >= 0
+export function holdsAny(text: string, ...lists: readonly RegExp[]): boolean {
+  return lists.some((words) => text.search(words) >= 0)
 }
 
 /** The keys of the rows whose words a text holds. */

@@ -105,9 +105,8 @@ export class RequestDetails extends QuestionDetails {
     // Only alerts, replays and what is in view end by themselves.
     const [end] = ENDS_BY_ITSELF.test(done) ? [] : (HIDES.test(text) && HIDDEN_FOR.exec(text)) || UNTIL.exec(text) || []
     const times = end ? [end.trim()] : this.timesLeft
-    return [
-      ...new Set([...this.undone, ...looks, ...times, ...named.filter((id) => !done.includes(id)), ...instruments]),
-    ]
+    const others = named.filter((id) => !done.includes(id))
+    return [...new Set([...this.undone, ...looks, ...times, ...others, ...instruments])]
   }
 }
 

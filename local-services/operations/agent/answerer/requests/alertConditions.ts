@@ -54,7 +54,7 @@ export function conditionsOf(text: string): string[] {
 
 function saysCondition(text: string): boolean {
   if (hasChartVerb(text)) return false
-  const tellsMove = [ABOVE, BELOW, REACHES].some((words) => holdsAny(text, words))
+  const tellsMove = holdsAny(text, ABOVE, BELOW, REACHES)
   // "MACD golden cross"
   return takeSign(takeIndicator(text)) !== undefined || ((tellsMove || namesIndicator(text)) && /\d/.test(text))
 }

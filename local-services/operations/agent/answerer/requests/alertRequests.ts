@@ -109,11 +109,8 @@ export const addAlert: RequestHandler = async (answering, asked) => {
 }
 
 /** What the tool is told beside the instrument. Undefined when the answer has said why it can't wait for that. */
-type Condition = (
-  instrument: Instrument,
-) => Promise<
-  { price: number; direction?: Way | undefined; isBackAdjusted?: boolean } | { indicator: IndicatorSign } | undefined
->
+type Condition = (instrument: Instrument) => Promise<AtPrice | { indicator: IndicatorSign } | undefined>
+type AtPrice = { price: number; direction?: Way | undefined; isBackAdjusted?: boolean }
 
 const setAlert = async (answering: Answering, request: ClauseRequest): Promise<void> => {
   const { text, quote } = request
@@ -209,8 +206,7 @@ async function instrumentOf(
   const isToldOf = changesIn(before).length === 0 && !turnsOff(before) && !holdsAny(before, ALERT)
   // "Alert me on BTC at 100k, 110k and 120k"
   const isOneMore = ONE_MORE.test(text) || isFarFrom(answering, price)
-  const goesOn =
-    isToldOf || PUT_ON_LIST.test(before) || ([ALERT, ALERTS].some((words) => holdsAny(before, words)) && isOneMore)
+  const goesOn = isToldOf || PUT_ON_LIST.test(before) || (holdsAny(before, ALERT, ALERTS) && isOneMore)
   const spokenOf = goesOn && !namesChart ? listedInstrumentsIn(answering, before) : []
   // "Add AAPL to my watchlist and alert me when it falls below 40" is not about the chart.
   const known = [ALERT, ABOVE, BELOW, REACHES, SET, ...Object.values(AT_LEVEL)]
@@ -289,7 +285,7 @@ function atPercent(answering: Answering, percent: number): Condition {
 /** With its sign. */
 function percentIn(text: string): number | undefined {
   const percent = Number(PERCENT.exec(text)?.[1])
-  const ways = [RISES, FALLS].some((words) => holdsAny(text, words)) ? [RISES, FALLS] : [ABOVE, BELOW]
+  const ways = holdsAny(text, RISES, FALLS) ? [RISES, FALLS] : [ABOVE, BELOW]
   const [rises, falls] = ways.map((words) => holdsAny(text, words))
   return percent > 0 && rises !== falls ? (rises ? percent : -percent) : undefined
 }

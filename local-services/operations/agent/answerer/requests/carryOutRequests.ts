@@ -95,7 +95,7 @@ import { fillNewChart, partsByPlace, setLayout } from './layoutRequests.ts'
 import { withNameSigns } from './nameSigns.ts'
 import { ALERTS, manageAlerts } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
-import { offerOf, pressedOfferIn, REQUEST_KINDS } from './requestKinds.ts'
+import { offerOf, pressedOfferIn, REQUEST_KINDS, takenAwayBy } from './requestKinds.ts'
 import { controlReplay } from './replayRequests.ts'
 import { forbids, isOrder, requestIn, withoutQuotations } from './requestIn.ts'
 import { withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
@@ -363,8 +363,9 @@ function isWish({ text, meant, guesses }: Clause): boolean {
 
 /** Whether a request goes on about the chart that was asked for just before. */
 function isAboutOpenedChart(kind: ClauseKind): boolean {
-  const { about, onEachChart, takesAway } = REQUEST_KINDS[kind] ?? {}
-  return kind !== 'chart.open' && about !== undefined && (about !== 'instrument' || Boolean(onEachChart && !takesAway))
+  const { about, onEachChart } = REQUEST_KINDS[kind] ?? {}
+  const isOfOther = about === 'instrument' && (!onEachChart || takenAwayBy(kind) !== undefined)
+  return kind !== 'chart.open' && about !== undefined && !isOfOther
 }
 
 /** Whatever begins with a "no" takes the place of the request before: "Go to monthly, no, weekly". */
@@ -422,7 +423,7 @@ function withThingsForbidden(clauses: readonly Clause[], request: TurnRequest, c
     const guesses = classifyClause(things, catalogue)
     // "Don't delete my alerts, just show me the list"
     if (isListed) return clauseOf(things, guesses)
-    const sort = [REMOVE, PAUSE].some((verbs) => holdsAny(text, verbs)) ? sortOf(own, request) : undefined
+    const sort = holdsAny(text, REMOVE, PAUSE) ? sortOf(own, request) : undefined
     const isRemoval = changesIn(text).includes('remove')
     const way = isRemoval ? 'remove' : changeAskedBy(sort === 'alert' ? 'alert.pause' : 'draw.hide', text)
     if (sort) return { ...clause, things, meant: way, ...toChange(sort, way) }
@@ -468,16 +469,12 @@ async function carryOut(
   const [{ kind: likeliest, probability }] = guesses as [Clause['guesses'][number]]
   // "指标太多了" only complains.
   const names = withIndicatorNames(clause.things)
-  const isComplaint =
-    likeliest === 'indicator.remove' &&
-    !clause.meant &&
-    holdsAny(names, INDICATORS) &&
-    ![OTHERS, CLEARS_CHART].some((words) => holdsAny(names, words)) &&
-    !turnsOff(names)
-  if (probability < SURE || isComplaint) return offer(answering, quote, guesses)
+  // What isn't asked for in so many words is no removal.
+  const isRemovalSaid = clause.meant !== undefined || turnsOff(names)
+  const isComplaint = !isRemovalSaid && holdsAny(names, INDICATORS) && !holdsAny(names, OTHERS, CLEARS_CHART)
+  if (probability < SURE || (likeliest === 'indicator.remove' && isComplaint)) return offer(answering, quote, guesses)
   const refuse = (why: Texts) => tellOf(answering, why, quote)
-  const { about, takesAway } = REQUEST_KINDS[likeliest] ?? {}
-  const isAboutChart = about === 'whatIsShown' || likeliest.startsWith('chart')
+  const isAboutChart = REQUEST_KINDS[likeliest]?.about === 'whatIsShown' || likeliest.startsWith('chart')
   if (isAboutChart && !answering.reading.request.context) return refuse(REFUSALS.noChart)
   // "If it falls below 1900 delete my lines" is no alert.
   const isAlert = likeliest === 'alert.add' && (holdsAny(clause.text, ALERT) || changesIn(clause.text).length === 0)
@@ -504,10 +501,9 @@ async function carryOut(
   const isUnclear = stays.isUnclear || (isNameless && !stays.namesAlert)
   // "Remove all averages except the red one"
   const areSome = namesSome(answering, asked, likeliest) && (spared === '' || !holdsAny(asked, OTHERS))
-  if (takesAway && (stays.leavesSome || (isUnclear && !areSome))) return refuse(NAME_EACH)
-  // What isn't asked for in so many words is no removal.
-  const mayBe = (kind: ClauseKind) => kind !== 'indicator.remove' || clause.meant || turnsOff(asked)
-  const likely = guesses.filter(({ kind, probability: own }) => own >= (mayBe(kind) ? LIKELY : SURE_TO_REMOVE))
+  if (takenAwayBy(likeliest) && (stays.leavesSome || (isUnclear && !areSome))) return refuse(NAME_EACH)
+  const leastFor = (kind: ClauseKind) => (kind === 'indicator.remove' && !isRemovalSaid ? SURE_TO_REMOVE : LIKELY)
+  const likely = guesses.filter(({ kind, probability: own }) => own >= leastFor(kind))
   for (const { kind } of likely) {
     const handler = HANDLERS[kind]
     if (!handler) return false
@@ -618,9 +614,13 @@ async function handle(
     JSON.stringify(proposals.slice(countBefore).map(({ payload }) => payload)) + answering.text.slice(textBefore.length)
   const leftOut = proposals.length > countBefore ? details.leftOutBeside(done) : []
   if (leftOut.length > 0) {
-    const written = leftOut.map((one) => answering.asWritten(one))
     answering.startParagraph()
-    answering.write(tellLeftOut(written, reading.language))
+    answering.write(
+      tellLeftOut(
+        leftOut.map((one) => answering.asWritten(one)),
+        reading.language,
+      ),
+    )
   }
   const isOfOneChart = reading.request.layout && chartsInRequest(request.quote, reading.request)?.chartIds.length === 1
   if (isOfOneChart && /"kind":"(?:indicator|display|research_tool)/.test(done))
@@ -642,18 +642,15 @@ function chartsMeantIn(
   kind: ClauseKind,
   { before, chartsBefore }: Pick<ClauseRequest, 'before' | 'chartsBefore'>,
 ): ReturnType<typeof chartsInRequest> {
-  const { about, onEachChart, takesAway } = REQUEST_KINDS[kind] ?? {}
+  const { about, onEachChart } = REQUEST_KINDS[kind] ?? {}
   if (!about) return undefined
   const { request } = answering.reading
   const named = chartsInRequest(text, request)
   // "Add both to my watchlist", "add this and the right one"
   const panes = request.layout?.panes ?? []
   const said = `${answering.reading.earlierTurns().at(-1)?.question ?? ''} ${before}`
-  const areBoth = named
-    ? AND_THIS.test(named.rest)
-    : BOTH.test(text) &&
-      listedInstrumentsIn(answering, said).length === 0 &&
-      namesNothing(text.replace(BOTH, ' '), WATCHLIST, ADD)
+  const areNameless = BOTH.test(text) && namesNothing(text.replace(BOTH, ' '), WATCHLIST, ADD)
+  const areBoth = named ? AND_THIS.test(named.rest) : areNameless && listedInstrumentsIn(answering, said).length === 0
   if (kind === 'watch.add' && panes.length === 2 && areBoth)
     return { chartIds: panes.map(({ chartId }) => chartId), rest: (named?.rest ?? text).replace(BOTH, ' ') }
   // "都切到15分钟"
@@ -677,7 +674,7 @@ function chartsMeantIn(
     kind === 'indicator.hide' && indicatorsNamedIn(takeTimeframe(text).rest, request.indicators).length > 0
   const { timeframe = request.context?.interval } =
     SHOWN_CHART.test(text) || isHidden ? (findTimeframe(text) ?? {}) : {}
-  const changesWhatIsThere = about === 'whatIsShown' && (takesAway !== undefined || kind.endsWith('.change'))
+  const changesWhatIsThere = about === 'whatIsShown' && (takenAwayBy(kind) || kind.endsWith('.change'))
   if (changesWhatIsThere && timeframe !== request.context?.interval) return { chartIds: [], rest: text }
   if (others.every((id) => id === request.context?.instrumentId)) return undefined
   const showing = panes.filter(({ instrumentId }) => others.includes(instrumentId))
@@ -688,26 +685,20 @@ const AND_THIS = /\bthis\b.*\band\b|\band this\b|这[个只张]?.*[和跟]|[和�
 const BECOMES = /^[\s，]*(?:[换換]成|改成|切到)|^\W*(?:make|change|switch) it\b/i
 
 function offer(answering: Answering, quote: string, guesses: Clause['guesses']): true {
-  const { language } = answering.reading
-  const offers = guesses
-    .flatMap(({ kind }) => offerOf(kind, asSaid(answering, quote), language) ?? [])
-    .slice(0, MAX_OFFERS)
-  answering.followUps.push(...offers)
+  const said = asSaid(answering, quote)
+  const offers = guesses.flatMap(({ kind }) => offerOf(kind, said, answering.reading.language) ?? [])
+  answering.followUps.push(...offers.slice(0, MAX_OFFERS))
   return tellOf(answering, REFUSALS.unsure, quote)
 }
 
 function tellOf(answering: Answering, texts: Texts, request: string): true {
   answering.startParagraph()
-  answering.say(texts, { request: asSaid(answering, request) })
+  answering.say(texts, { request: asSaid(answering, request), reason: whyByRules(answering.reading) })
   return true
 }
 
 export function refuseChange(answering: Answering, request: string): true {
-  const { reading } = answering
-  answering.startParagraph()
-  const reason = whyByRules(reading)
-  answering.say(REFUSALS.cannotChange, { reason, request: asSaid(answering, request) })
-  return true
+  return tellOf(answering, REFUSALS.cannotChange, request)
 }
 
 function asSaid({ quoteFor }: Answering, request: string): string {

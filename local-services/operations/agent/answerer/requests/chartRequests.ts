@@ -148,11 +148,8 @@ export const showAnalysis: RequestHandler = async (answering, request) => {
     if (parts.includes(NO_SETTING)) return false
     // "Hide the centers of ChanLun" leaves the rest of it.
     const params = Object.fromEntries(parts.map((part) => [part, false]))
-    await answering.use('set_research_tool', {
-      quote,
-      tool,
-      ...(parts.length > 0 ? { op: 'configure', params } : { op: 'close' }),
-    })
+    const change = parts.length > 0 ? { op: 'configure' as const, params } : { op: 'close' as const }
+    await answering.use('set_research_tool', { quote, tool, ...change })
   }
   if (isClosed) return closed.length > 0
   for (const tool of wanted) await answering.use('set_research_tool', { quote, op: 'open', tool })

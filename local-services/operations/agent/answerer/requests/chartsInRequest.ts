@@ -91,11 +91,8 @@ export function chartsInRequest(text: string, { context, layout }: TurnRequest):
   })
   if (ALL.test(text)) return named(panes, ALL)
   const only: typeof named = (meant, ...words) => named(meant.length === 1 ? meant : [], ...words)
-  if (OTHER.test(text))
-    return only(
-      panes.filter(({ chartId }) => chartId !== context.chartId),
-      OTHER,
-    )
+  const others = panes.filter(({ chartId }) => chartId !== context.chartId)
+  if (OTHER.test(text)) return only(others, OTHER)
   const found = PLACES.filter(([words]) => words.test(text))
   const isThere = (_: Pane, index: number) => {
     const place = { index, row: Math.floor(index / cols), column: index % cols }

@@ -230,12 +230,8 @@ export function* clausesOf(
     // "KDJ는 보이고 RSI는 숨겨": alone, the first part would ask for a figure.
     const isOtherHidden = [before, found[index + 1]].some((one) => one && visibilityAskedIn(one.text) === false)
     const isShown = /^(?:question|indicator\.change)$/.test(clause.guesses[0]!.kind) && visibilityAskedIn(clause.text)
-    if (
-      isOtherHidden &&
-      isShown &&
-      requestIn(clause.text) &&
-      namesIndicatorIn(withIndicatorNames(clause.text), request)
-    )
+    const namesIndicator = namesIndicatorIn(withIndicatorNames(clause.text), request)
+    if (isOtherHidden && isShown && requestIn(clause.text) && namesIndicator)
       return { ...clause, meant: 'show', guesses: certainly('indicator.hide') }
     // "Add MACD, but not the histogram"
     const [added = ''] =
@@ -259,7 +255,7 @@ export function* clausesOf(
       return isRequest && !asks(one) && !forbids(one.text)
     })
     // "显示去年的走势，加上季线" adds the average of a quarter.
-    const isAdded = changesIn(clause.text).includes('add') && namesIndicatorIn(withIndicatorNames(clause.text), request)
+    const isAdded = changesIn(clause.text).includes('add') && namesIndicator
     if (isBesideRequest && isTimeframeAlone(clause.text) && !isAdded)
       return { ...clause, guesses: certainly('chart.timeframe') }
     // "AAPL 15m, no indicators"
@@ -294,9 +290,8 @@ const NEW_ALERT =
 const CONDITION =
   /^(?=.*\d)(?:.*[涨跌升降破到高低]|.*\b(?:up|down|above|below|over|under|at|rises?|falls?|drops?|hits?|reach\w*)\b|.*[上下]|.*(?:이상|이하|오르|내리|떨어|넘))/i
 
-const COUNTED_AVERAGES =
-  /\b(?:one|two|three|four|more|another|moving|averages?)\b|もう|[一两二三四几\d][条根本]|均[线線]|移動平均線?|이동평균선?/gi
-const PERIODS = /\d+[\s-]*(?:[日天][均线線]*|days?(?: one)?\b|일선?)?|[色색用是]/gi
+const PERIODS =
+  /\d+[\s-]*(?:[日天][均线線]*|days?(?: one)?\b|일선?)?|[色색用是]|もう|[一两二三四几][条根本]|\b(?:one|two|three|four|more|another)\b/gi
 
 /** "Now" and "ok" ask for nothing. Longer texts do, and reading each of them would take seconds in all. */
 function saysNothing(text: string): boolean {
@@ -365,10 +360,8 @@ function perThing(clause: Clause, request: TurnRequest, catalogue: Catalogue): C
   const change = isSeen || HIDES.test(things) ? meant : 'remove'
   // "Remove every line and alert for AAPL", "删掉AAPL的线和提醒"
   const [owner = ''] = /\b(?:for|on|of) (?:(?! and )[^,])+$|^[^和与跟及、，]+的/i.exec(things) ?? []
-  const whose =
-    namesInstrument(owner, catalogue) || holdsAny(owner, THIS_INSTRUMENT)
-      ? owner.replace(/^[\s，]*[把将]?(?:删[掉除]?|去掉)/, ' ')
-      : ''
+  const isWhose = namesInstrument(owner, catalogue) || holdsAny(owner, THIS_INSTRUMENT)
+  const whose = isWhose ? owner.replace(/^[\s，]*[把将]?(?:删[掉除]?|去掉)/, ' ') : ''
   const parts = new Map<ReturnType<typeof sortOf>, { things: string; isForAll: boolean }>()
   for (const part of isSeen || clause.meant || holdsAny(things, REMOVE) ? things.split(LIST) : []) {
     const isNamed = namesIndicatorIn(part, request)
@@ -393,10 +386,8 @@ function sortsOfAll({ things, spared, guesses }: Clause, { indicators, userDrawi
   const namesAll = spared !== '' || holdsAny(things, OTHERS)
   if (!isAboutAll || !namesAll || !saysOnly(things, ...known)) return []
   const isMeant = ({ visible }: { visible?: boolean }) => isSeen === (visible === false)
-  const sorts: Sort[] = [
-    ...(indicators?.active.some(isMeant) ? (['indicator'] as const) : []),
-    ...(userDrawings?.drawings.some(isMeant) ? (['draw'] as const) : []),
-  ]
+  const shown = { indicator: indicators?.active, draw: userDrawings?.drawings }
+  const sorts = (['indicator', 'draw'] as const).filter((sort) => shown[sort]?.some(isMeant))
   // Where nothing is hidden, "put everything back" may still undo something.
   return sorts.length > 0 || guesses[0]!.kind === 'undo' ? sorts : ['indicator']
 }
@@ -425,7 +416,7 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   if (clause.meant || requestIn(text) === undefined) return undefined
   const [{ kind }] = before.guesses as [Guess<ClauseKind>]
   // "Add MACD and two averages, 30 and 60"
-  const isAverage = holdsAny(text, COUNTED_AVERAGES) && saysOnly(text.replaceAll(COUNTED_AVERAGES, ' '), PERIODS)
+  const isAverage = holdsAny(text, AVERAGES) && saysOnly(text.replaceAll(AVERAGES, ' '), PERIODS)
   if (/^indicator\.(?:add|remove|hide)$/.test(kind) && isAverage && namesIndicatorIn(withIndicatorNames(text), request))
     return kind
   // "把KDJ删掉，换成MACD"
@@ -437,10 +428,8 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   // "画一条2200的线并提醒"
   if (kind === 'draw.add' && holdsAny(text, ALERT) && namesNothing(text, ALERT)) return 'alert.add'
   // "Set an alert at 2100 and pause the AAPL one"
-  const isThatAlert =
-    kind.startsWith('alert') &&
-    ONE_ALERT.test(text) &&
-    (/\d/.test(text) || OLD_ONE.test(text) || namesInstrument(text, catalogue))
+  const isThat = /\d/.test(text) || OLD_ONE.test(text) || namesInstrument(text, catalogue)
+  const isThatAlert = kind.startsWith('alert') && ONE_ALERT.test(text) && isThat
   // "Move the AAPL alert to 160 and the 2100 one to 2150"
   if (isThatAlert && kind === 'alert.change' && NEW_PRICE.test(text)) return kind
   if (isThatAlert && takesAway(text)) return holdsAny(text, PAUSE) ? 'alert.pause' : 'alert.remove'
@@ -568,7 +557,7 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   if (areAll || (isIndicator && namesIndicatorIn(things, request)))
     return asks('indicator.remove', 'remove', { things })
   // "No more alerts please" asks to be left alone, and not for all of them to be deleted.
-  const isAtPrice = [ABOVE, BELOW].some((words) => holdsAny(things, words)) && pricesIn(things).length > 0
+  const isAtPrice = holdsAny(things, ABOVE, BELOW) && pricesIn(things).length > 0
   if (holdsAny(things, ALERTS) || isAtPrice)
     return saysOnly(things, ALERTS) && !THAT_ONE.test(things)
       ? asks('alert.pause', 'pause', { things })
@@ -616,9 +605,7 @@ export function givesReason(
   const isSure = probability >= SURE && !/^(?:question|keep|other|alert\.add)$/.test(kind)
   const namesThing =
     /\d/.test(text) ||
-    holdsAny(text, ALERTS) ||
-    findDrawingType(text) !== undefined ||
-    namesIndicatorIn(withIndicatorNames(text), request) ||
+    sortOf(withIndicatorNames(text).replaceAll(INDICATORS, ' '), request) ||
     namesInstrument(text, catalogue)
   return isSure && !namesThing && !hasChartVerb(text)
 }

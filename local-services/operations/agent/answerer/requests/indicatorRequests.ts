@@ -29,7 +29,7 @@ import { withIndicatorNames } from '#local-services/operations/agent/answerer/sp
 import { showTimeframe } from './chartRequests.ts'
 import { looksIn, partsByColor, withoutLooks } from './looks.ts'
 import { ALL_VERBS, OTHERS, REPLACES, saysOnly } from './verbs.ts'
-import { closeIndicators, lastChange, lastIndicators, restyle, takeBack } from './lastChange.ts'
+import { closeIndicator, lastChange, lastIndicators, restyle, takeBack } from './lastChange.ts'
 
 /** Which takes the indicators away, and leaves the drawings. */
 export const CLEARS_CHART =
@@ -111,14 +111,15 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
   if (named.length === 0 && !place && SOME_INDICATORS.test(text)) return answering.say(ABOUT_LAST.which)
   const areAll = named.length === 0 && meansAllIndicators(request)
   // "Remove the 50"
-  const [period] = /\d+/.exec(text) ?? []
-  const ofPeriod = shownNames(indicators, ({ params }) => [params['periods']].flat().includes(Number(period)))
-  const isPeriodAlone = period !== undefined && saysOnly(text.replace(period, ' '), ...ALL_VERBS)
-  if (named.length === 0 && isPeriodAlone && ofPeriod.length === 1)
-    return removeIndicators(answering, { ...request, text: `${ofPeriod[0]} ${text}` })
-  // Nor does it mean a BOLL that was added last.
-  const { quote: lastQuote = '' } = lastChange(answering)?.action.authority ?? {}
-  if (named.length === 0 && isPeriodAlone && !lastQuote.includes(period)) return answering.say(NAME_EACH)
+  const [period = ''] = named.length === 0 ? (/\d+/.exec(text) ?? []) : []
+  if (period !== '' && saysOnly(text.replace(period, ' '), ...ALL_VERBS)) {
+    const [owner, ...others] = shownNames(indicators, ({ params }) =>
+      [params['periods']].flat().includes(Number(period)),
+    )
+    if (owner && others.length === 0) return removeIndicators(answering, { ...request, text: `${owner} ${text}` })
+    // Nor does it mean a BOLL that was added last.
+    if (!lastChange(answering)?.action.authority?.quote.includes(period)) return answering.say(NAME_EACH)
+  }
   if (named.length === 0 && !areAll)
     return takeBack(answering, request, { spokenOf: shownIndicatorsIn(before, indicators) })
   const isAnySpared = spared.indicators.length + spared.averages.length > 0
@@ -129,9 +130,7 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
   for (const indicatorId of areAll ? shownNames(indicators, isThere) : shownIndicatorsIn(text, indicators)) {
     // "Remove the averages, but leave the 20"
     const lines = linesNamedIn(text, indicatorId, indicators, spared)
-    const periods = periodsShown(indicatorId, indicators)?.filter((_, line) => !lines?.includes(line))
-    const left = lines ? { op: 'open' as const, params: { periods } } : { op: 'close' as const }
-    if (lines?.length !== 0) await answering.use('set_chart_indicator', { quote, indicatorId, ...left })
+    if (lines?.length !== 0) await closeIndicator(answering, { quote, indicatorId }, lines)
   }
 }
 
@@ -258,7 +257,7 @@ async function replaceIndicators(answering: Answering, { text, quote }: ClauseRe
   const isIn = (part: string, ids: string[]) => indicatorsNamedIn(part, indicators).some((id) => ids.includes(id))
   const isReversed = isIn(first, next) && isIn(last, old) && !isIn(first, old)
   if (old.length === 0 || next.length === 0 || isReversed) return false
-  await closeIndicators(answering, quote, shownIndicatorsIn(text, indicators))
+  for (const indicatorId of shownIndicatorsIn(text, indicators)) await closeIndicator(answering, { quote, indicatorId })
   for (const indicatorId of next) await answering.use('set_chart_indicator', { quote, op: 'open', indicatorId })
   return true
 }

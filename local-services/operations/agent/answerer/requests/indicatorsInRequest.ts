@@ -183,19 +183,15 @@ const SOME_LINES =
   /[红绿蓝黄橙紫][色的]?(?:[那这]?[条根]|均线)|[那这][条根][红绿蓝黄橙紫]|[短中长長]期|最[短长長]|[一两二三四几][条根]|[一两二三四几加来画放添][条根个](?=[^，、和与跟]{0,4}均[线線])|[一二三几]本|[한두세네几] ?[개줄]|하나|(?<!\bto )\b(?:an?|one|two|three|four|another)(?= (?:[a-z]+ ){0,3}averages?\b)|几(?= [a-z])|重[复複]|(?<!\bin )\b(?:red|green|blue|yellow|orange|purple|white|short(?:est)?|long(?:est)?|fastest|slowest|duplicate|second|first|last|one of)\b|赤い|青い|緑の|短期|长期|長期|빨간|파란|초록|단기|장기/i
 
 /** "All three averages" are no longer some of them where the chart has three. */
-const COUNTED = [
-  /\b(?:two|both)\b|[两二][条根本]|[두둘] ?[개줄]/i,
-  /\bthree\b|三[条根本]|세 ?[개줄]/i,
-  /\bfour\b|四[条根本]|네 ?[개줄]/i,
-]
+const COUNTED = ['two|both|[两二][条根本]|[두둘] ?[개줄]', 'three|三[条根本]|세 ?[개줄]', 'four|四[条根本]|네 ?[개줄]']
 const TOGETHER = /都|全部?|\b(?:all|both)\b|とも|すべて|다(?=\s)|모두|전부/i
 
 export function areSomeAverages(text: string, indicators: AgentIndicators | undefined): boolean {
-  const countOf = (id: string) =>
-    [periodsShown(id, indicators) ?? getIndicatorMeta(id)?.defaultParams['periods']].flat().length
-  const areSome = !/\d/.test(text) && SOME_LINES.test(text)
-  const areAll = (count: number) => TOGETHER.test(text) && COUNTED[count - 2]?.test(text)
-  return areSome && indicatorsNamedIn(text, indicators).some((id) => countOf(id) > 1 && !areAll(countOf(id)))
+  if (/\d/.test(text) || !SOME_LINES.test(text)) return false
+  return indicatorsNamedIn(text, indicators).some((id) => {
+    const { length } = [periodsShown(id, indicators) ?? getIndicatorMeta(id)?.defaultParams['periods']].flat()
+    return length > 1 && !(TOGETHER.test(text) && RegExp(COUNTED[length - 2] ?? '^$', 'i').test(text))
+  })
 }
 
 const LINES: readonly { words: RegExp; names: readonly string[] }[] = [

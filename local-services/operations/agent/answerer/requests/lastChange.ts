@@ -4,7 +4,7 @@ import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import type { EarlierAction } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { ABOUT_LAST, NAME_EACH, WHICH_DRAWING } from '#local-services/operations/agent/wording/refusals.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
-import { changesIn, OTHERS, REMOVE, saysOnly } from './verbs.ts'
+import { changesIn, OTHERS, REMOVE, saysOnly, SET } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType, linePricesIn, lineAt, namesStandingLine } from './drawingsInRequest.ts'
 import {
@@ -15,7 +15,7 @@ import {
   shownNames,
   styleIn,
 } from './indicatorsInRequest.ts'
-import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
 import { looksIn, withoutLooks } from './looks.ts'
 import { withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 
@@ -36,7 +36,8 @@ export async function takeBack(
   { spokenOf = [], isMeant }: { spokenOf?: readonly string[]; isMeant?: (action: AgentAction) => boolean } = {},
 ): Promise<void> {
   if (spokenOf.length > 1 && !holdsAny(text, SEVERAL)) return answering.say(ABOUT_LAST.which)
-  if (spokenOf.length > 0) return closeIndicators(answering, quote, spokenOf)
+  for (const indicatorId of spokenOf) await closeIndicator(answering, { quote, indicatorId })
+  if (spokenOf.length > 0) return
   if (findDrawingType(before)) return answering.say(WHICH_DRAWING)
   const isRemoval = change === 'remove'
   const added = isRemoval ? lastAdded(answering, text, quote) : []
@@ -55,8 +56,15 @@ export async function takeBack(
   for (const step of steps) await step?.()
 }
 
-export async function closeIndicators(answering: Answering, quote: string, ids: readonly string[]): Promise<void> {
-  for (const indicatorId of ids) await answering.use('set_chart_indicator', { quote, op: 'close', indicatorId })
+/** With `lines`, only these averages go. */
+export async function closeIndicator(
+  answering: Answering,
+  which: { quote: string; indicatorId: string; chartId?: string | undefined },
+  lines?: readonly number[],
+): Promise<void> {
+  const shown = periodsShown(which.indicatorId, answering.reading.request.indicators)
+  const params = { periods: shown?.filter((_, line) => !lines?.includes(line)) }
+  await answering.use('set_chart_indicator', { ...which, ...(lines ? { op: 'open', params } : { op: 'close' }) })
 }
 
 /** Where the user can take back what the agent can't. */
@@ -93,10 +101,6 @@ export function lastAdded(answering: Answering, text: string, quote = text): Par
   const ofLast = added.filter(({ actionId }) => actionId === added[0]!.actionId)
   const other = added.findIndex(({ adds }) => adds !== added[0]!.adds)
   return [ofLast, added.slice(0, Math.max(other, 0))].find((some) => some.length > 1) ?? added
-}
-
-export function wasAlertLast(answering: Answering): boolean {
-  return lastChange(answering)?.action.alertProposal !== undefined
 }
 
 /** The only line that the last change has drawn, if it is still there. */
@@ -145,43 +149,27 @@ function partsOf(answering: Answering, quote: string, { action, interval: timefr
       return { actionId, adds, reverse: () => answering.use('erase_chart_drawings', { quote, chartId, ids }) }
     // One that was there before has no layer in its name, and belongs to the user.
     if (op?.kind === 'indicator' && op.indicator.op === 'open' && ids.some((id) => id.includes('#')))
-      return partOfIndicator(answering, quote, { action, index, ids })
+      return partOfIndicator(answering, quote, action, ids)
     if (op?.kind !== 'view' || op.op !== 'set_timeframe' || timeframe === undefined) return { actionId }
     return { actionId, reverse: () => answering.use('set_chart_view', { quote, chartId, op: op.op, timeframe }) }
   })
 }
 
 /** What a request has added by opening an indicator: the whole of it, or averages beside those of an earlier request. */
-function partOfIndicator(
-  answering: Answering,
-  quote: string,
-  { action, index, ids }: { action: AgentAction; index: number; ids: readonly string[] },
-): Part {
-  const { id: actionId, chartTarget } = action
+function partOfIndicator(answering: Answering, quote: string, action: AgentAction, ids: readonly string[]): Part {
+  const { id: actionId, chartTarget, authority } = action
   const { indicators } = answering.reading.request
   const [indicatorId] = shownNames(indicators, ({ instanceId }) => ids.includes(instanceId))
-  const isGone = { actionId, reverse: () => Promise.resolve() }
-  if (!indicatorId) return isGone
-  const settings = answering.reading.earlierActions().flatMap(({ action: { id, state, chartOps, chartOpResults } }) => {
-    return (chartOpResults ?? []).flatMap(({ index: place, status, objectIds }) => {
-      const op = chartOps?.[place]
-      const isOfIt = state === 'applied' && status === 'applied' && objectIds.some((own) => ids.includes(own))
-      if (!isOfIt || op?.kind !== 'indicator' || op.indicator.op !== 'open') return []
-      const { defaultParams } = getIndicatorMeta(op.indicator.indicatorId.split(/[.#]/)[0]!) ?? {}
-      return { id, place, periods: [op.indicator.params?.['periods'] ?? defaultParams?.['periods'] ?? []].flat() }
-    })
+  // It may be gone already.
+  if (!indicatorId) return { actionId, reverse: () => Promise.resolve() }
+  const first = answering.reading.earlierActions().find(({ action: { state, chartOpResults = [] } }) => {
+    return state === 'applied' && chartOpResults.some(({ objectIds }) => objectIds.some((id) => ids.includes(id)))
   })
-  const own = settings.findIndex(({ id, place }) => id === actionId && place === index)
-  const { periods = [] } = settings[own] ?? {}
-  const before = settings[own - 1]?.periods
+  const asked = withIndicatorNames(answering.read(authority?.quote ?? ''))
+  const lines = first?.action.id === actionId ? undefined : linesNamedIn(asked, indicatorId, indicators)
   // "Make it 9" adds nothing.
-  if (before && periods.length <= before.length) return { actionId }
-  const shown = periodsShown(indicatorId, indicators) ?? []
-  const left = before ? shown.filter((period) => before.includes(period) || !periods.includes(period)) : []
-  if (before && left.length === shown.length) return isGone
-  const change = left.length > 0 ? { op: 'open' as const, params: { periods: left } } : { op: 'close' as const }
-  const reverse = () =>
-    answering.use('set_chart_indicator', { quote, chartId: chartTarget?.chartId, indicatorId, ...change })
+  if (first?.action.id !== actionId && (!lines?.length || holdsAny(asked, SET))) return { actionId }
+  const reverse = () => closeIndicator(answering, { quote, chartId: chartTarget?.chartId, indicatorId }, lines)
   return { actionId, adds: 'indicator', indicatorId, reverse }
 }
 

@@ -93,10 +93,10 @@ export const setLayout: RequestHandler = async (answering, request) => {
   const asked = { text, named, instrumentIds, timeframes }
   const contents =
     placed ??
-    contentsOf(reading.request, asked).map((content) => {
-      const { instrumentId, timeframe = timeframeFor(answering, text, instrumentId) } = content
-      return { ...content, timeframe }
-    })
+    contentsOf(reading.request, asked).map((content) => ({
+      ...content,
+      timeframe: timeframeFor(answering, text, content),
+    }))
   await showContents(answering, request, contents)
 }
 
@@ -229,10 +229,10 @@ function chartsLeftIn(
 const ONLY = /只[留保看要剩]|\b(?:only|just)\b|だけ|만(?= )/i
 
 /** "BTC 1h, ETH 4h": the timeframe that stands beside an instrument. */
-function timeframeFor(answering: Answering, text: string, instrumentId: string | undefined): string | undefined {
+function timeframeFor(answering: Answering, text: string, { instrumentId, timeframe }: Content): string | undefined {
   const parts = text.split(/[,，、:：]|\band\b|和/i)
   const own = parts.find((part) => instrumentId && listedInstrumentsIn(answering, part).join() === instrumentId)
-  return own && takeTimeframe(own).timeframe
+  return timeframe ?? (own && takeTimeframe(own).timeframe)
 }
 
 /** A single chart travels without its layout. */

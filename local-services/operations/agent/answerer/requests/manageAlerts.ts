@@ -20,7 +20,7 @@ import { ALERT } from './alertConditions.ts'
 import { ALL_VERBS, ANY_ONE, BOTH, LIST, OTHERS, PAUSED_ONES, saysOnly } from './verbs.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
-import { takeBack, wasAlertLast } from './lastChange.ts'
+import { lastChange, takeBack } from './lastChange.ts'
 import { shiftIn, withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 
 export const ALERTS = anyWord(
@@ -86,13 +86,11 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   if (isMove && priceIn(asked) === undefined && !/[%％]/.test(asked)) return false
   const shift = isMove && !NEW_PRICE.test(asked) ? shiftIn(asked) : undefined
   // "Too many lines, clear them" is about no alerts.
-  const isNamed =
-    request.isForAll ||
-    mentionedIn(asked, answering.reading.request, 'alert').length > 0 ||
-    [ALERTS, ALERT].some((words) => holdsAny(`${before}\n${asked}`, words)) ||
-    priceIn(asked) !== undefined
+  const isMentioned = mentionedIn(asked, answering.reading.request, 'alert').length > 0
+  const isSpokenOf = holdsAny(`${before}\n${asked}`, ALERTS, ALERT) || priceIn(asked) !== undefined
+  const isNamed = request.isForAll || isMentioned || isSpokenOf
   const isLast = !isNamed || JUST_SET.test(asked) || (ONE.test(asked) && saysOnly(asked, ALERTS, ...ALL_VERBS))
-  if (op === 'delete' && isLast && wasAlertLast(answering)) return takeBack(answering, request)
+  if (op === 'delete' && isLast && lastChange(answering)?.action.alertProposal) return takeBack(answering, request)
   if (op === 'delete' && !isNamed) return false
   // "Cancel the 2100 alert and the AAPL one"
   const parts = isMove ? [] : asked.replaceAll(/(?<=\d),(?=\d{3})/g, '').split(LIST)

@@ -181,7 +181,7 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
   // "Daily group" asks for nothing.
   if (named && !/\p{L}/u.test(named.rest.replace(GROUP, ' '))) return false
   if (named) {
-    const isRemoval = [REMOVE, TAKES_OFF, EMPTIES].some((words) => holdsAny(named.rest, words))
+    const isRemoval = holdsAny(named.rest, REMOVE, TAKES_OFF, EMPTIES)
     return changeList(answering, { ...request, named, op: isRemoval ? 'remove' : 'add' })
   }
   // "Delete all my groups"

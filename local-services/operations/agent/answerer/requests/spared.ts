@@ -10,7 +10,7 @@ import { INDICATORS } from './indicatorRequests.ts'
 import { areSomeAverages, indicatorsNamedIn, linesNamedIn, periodsNamedIn, shownNames } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 import { ALERTS, THIS_INSTRUMENT } from './manageAlerts.ts'
-import { REQUEST_KINDS } from './requestKinds.ts'
+import { takenAwayBy } from './requestKinds.ts'
 import { forbids, NOT_THE_OTHER, THAT_IS_NOT, withoutForbidding } from './requestIn.ts'
 import { ADD, ANY_CHANGE, changesIn, LIST, OTHERS, PAUSE, REMOVE, SET, type Change, type Verb } from './verbs.ts'
 
@@ -114,7 +114,7 @@ export function wishIn(text: string): Wish {
 /** What a request takes from things that are there. Undefined for one that takes nothing from anybody. */
 export function changeToForbid(kind: ClauseKind, change: Change | undefined): Change | undefined {
   if (kind.endsWith('.change')) return 'change'
-  const { takesAway } = REQUEST_KINDS[kind] ?? {}
+  const takesAway = takenAwayBy(kind)
   if (change === 'toggle') return takesAway
   return takesAway && change !== 'show' && change !== 'resume' ? (change ?? takesAway) : undefined
 }

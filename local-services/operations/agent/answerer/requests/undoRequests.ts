@@ -8,7 +8,7 @@ import type { RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType } from './drawingsInRequest.ts'
 import { INDICATORS } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
-import { lastChange, takeBack, wasAlertLast } from './lastChange.ts'
+import { lastChange, takeBack } from './lastChange.ts'
 import { ALERTS, manageAlerts } from './manageAlerts.ts'
 
 const REDOES =
@@ -23,9 +23,7 @@ const SEVERAL =
 const SUBJECTS: readonly { words: RegExp; isOf: (action: AgentAction) => boolean }[] = [
   {
     words: /颜色|参数|\b(?:colou?rs?|settings?|parameters?)\b|色|设定|設定|설정|색/i,
-    isOf: (action) => {
-      return Boolean(action.settingsChange ?? action.userDrawingEdit) || hasOp(action, 'indicator', 'display')
-    },
+    isOf: (action) => Boolean(action.settingsChange ?? action.userDrawingEdit) || hasOp(action, 'indicator', 'display'),
   },
   { words: /主[题題]|\btheme\b|テーマ|테마/i, isOf: ({ settingsChange }) => settingsChange !== undefined },
   { words: /布局|版面|\blayout\b|レイアウト|레이아웃/i, isOf: (action) => hasOp(action, 'layout') },
@@ -44,7 +42,7 @@ const SUBJECTS: readonly { words: RegExp; isOf: (action: AgentAction) => boolean
 export const undo: RequestHandler = async (answering, request) => {
   const { text } = request
   if (REDOES.test(text)) return answering.say(REFUSALS.noRedo)
-  if (holdsAny(text, ALERTS) && !wasAlertLast(answering))
+  if (holdsAny(text, ALERTS) && !lastChange(answering)?.action.alertProposal)
     return manageAlerts(answering, { ...request, change: 'remove' })
   // "误删了，找回来"
   if (RESTORES.test(`${request.before}\n${text}`)) {

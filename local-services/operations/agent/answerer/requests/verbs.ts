@@ -113,7 +113,7 @@ export const ALL_VERBS = [ADD, REMOVE, GO, SET, MARK, PAUSE]
 
 /** Whether something that is there is to go or to rest. */
 export function takesAway(text: string): boolean {
-  return [REMOVE, PAUSE].some((verbs) => holdsAny(text, verbs))
+  return holdsAny(text, REMOVE, PAUSE)
 }
 
 /** "Hidden divergences" and "the line that was hidden" hide nothing. */
@@ -191,7 +191,7 @@ export const LIST = /[,，、\n&]|\b(?:and|or)\b|[和与跟及]|と|(?<=\S)(?:�
 export const ANY_ONE = /\bone of (?:the|my)\b|(?<=删[掉除]?|去掉)一[条根个個](?!不)/i
 
 export function hasChartVerb(text: string): boolean {
-  return [ADD, REMOVE, GO, MARK, SET].some((verbs) => holdsAny(text, verbs))
+  return holdsAny(text, ADD, REMOVE, GO, MARK, SET)
 }
 
 /** Something takes the place of what is named first. */
