@@ -60,8 +60,12 @@ export function goOn(answering: Answering): Asked {
   const market = marketOfChart(reading)
   const chartId = reading.request.context?.instrumentId
   const turns = reading.earlierTurns().slice(-MAX_LOOKED_BACK)
-  // On another chart, whoever names nothing means that chart.
-  const ofChart = turns.slice(turns.findLastIndex(({ context }) => context?.instrumentId !== chartId) + 1)
+  // On another chart, whoever names nothing means that chart, also once it shows again what it did before "Open AAPL".
+  const endsThere = (turn: Turn) => {
+    const isSwitched = turnActions(turn).some(({ symbolSwitch }) => symbolSwitch?.chartId === turn.context?.chartId)
+    return turn.context?.instrumentId !== chartId || isSwitched
+  }
+  const ofChart = turns.slice(turns.findLastIndex(endsThere) + 1)
   const before = ofChart.reduce<Asked | undefined>(
     (earlier, turn) => follow(answering.read(plainQuestion(turn.question)), earlier),
     undefined,
