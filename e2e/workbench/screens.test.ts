@@ -1,14 +1,10 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { findBarriers, loadAxe } from './accessibility.ts'
-import { takeTour, TOURS, type Tour } from './tours.ts'
+import { takeTour, TOURS } from './tours.ts'
 import { findWordingFaults, followBrowserLanguage } from './wording.ts'
 
 const TIMEOUT_MS = 1_200_000
-
-/** All desks begin on the same screens, which the first tour examines. The others only pass through them. */
-const isSeenOnFirstTour = (tour: Tour, screen: string) =>
-  tour !== TOURS[0] && !tour.options && /^start(?: >|$)/.test(screen)
 
 const prepare = (page: Page) => Promise.all([loadAxe(page), page.addInitScript(followBrowserLanguage)])
 
@@ -20,7 +16,6 @@ test(
     await Promise.all(
       TOURS.map((tour) =>
         takeTour(tour, { prepare }, async (page, screen) => {
-          if (isSeenOnFirstTour(tour, screen)) return
           for (const fault of [...(await findWordingFaults(page)), ...(await findBarriers(page))]) {
             if (!firstSeenOn.has(fault)) firstSeenOn.set(fault, `${tour.name}: ${screen}`)
           }
