@@ -46,7 +46,7 @@ const USUAL_NAMES: Record<string, string> = {
   'RB9999.SHF': '螺纹|rebar',
   'I9999.DCE': '铁矿|iron ore',
   'BTC/USDT': 'BTC|大饼|比特幣|ビットコイン|비트코인',
-  'ETH/USDT': 'ETH|Ethereum|以太币|イーサリアム|イーサ|이더리움',
+  'ETH/USDT': 'ETH|Ethereum|以太币|イーサリアム|イーサ|エーテル|이더리움',
   'XRP/USDT': 'Ripple|リップル|리플',
   'DOGE/USDT': 'Doge|ドージコイン|도지코인',
   'SOL/USDT': 'SOL|ソラナ|솔라나',

@@ -18,7 +18,7 @@ import { namesTable, shareTablesTopic } from './datasetTopics.ts'
 import { watchedInstruments } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
 import { figuresNotTold } from './figureWords.ts'
 import { extremeBarTopic } from './extremeBarTopic.ts'
-import { helpTopic } from './helpTopic.ts'
+import { ASKS_FOR_ORDERS, helpTopic } from './helpTopic.ts'
 import { hoursTopic, priceLimitTopic, profileTopic } from './instrumentFacts.ts'
 import { changeLast } from './requestGoingOn.ts'
 import {
@@ -83,7 +83,7 @@ import {
   unknownNamesIn,
   type NearTopic,
 } from './topics.ts'
-import { capitalNamesIn } from './unlistedCodes.ts'
+import { capitalNamesIn, unlistedCodesIn } from './unlistedCodes.ts'
 import { UNLISTED_INDEX } from './wellKnownNames.ts'
 import { BEYOND_FIGURES, holdsAny, WHY } from './words.ts'
 
@@ -505,10 +505,14 @@ function topicBesideComparison(text: string, catalogue: Catalogue): Topic {
 function namesInstrument({ reading }: Answering, text: string): boolean {
   const { catalogue } = reading.markets
   const { names } = namesInQuestion(text, catalogue)
-  if (names.some((name) => UNLISTED_INDEX.test(name))) return true
+  if (names.some((name) => UNLISTED_INDEX.test(name)) || namesWithoutListing(text).length > 0) return true
   const [id, ...others] = new Set(idsNamedIn(text, catalogue))
   const told = catalogue.findBySymbol(INDICES[marketNamedIn(text) ?? marketOfChart(reading)])
   return id !== undefined && others.length === 0 && id !== told?.instrumentId
+}
+
+function namesWithoutListing(question: string): string[] {
+  return [...new Set([...rareNamesIn(question), ...unlistedCodesIn(question, question)])]
 }
 
 interface QuestionPart {
@@ -583,8 +587,31 @@ function topicOfClause(clause: string, catalogue: Catalogue): Topic | undefined 
     : undefined
 }
 
+/** "What does this chart show?" and "Can I buy now?" want to know how the chart stands, and no help with charts. */
+const ASKS_ABOUT_CHART = new RegExp(
+  [
+    String.raw`what (?:does|do|is|can|['’]s) (?:this|the|my) (?:chart|graph) (?:really |actually )?(?:show|say|tell|mean|indicat|suggest)\w*(?: me| us| you)?`,
+    String.raw`(?:please |can you |could you )?(?:explain|describe|interpret|read|summari[sz]e)(?: me)? (?:this|the|my) (?:chart|graph)(?: to me| for me)?`,
+    String.raw`what (?:am i|are we) (?:looking at|seeing)|what(?:['’]s| is) (?:happening|going on)(?: on (?:this|the|my) (?:chart|graph))?|what do (?:you|we|i) see(?: on (?:this|the|my) (?:chart|graph))?`,
+    '(?:can|could|should|may) (?:i|we) (?:still )?(?:buy|sell)(?: it| this| more| some)?(?: at this (?:price|level))?',
+    '(?:这里|这儿|现在|这个?(?:位置|点位|价位|价格))还?(?:能|可以|可不可以|能不能)(?:买|卖|追)[进入出]?',
+    '(?:请|帮我|给我|你)*(?:解释|说明|解读|讲解|分析|描述)(?:一下|下)?(?:这|当前|我的)?[张个幅]?(?:K线)?图表?',
+    '(?:这|当前|我的)[张个幅]?(?:K线)?图表?[上里]?(?:到底)?(?:说明|表示|显示|反映|表达|代表|讲|说|告诉我)(?:了|的是)?(?:些)?(?:什么|啥)(?:意思)?|(?:这|当前)[张个幅]?(?:K线)?图表?(?:怎么看|是什么意思|什么意思)',
+    '(?:この|今の)?チャート(?:は|が|から|って|で)(?:何|なに)(?:を|が|の)?(?:示し|表し|意味し|言っ|語っ|わか|分か|読み取れ)\\S*|この?チャートを?(?:説明|解説|読み解)\\S*',
+    '(?:이|지금) ?차트(?:는|가|에서|로|를)? ?(?:무엇을|뭘|뭐를|무슨 ?\\S*|뭐가)? ?(?:보여|말해|말하|의미|나타내|알 수|설명)\\S*(?: ?있\\S*| ?줘\\S*)?',
+  ]
+    .map(
+      (pattern) =>
+        String.raw`^\W*(?:so |ok |hey )?(?:${pattern})(?: here| now| right now| today)?[^\p{L}]*(?:吗|呢|啊|か|の)?[^\p{L}]*$`,
+    )
+    .join('|'),
+  'iu',
+)
+
 /** A question that the agent has offered itself is never in doubt. */
 function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { isChosen: boolean }): QuestionPart {
+  if (ASKS_FOR_ORDERS.test(question)) return { text: question, topic: helpTopic }
+  if (ASKS_ABOUT_CHART.test(question)) return { text: question, topic: course }
   const nearest = [question, correctSpelling(question)].map((text) => topicsNear(text, catalogue))
   const [clearest] = nearest.toSorted((one, other) => clarityOf(other) - clarityOf(one))
   const asksForFigure = asksForFigureAlone(question, catalogue)

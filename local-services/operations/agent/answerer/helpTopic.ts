@@ -55,6 +55,22 @@ export const NO_ORDERS: Texts = {
   ko: "여기서는 주문할 수 없습니다. 체결한 거래는 관심종목 옆의 '보유'에 기록하세요. 가격을 기다리려면 '2000이 되면 알려 줘'라고 하세요.",
 }
 
+const TRADED_EN = String.raw`(?:trade(?! with| the)|(?:buy|sell|purchase|invest in) (?!it\b|this\b|that\b|now\b|more\b|the (?:dip|rip|breakout)\b)\w+)`
+const HERE_EN = String.raw`(?:here|(?:on|in|with) this (?:app|site|platform|program))`
+/** "How do I buy bitcoin?", "Can I trade here?", "这里能买股票吗". 这里能买吗 asks for advice about a price. */
+export const ASKS_FOR_ORDERS = new RegExp(
+  [
+    String.raw`\b(?:how|where) (?:do|can|could|would) (?:i|we|you) (?:actually )?${TRADED_EN}\b`,
+    String.raw`\b(?:can|could|may) (?:i|we|you) (?:also |actually )?(?:${TRADED_EN}\b[^?]*\b|(?:buy|sell) )${HERE_EN}\b`,
+    String.raw`(?:怎么|如何|哪[里儿]?|[在从](?:这里|这儿|这上面))(?:可以|能)?(?:在?(?:这里|这儿|这上面))?(?:购?买|卖|交易)(?:股票|基金|[美港]股|\p{Script=Han}{1,4}[币股])`,
+    '(?:这里|这儿|这上面|这个?(?:软件|平台|程序))[^，。]{0,4}[能可][^，。]{0,4}(?:交易|下单|(?:购?买|卖)(?![吗点入出]|进去))',
+    'ここで[^。]*(?:買え|売れ|取引でき|注文でき|売買でき)|(?:を|って|は)(?:どうやって|どこで)(?:買|売)[ういえるれ]',
+    '여기(?:서|에서)? ?[^.?]*(?:(?:살|팔|거래할|매수할|매도할|주문할) ?수|거래 ?(?:가능|돼|되))',
+    '(?:어떻게|어디서) (?:사(?:요|나요|야|지)|팔(?:아요|아야|지)|살 수|매수|매도|주문)',
+  ].join('|'),
+  'iu',
+)
+
 /** What no text of the program's own tells, because it is done outside of it. */
 const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
   {
@@ -63,6 +79,7 @@ const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
       /^\W*(?:(?:i|i've|we) )?(?:just |have |already )*(?:bought|sold|picked up)\b[^?]*$|^[^?？吗怎为何]*(?:[买卖]了|买[入进]|卖[掉出]|加了|加码)[^?？吗怎为何]*$|(?:买|買|売)(?:っ|い足し|いまし|りまし)[^?？か]*た。?$|(?:샀|팔았|매수했|매도했)(?:어|어요|습니다|다)\.?$|(?:买入|卖出|买进|买|卖)\s*(?:了)?\s*\d+\s*(?:股|手|个|個)|^\W*(?:请|請|帮我|给我)*(?:买入|买进|卖出|买|買|卖)[^，。？?]{1,10}\d+\s*(?:股|手)|\b(?:buy|sell|bought|sold)\s+(?:me\s+)?\d+|^\W*(?:please )?sell (?:everything|all)\b|下单|place an order/i,
     told: NO_ORDERS,
   },
+  { words: ASKS_FOR_ORDERS, told: NO_ORDERS },
   {
     words:
       /真实(?:的)?(?:数据|行情|价格)|真实(?:的)?(?:资料|資料|行情|价格)|数据是真|資料是真|real (?:data|prices|market|money)|本物のデータ|실제 (?:데이터|시세)/i,

@@ -7,11 +7,10 @@ import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { lowerText, withPlainWidth } from '#packages/core/records/trimmedText.ts'
 import { withoutTimes } from './datesInQuestion.ts'
-import { figuresNotTold } from './figureWords.ts'
 import { isMarketIndex, marketIndexNamed } from './namedMarkets.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import { TOPIC_WORDS } from './topicWords.ts'
-import { namesExchange, unlistedCodesIn } from './unlistedCodes.ts'
+import { BOARD, EASTERN, namesExchange, unlistedCodesIn } from './unlistedCodes.ts'
 import { COMPANY, CURRENCY_PAIR, WELL_KNOWN } from './wellKnownNames.ts'
 import { anyWordOf, BEYOND_FIGURES, holdsAny } from './words.ts'
 
@@ -48,8 +47,6 @@ const SHARE_CODE = /^(?:00[0-3]|30[01]|60[0135]|68[89])(?!000)\d{3}$/
 /** A shorter bare number is a year, a price or a count. */
 const SHORT_NUMBER = /^\d{1,4}$/
 const TICKER = /^[A-Z]{3,5}$/
-/** Beside these, a word in small letters is a code. */
-const EASTERN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
 const LATIN = /^[a-z]/i
 const MAX_NAME_LENGTH = 40
 /** Characters. A longer question says enough besides, and sounding out all of its words would hold up everybody. */
@@ -61,9 +58,6 @@ const SHORT_NAME = /^(?:[a-z]{1,2}|\p{Script=Han})$/iu
 const SHORT_KOREAN = /^\p{Script=Hangul}{1,2}$/u
 /** "RIVN price today" */
 const UNLISTED_CODE = /^[A-Z]{4,5}$/
-/** As people type it beside Chinese, Japanese or Korean. */
-const SMALL_CODE = /^(?!(?:adx|app|vip|etf|ttm|mtd|pnl|pls|plz|bro|open|gap|fvg|fib|pivot|atm)$)[a-z]{3,5}$/
-const BOARD = /板块|概念|行业|セクター|テーマ|업종|테마/
 /** Names like "Tesla Motors" or "TSLA". */
 const LATIN_NAME = /^(?!List$)(?:[A-Z][a-z]+(?: [A-Z][a-z]+)*|[A-Z]{4,5})$/
 /** Not 技术面, 换手率 and other things that one can ask about a chart. */
@@ -231,11 +225,6 @@ function isNameAlone(text: string, question: string, catalogue: Catalogue): bool
     return true
   if (!holdsAny(question, TOPIC_WORDS) || INDICATOR_META_MAP.has(text)) return false
   if (UNLISTED_CODE.test(text)) return true
-  // "pdd财报"
-  if (EASTERN.test(question) && SMALL_CODE.test(text)) {
-    const isFigure = INDICATOR_META_MAP.has(text.toUpperCase()) || figuresNotTold(text, '').length > 0
-    return !isFigure && !BOARD.test(question)
-  }
   // An English sentence begins with a capital letter, and a Chinese one often with what it is about.
   if (!question.trim().startsWith(text)) return LATIN_NAME.test(text)
   if (CHINESE_NAME.test(text)) return !/^(?:市场|行业|同行)/.test(text)
@@ -272,7 +261,9 @@ export function asksOnlyAboutUnlisted(question: string, catalogue: Catalogue): b
   const [name = '', ...others] = names
   // The index of a market is named by its symbol, which the question needn't hold.
   const isName =
-    name.replace(COMPANY, '') === '' || unlistedCodesIn(name, question).some((code) => question.includes(code))
+    name.replace(COMPANY, '') === '' ||
+    unlistedCodesIn(name, question).some((code) => question.includes(code)) ||
+    companiesMissing(question, catalogue).includes(name)
   return name !== '' && isName && others.length === 0 && (rest === '' || rest === name) && !BOARD.test(question)
 }
 
@@ -289,14 +280,22 @@ export function namesLeftIn(rest: string): string[] {
 
 /** "瀚辰银行和白酒哪个强" and "Which is stronger, AAPL or liquor?" mean both as names, whether they are listed or not. */
 const CHOSEN_FROM =
-  /([\p{Script=Han}]{2,8}?)(?:和|与|跟|还是)([\p{Script=Han}]{2,8}?)(?:哪[个只支]|谁)|\bor ([a-z]{3,})\W*$/iu
+  /([\p{Script=Han}]{2,8}?)(?:和|与|跟|还是)([\p{Script=Han}]{2,8}?)(?:哪[个只支]|谁)|\b(?:([a-z]{3,}) )?or ([a-z]{3,})(?=\W*(?:$|which|who|what))/iu
+/** The same where particles show what is a name. */
+const CHOSEN_FROM_TWO = [
+  /([\p{Script=Katakana}\p{Script=Han}ー]{2,})と([\p{Script=Katakana}\p{Script=Han}ー]{2,}?)(?:[、，,はの]|では|うち|方)*(?:どちら|どっち)/u,
+  /(\p{Script=Hangul}{2,}?)(?:이랑|랑|와|과|하고) ?([\p{Script=Hangul}A-Z]{2,}?)(?:은|는)? ?(?:중|둘|뭐|누가|어느)/u,
+]
 
 /** Parts of names, such as "黄金" beside the name of another instrument, and what that one is compared with. */
 export function partNamesIn(rest: string, question: string, catalogue: Catalogue): string[] {
   const chosenFrom = CHOSEN_FROM.exec(question)?.slice(1) ?? []
-  return wordsLeftIn(rest)
+  const asked = withoutTimes(question)
+  const two = CHOSEN_FROM_TWO.flatMap((pattern) => pattern.exec(asked)?.slice(1) ?? [])
+  const words = wordsLeftIn(rest)
     .slice(0, MAX_WORDS_LOOKED_UP)
     .filter((word) => chosenFrom.includes(word) || matchName(catalogue, word).length > 0)
+  return [...new Set([...two.filter((name) => !holdsAny(name, GENERAL, TOPIC_WORDS)), ...words])]
 }
 
 function wordsLeftIn(rest: string): string[] {

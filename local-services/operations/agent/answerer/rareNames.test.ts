@@ -10,6 +10,11 @@ test.each<{ question: string; names: string[]; doubtful: string[] }>([
   { question: 'リビアンは今日どう？', names: ['リビアン'], doubtful: ['リビアン'] },
   { question: '리비안은 오늘 올랐어?', names: ['리비안'], doubtful: ['리비안'] },
   { question: '쿠팡 주가', names: ['쿠팡'], doubtful: [] },
+  { question: 'is the rblx stock up', names: ['rblx'], doubtful: [] },
+  { question: 'how high did snap go', names: ['snap'], doubtful: ['snap'] },
+  { question: '蓝思支撑位在哪', names: ['蓝思'], doubtful: [] },
+  { question: '반기 실적 어때', names: [], doubtful: [] },
+  { question: '放量了吗', names: [], doubtful: [] },
   // Words that people use, wrongly typed ones, and forms of verbs.
   { question: 'how is the momentum today', names: [], doubtful: [] },
   { question: 'what was earnigns growth', names: [], doubtful: [] },

@@ -12,14 +12,24 @@ const TOLD_EN =
   'news|headlines|price|chart|quote|volume|trend|earnings|results|dividends?|valuation|shares?|stock|levels|support|resistance|rsi|macd'
 const TOLD_KO =
   '주가|주식|시세|가격|차트|거래량|거래대금|배당금?|실적|매출|영업이익|순이익|시가총액|시총|[종시고저]가|최[고저]가|추세|흐름|전망|지지|저항|[일주월]봉|\\d+일선|얼마|몇|어때|어떤|올랐|내렸|떨어'
+/** Before an English name, and what is asked of it behind. */
+const MOVES_EN = 'up|down|go|going|rise|fall|drop|close|open|hit|break'
+/** Companies that go by an ordinary word, and are meant where nothing but a name can stand. */
+const NAMES_THAT_ARE_WORDS = /^(?:snap|oracle|zoom|hood|shell|unity|block)$/
+/** What asks of an instrument, right behind its name. */
+const ASKED_ZH =
+  '股价|股票|现价|价格|收盘价|多少钱|走势|行情|怎么样|咋样|如何|怎样|成交量|成交额|支撑|阻力|压力|市值|市盈率|换手率|能涨|会涨|还能|怎么[涨跌]|为什么[涨跌]|[涨跌](?:[了没吗停到多]|$)'
+/** None of these stands in the name of a company. */
+const NO_NAME_ZH =
+  '的了吗呢吧啊在是有没不和跟与我你他它这那哪谁什么怎多少几会要想就也还又再从到被把给让对比请说看当今昨前后上下涨跌买卖低价量线位面率额期连每一为个天性日均做得着过概部气隔只开加删去显示画打股该'
 /** Capitals mark names by themselves. */
 const WORD = String.raw`([a-z]{3,})(?![\p{L}\d'’-])`
 /** 楽天モバイル is one name. */
 const NO_KATAKANA = String.raw`(?<![\p{Script=Katakana}\p{Script=Han}ー])`
 /** With these, words end that are more than a name. */
-const NO_KOREAN_ENDING = '(?<![은는이가을를에의도와과랑터별로서고면한된인할던만지해다])'
-/** "The present price", "the fair price" */
-const NO_KOREAN_NAME = '(?!(?:적정|해당|현시점)의? )'
+const NO_KOREAN_ENDING = '(?<![폭세률량값선권은는이가을를에의도와과랑터별로서고면한된인할던만지해다])'
+/** "The present price", "the fair price", "the first half" */
+const NO_KOREAN_NAME = '(?!(?:적정|해당|현시점|반기|연중|전날|오전장|장초반)의? |이건 )'
 /**
  * Where a question names what it is about. In small letters, a name is told from other words by its place, and because next
  * to nobody else uses it.
@@ -27,16 +37,20 @@ const NO_KOREAN_NAME = '(?!(?:적정|해당|현시점)의? )'
 const SUBJECTS = [
   String.raw`\b(?:how|what)(?:['’]?s|['’]?re| is| are| was| were| did| does| do| has| about) ${WORD}`,
   String.raw`^\W*(?:(?:and|so|ok|hey) )?(?:is|was|did|has|does|will|can|could) ${WORD}(?= )`,
+  String.raw`^\W*(?:is|was|did|has|does|will|can|could) the ${WORD}(?= (?:stock |shares? )?(?:${MOVES_EN})\b)`,
+  String.raw`\bthe ${WORD} (?:price|stock|shares|chart)\b`,
+  String.raw`\b(?:price|volume|high|low|far) (?:did|does|has|is) ${WORD}`,
   String.raw`\b(?:${TOLD_EN}) (?:of|for|on|in|at) ${WORD}`,
   String.raw`^\W*${WORD} (?:${TOLD_EN}|today|now)\b`,
+  String.raw`^\s*(?:请问|想知道|帮我|看看|看下|看一下|最近|现在|查下|查一下)*([^\P{Script=Han}${NO_NAME_ZH}]{2,5}?)(?:现在|最近|目前|的)*(?:${ASKED_ZH})`,
   String.raw`${NO_KATAKANA}([\p{Script=Katakana}ー]{4,})(?=[の株は、 今]|って|いくら|最近|どう)`,
-  String.raw`^[^\p{L}\d]*${NO_KOREAN_NAME}(\p{Script=Hangul}{2}) 주가`,
+  String.raw`^[^\p{L}\d]*${NO_KOREAN_NAME}(\p{Script=Hangul}{2})[은는이가]? (?:(?:지금|요즘|최근|현재|많이) )*(?:${TOLD_KO}|내렸|올랐|떨어)`,
   String.raw`^[^\p{L}\d]*${NO_KOREAN_NAME}(\p{Script=Hangul}{3,}?)${NO_KOREAN_ENDING}[은는이가의]? (?:(?:지금|오늘|어제|요즘|최근|현재|올해) )*(?:${TOLD_KO})`,
 ].map((pattern) => new RegExp(pattern, 'u'))
 /** Where a name may stand as well as another word. */
 const LIKELY_PLACES = [
   String.raw`^\W*${WORD}`,
-  String.raw`\b(?:of|for|on|in|with|vs|or|than|at|does|did|is|has) ${WORD}`,
+  String.raw`\b(?:happened to|of|for|on|in|with|vs|or|than|at|does|did|is|has) ${WORD}`,
   String.raw`(?<!\b(?:an?|the|my|your|its|their|this|that|on|any) )\b${WORD} (?:${TOLD_EN})\b`,
   String.raw`${NO_KATAKANA}([\p{Script=Katakana}ー]{4,})`,
   String.raw`^[^\p{L}\d]*(\p{Script=Hangul}{3,}?)${NO_KOREAN_ENDING}[은는이가의]?(?= )`,
@@ -62,9 +76,22 @@ export function doubtfulNamesIn(rest: string, question: string): string[] {
   return [...new Set(names)].filter((name) => rest.includes(name) && mayBeName(name))
 }
 
+const words = new Intl.Segmenter('zh', { granularity: 'word' })
+const HAN = /^\p{Script=Han}+$/u
+
+/** Whether the dictionary that every browser has for its line breaks knows none of the words in a Chinese text. */
+function isNoChineseWord(text: string): boolean {
+  return HAN.test(text) && [...words.segment(text)].every(({ segment }) => segment.length === 1)
+}
+
+/** Whether questions use a word for nothing else. */
+export function mayBeCompany(word: string): boolean {
+  return isRareWord(word) || NAMES_THAT_ARE_WORDS.test(word)
+}
+
 function mayBeName(word: string): boolean {
   return (
-    isRareWord(word) &&
+    (mayBeCompany(word) || isNoChineseWord(word)) &&
     !ENGLISH_FORMS.test(word) &&
     correctSpelling(word) === word &&
     !holdsAny(word, TOPIC_WORDS) &&

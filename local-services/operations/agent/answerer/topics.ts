@@ -117,4 +117,12 @@ export function unknownNamesIn(rest: string, question: string, topic: Topic | un
 }
 
 /** Questions about these have words of their own, which are no names for all that they are rare. */
-const OF_MANY_WORDS: readonly Topic[] = [newsTopic, announcementsTopic, patternsTopic, hoursTopic, bookTopic, helpTopic]
+const OF_MANY_WORDS: readonly Topic[] = [
+  newsTopic,
+  announcementsTopic,
+  patternsTopic,
+  wyckoffTopic,
+  hoursTopic,
+  bookTopic,
+  helpTopic,
+]

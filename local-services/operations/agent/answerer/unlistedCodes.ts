@@ -1,6 +1,7 @@
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { readWrittenCode } from '#packages/core/instruments/spelling/readWrittenCode.ts'
 import { figuresNotTold } from './figureWords.ts'
+import { mayBeCompany } from './rareNames.ts'
 import { TOPIC_WORDS } from './topicWords.ts'
 import { holdsAny } from './words.ts'
 
@@ -22,11 +23,17 @@ const SHORT_FORMS = new Set(
     // Of everyday life and computers.
     'AI API APA ASAP BTW CAD CPO CSV FAQ FYI GPT HD ID IDK IMO IRP LINE LLM LOL NISA NOT NOW OK OMG PC PDF PLS PNG PPT PRO',
     'QQ SMS SVG TLDR TV UI URL VIP VPN VS WTF',
+    // English words within sentences of other languages.
+    'APP ATM BRO FALSE GAP OPEN PHASE PIVOT PLZ TRUE VOL',
   ].flatMap((line) => line.split(' ')),
 )
 
 /** Also BRK.B. */
 const CODE = /(?<![\w.:/&+-])[A-Z]{2,5}(?:\.[AB])?(?!\.?[\w:/&])/g
+/** Beside Chinese, Japanese or Korean, letters are a code in any case: "pdd财报". */
+export const EASTERN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
+const SMALL_CODE = /(?<![\w.:/&+@'’-])[a-z]{3,5}(?![\w:/&.'’-])/g
+export const BOARD = /板块|概念|行业|セクター|テーマ|업종|테마/
 /** Somebody who writes everything in capitals marks no codes by them. */
 const NOT_IN_CAPITALS = /[\p{Ll}\p{Lo}]/u
 
@@ -36,8 +43,15 @@ const NOT_IN_CAPITALS = /[\p{Ll}\p{Lo}]/u
  */
 export function unlistedCodesIn(rest: string, question: string): string[] {
   if (!NOT_IN_CAPITALS.test(question)) return []
-  return [...new Set(rest.match(CODE))].filter((word) => {
-    const isOther = SHORT_FORMS.has(word) || INDICATOR_META_MAP.has(word) || holdsAny(word, TOPIC_WORDS)
+  const small = EASTERN.test(question) && !BOARD.test(question) ? rest.match(SMALL_CODE) : []
+  return [...new Set([...(rest.match(CODE) ?? []), ...(small ?? [])])].filter((word) => {
+    const code = word.toUpperCase()
+    // "break 200提醒我" mixes languages.
+    const isOther =
+      (word !== code && !mayBeCompany(word)) ||
+      SHORT_FORMS.has(code) ||
+      INDICATOR_META_MAP.has(code) ||
+      holdsAny(word, TOPIC_WORDS)
     return !isOther && figuresNotTold(word, '').length === 0
   })
 }

@@ -101,6 +101,61 @@ test.each<{ matters: string; told: RegExp; asked: Texts }>([
     },
   },
   {
+    matters: 'such a name in the middle of a question',
+    told: /not clear which|还不清楚问的是哪个标的|どの銘柄|어느 종목/,
+    asked: {
+      en: 'did the rblx go up',
+      'zh-CN': '昨天沪电跌了没',
+      'zh-TW': '昨天祥碩跌了沒',
+      ja: '昨日aznは下がりましたか',
+      ko: '오늘 루닛 어때?',
+    },
+  },
+  {
+    matters: 'one of two that are compared',
+    told: /not clear which|还不清楚问的是哪个标的|どの銘柄|어느 종목/,
+    asked: {
+      en: 'bitcoin or rblx, which rose more',
+      'zh-CN': '比特币和阿狸币哪个涨得多',
+      'zh-TW': '比特幣和阿狸幣哪個漲得多',
+      ja: 'ビットコインとロブロックス、どちらが上がった',
+      ko: '비트코인이랑 루닛 중 뭐가 더 올랐어?',
+    },
+  },
+  {
+    matters: 'that it is about the chart itself',
+    told: /38 (?:daily bars|根日K线)|日足38本|일봉 38개/,
+    asked: {
+      en: 'What does this chart show?',
+      'zh-CN': '这张图说明什么',
+      'zh-TW': '這張圖說明什麼',
+      ja: 'このチャートは何を示していますか',
+      ko: '이 차트는 무엇을 보여줘?',
+    },
+  },
+  {
+    matters: 'that something is to be bought here',
+    told: /^(?:No orders can be placed here|这里不能下单|ここでは注文できません|여기서는 주문할 수 없습니다)/,
+    asked: {
+      en: 'How do I buy bitcoin here?',
+      'zh-CN': '这里能买股票吗',
+      'zh-TW': '這裡可以買股票嗎',
+      ja: 'ここで株を買えますか',
+      ko: '여기서 비트코인 살 수 있어?',
+    },
+  },
+  {
+    matters: 'the day of a volume',
+    told: /3\.12[万만]|31\.21K/,
+    asked: {
+      en: 'Show the volume on February 13',
+      'zh-CN': '显示2月13日的成交量',
+      'zh-TW': '顯示2月13日的成交量',
+      ja: '2月13日の出来高を表示して',
+      ko: '2월 13일 거래량 보여줘',
+    },
+  },
+  {
     matters: 'what the help has nothing on',
     told: /has nothing on this|没有相关内容|該当する説明がありません|관련 내용이 없습니다/,
     asked: {

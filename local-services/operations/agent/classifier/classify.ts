@@ -65,12 +65,16 @@ export function classifyQuestion(question: string, catalogue: Catalogue): Guess[
   return classifierOf('topics').guess(textFeatures(question, catalogue))
 }
 
+const KATAKANA = /^[\p{Script=Katakana}ー]+$/u
+
 /**
  * Whether next to nobody uses a word in questions. What people say of markets stands in many examples, so such a
  * word is a name more often than not. The word is in lower case.
  */
 export function isRareWord(word: string): boolean {
-  return wordFeatures(word).every((feature) => classifierOf('topics').isRare(feature))
+  const isRare = (feature: string) => classifierOf('topics').isRare(feature)
+  // "ファナック" ends as many other words do.
+  return KATAKANA.test(word) ? wordFeatures(word).some(isRare) : wordFeatures(word).every(isRare)
 }
 
 /** "Why did you | delete my lines" would be a request, so a place that nothing marks has to be a sure one. */

@@ -19,6 +19,7 @@ import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { RENAMES } from '#local-services/operations/agent/answerer/newNameIn.ts'
+import { asksForVolumeOfDays } from '#local-services/operations/agent/answerer/barTopics.ts'
 import { placeFor } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
 import { ALERT, REMINDS } from './alertConditions.ts'
 import { addAlert } from './alertRequests.ts'
@@ -440,7 +441,7 @@ const EXPLAINS =
 /** Whether it is a request, and not a sentence with the same words that only asks, forbids or tells. */
 function asksForChange({ text, guesses, meant }: Clause): boolean {
   const { kind } = guesses[0]!
-  if (HANDLERS[kind] === undefined) return false
+  if (HANDLERS[kind] === undefined || (kind === 'chart.view' && asksForVolumeOfDays(text))) return false
   return meant !== undefined || (!REQUEST_KINDS[kind]?.isAnswered?.test(text) && requestIn(text) !== undefined)
 }
 

@@ -178,9 +178,8 @@ export const changeView: RequestHandler = async (answering, request) => {
     return change.what === 'switches' && Object.keys(change.switches).every((name) => switches[name])
   })
   if (areShown && request.change === undefined && !hides && !hasChartVerb(text)) return false
-  const period = Number(/\d+/.exec(text)?.[0] ?? 0)
-  const isPeriod = period > 0 && holdsAny(text, VOLUME_AVERAGE)
-  const changes: WorkspaceChange[] = isPeriod
+  const period = holdsAny(text, VOLUME_AVERAGE) ? Number(/\d+/.exec(text)?.[0] ?? 0) : 0
+  const changes: WorkspaceChange[] = period
     ? [{ what: 'settings', settings: { volumeMaPeriod: period } }]
     : rows.map(({ change, hidden }) => (hides && hidden) || change)
   for (const change of changes) await answering.use('set_workspace', { quote, change })
@@ -264,21 +263,19 @@ async function viewOfDays(
   answering: Answering,
   text: string,
 ): Promise<{ op: 'scroll_to'; from: string } | ({ op: 'zoom_range' } & TimeSpan) | undefined> {
-  const scrollTo = ({ startMs }: { startMs: number }) => {
-    return { op: 'scroll_to' as const, from: new Date(startMs).toISOString() }
-  }
+  const scrollTo = (startMs: number) => ({ op: 'scroll_to' as const, from: new Date(startMs).toISOString() })
   const [moment, end] = momentsIn(answering, text)
   if (moment !== undefined && end === undefined) {
     const isDaily = isDailyOrLonger(answering.reading.request.context!.interval)
     const fromMs = moment - (isDaily ? LONGEST_BAR_MS : LONGEST_PAUSE_MS)
     const last = (await chartBars(answering, { fromMs, toMs: moment })).bars.at(-1)
-    return last && scrollTo(last)
+    return last && scrollTo(last.startMs)
   }
   const upToNow = text.replace(LENGTH_OF_TIME, 'last $& 最近$& 최근 $&')
   const span = spanIn(answering, text) ?? spanIn(answering, upToNow)
   if (!span) return undefined
   const { bars } = await chartBars(answering, { fromMs: Date.parse(span.from), toMs: Date.parse(span.to) - 1 })
-  return bars[0] && bars.length < MIN_BARS_IN_VIEW ? scrollTo(bars[0]) : { op: 'zoom_range', ...span }
+  return bars[0] && bars.length < MIN_BARS_IN_VIEW ? scrollTo(bars[0].startMs) : { op: 'zoom_range', ...span }
 }
 
 /** As many as are asked for, up to now. */
