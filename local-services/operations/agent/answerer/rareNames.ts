@@ -12,7 +12,7 @@ const TOLD_EN =
   'news|headlines|price|chart|quote|volume|trend|earnings|results|dividends?|valuation|shares?|stock|levels|support|resistance|rsi|macd'
 const TOLD_KO =
   '주가|주식|시세|가격|차트|거래량|거래대금|배당금?|실적|매출|영업이익|순이익|시가총액|시총|[종시고저]가|최[고저]가|추세|흐름|전망|지지|저항|[일주월]봉|\\d+일선|얼마|몇|어때|어떤|올랐|내렸|떨어'
-/** Before an English name, and what is asked of it behind. */
+/** "Did the rblx go up": what is asked right behind a name. */
 const MOVES_EN = 'up|down|go|going|rise|fall|drop|close|open|hit|break'
 /** Companies that go by an ordinary word, and are meant where nothing but a name can stand. */
 const NAMES_THAT_ARE_WORDS = /^(?:snap|oracle|zoom|hood|shell|unity|block)$/
@@ -84,7 +84,7 @@ function isNoChineseWord(text: string): boolean {
   return HAN.test(text) && [...words.segment(text)].every(({ segment }) => segment.length === 1)
 }
 
-/** Whether questions use a word for nothing else. */
+/** Whether a word that stands in the place of a name is one, and not what people say of any instrument. */
 export function mayBeCompany(word: string): boolean {
   return isRareWord(word) || NAMES_THAT_ARE_WORDS.test(word)
 }
