@@ -362,16 +362,31 @@ test('an indicator changes only in what the answer names, and looks as before af
   expect(look()).toEqual({ lines: [false, true, true], source: undefined, isShown: true })
 })
 
-test('when the answer takes a period away, the lines that stay keep their looks', async () => {
+test.each([
+  { name: 'takes a period away', periods: [5, 60], colors: ['#111111', '#333333'], shown: [true, true] },
+  // The new line has the fourth colour of the catalogue, in the calmer tone that the chart gives it there.
+  {
+    name: 'puts a new one between them',
+    periods: [5, 10, 50, 60],
+    colors: ['#111111', '#222222', '#9877b5', '#333333'],
+    shown: [true, false, true, true],
+  },
+  {
+    name: 'puts another in the place of one',
+    periods: [5, 60, 90],
+    colors: ['#111111', '#333333', '#222222'],
+    shown: [true, true, false],
+  },
+])('when the answer $name, the lines that stay keep their looks', async ({ periods, colors, shown }) => {
   await openChart()
-  const average = createIndicatorInstance('MA', { params: { periods: [5, 10, 20] } })
-  workspace().addIndicator({ ...average, style: { ...average.style, lineVisibility: [true, false, true] } })
-  const params = { periods: [5, 20] }
+  const style = { lineWidth: 1, colors: ['#111111', '#222222', '#333333'], lineVisibility: [true, false, true] }
+  workspace().addIndicator(createIndicatorInstance('MA', { params: { periods: [5, 10, 60] }, style }))
+  const params = { periods }
   const op: ChartOp = { kind: 'indicator', indicator: { op: 'configure', indicatorId: 'MA', params } }
   const applied = (await apply(turnWith([op]))).turn as Turn
-  expect(workspace().indicators[0]).toMatchObject({ params, style: { lineVisibility: [true, true] } })
+  expect(workspace().indicators[0]).toMatchObject({ params, style: { colors, lineVisibility: shown } })
   await undoChartOps(applied)
-  expect(workspace().indicators[0]!.style.lineVisibility).toEqual([true, false, true])
+  expect(workspace().indicators[0]!.style).toEqual(style)
 })
 
 test('a smaller grid brings its charts back, and another panel that the user has opened stays', async () => {

@@ -11,7 +11,7 @@ import {
 import { t } from '#app/i18n/i18n.ts'
 import { timeframesWith } from '#chart/host/indicators/indicatorsOnChart.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
-import { withoutGoneLines } from '#features/indicators/settings/style/lineStyles.ts'
+import { withLooksOfPeriods } from '#features/indicators/settings/style/lineStyles.ts'
 import type { IndicatorOp } from '#packages/core/agent/actions/ChartOp.ts'
 import { readIndicatorSource, readIndicatorTimeframes } from '#packages/core/agent/actions/indicatorSettings.ts'
 import type { IndicatorConfig, IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
@@ -87,7 +87,7 @@ export function configureBuiltinIndicator(instance: IndicatorInstance, op: Indic
   return { instanceIds: [instanceId], undo: [...undo, ...changeLook(instanceId, op)] }
 }
 
-/** A period that goes takes the look of its line along. */
+/** A period that goes takes the look of its line along, and the others keep theirs. */
 function paramsChange({ config, instanceId }: IndicatorInstance, set: IndicatorParams) {
   const { type, params, style } = config
   const patch: Partial<IndicatorConfig> = {}
@@ -95,8 +95,8 @@ function paramsChange({ config, instanceId }: IndicatorInstance, set: IndicatorP
   if (isSameJson(set, params)) return { patch, steps }
   patch.params = set
   steps.push({ kind: 'params_builtin', type, instanceId, params, set })
-  const left = withoutGoneLines(style, getIndicatorMeta(type)!, params, set)
-  if (left !== style) {
+  const left = withLooksOfPeriods(style, getIndicatorMeta(type)!, params, set)
+  if (!isSameJson(left, style)) {
     patch.style = left
     steps.push({ kind: 'style_builtin', type, instanceId, style, set: left })
   }

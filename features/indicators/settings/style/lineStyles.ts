@@ -85,18 +85,51 @@ export function withoutGoneLines(
     return style
   const missing = before.flatMap((period, index) => (after.includes(period) ? [] : index))
   const gone = new Set(missing.slice(after.length - before.length))
-  const withoutGone = <Value>(list: readonly Value[]) => list.filter((_, index) => !gone.has(index))
+  const count = Math.max(style.colors.length || defaultColors.length, before.length)
+  return withLinesAt(
+    style,
+    { type, defaultColors },
+    Array.from({ length: count }, (_, line) => line).filter((line) => !gone.has(line)),
+  )
+}
+
+/**
+ * The look after the periods were set as a whole: a line keeps its own wherever its period stands now, a period in the place
+ * of another one takes over that look, and any other new line gets a colour that no line has.
+ */
+export function withLooksOfPeriods(
+  style: IndicatorStyle,
+  entry: IndicatorMeta,
+  params: IndicatorParams,
+  set: IndicatorParams,
+): IndicatorStyle {
+  const [before, after] = [params['periods'], set['periods']]
+  const left = withColorsFor(withoutGoneLines(style, entry, params, set), entry, set)
+  if (!hasPeriodList(entry.type) || !Array.isArray(before) || !Array.isArray(after)) return left
+  const added = after.filter((period) => !before.includes(period))
+  const inPlace = before.flatMap((period) => (after.includes(period) ? period : (added.shift() ?? [])))
+  const places = after.map((period) => [...inPlace, ...added].indexOf(period))
+  return places.every((place, line) => place === line) ? left : withLinesAt(left, entry, places)
+}
+
+/** The looks of the lines at these places, in this order. */
+function withLinesAt(
+  style: IndicatorStyle,
+  { type, defaultColors }: Pick<IndicatorMeta, 'type' | 'defaultColors'>,
+  places: readonly number[],
+): IndicatorStyle {
+  const { colors, lineWidth, lineWidths, lineVisibility, lineStyles } = style
   // The chart draws a catalogue colour calmer only in its own place, so a line takes along the colour that it was drawn in.
   const calmer = mapDefaultIndicatorColors(type, defaultColors)
-  const drawn = (style.colors.length > 0 ? style.colors : defaultColors).map((color, index) =>
+  const drawn = (colors.length > 0 ? colors : defaultColors).map((color, index) =>
     color === defaultColors[index] ? calmer[index]! : color,
   )
   return {
     ...style,
-    colors: withoutGone(drawn).map((color, index) => asChosen(color, defaultColors[index])),
-    ...(style.lineWidths && { lineWidths: withoutGone(style.lineWidths) }),
-    ...(style.lineVisibility && { lineVisibility: withoutGone(style.lineVisibility) }),
-    ...(style.lineStyles && { lineStyles: withoutGone(style.lineStyles) }),
+    colors: places.map((place, index) => asChosen(drawn[place % drawn.length]!, defaultColors[index])),
+    ...(lineWidths && { lineWidths: places.map((place) => lineWidths[place] ?? lineWidth) }),
+    ...(lineVisibility && { lineVisibility: places.map((place) => lineVisibility[place] ?? true) }),
+    ...(lineStyles && { lineStyles: places.map((place) => lineStyles[place] ?? 'solid') }),
   }
 }
 
