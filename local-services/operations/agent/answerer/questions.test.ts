@@ -32,7 +32,7 @@ const chartDisplay = {
 /** Asks one question after the other, as a page would whose chart each answer has changed. */
 async function converse(texts: readonly string[]): Promise<Turn> {
   let turn: Turn | undefined
-  const active: AgentIndicators['active'] = [average]
+  const active: AgentIndicators['active'] = [{ ...average }]
   for (const text of texts) {
     turn = await agent.answer(
       question({
@@ -59,10 +59,10 @@ async function carryOut(turn: Turn, action: AgentAction, active: AgentIndicators
     }
     const { indicatorId: id } = op.indicator
     const params = op.indicator.params as Record<string, number | number[]> | undefined
-    const shown = active.find(({ instanceId }) => instanceId === `${id}#layer`)
+    const shown = active.find((one) => one.id === id)
     if (shown) shown.params = { ...shown.params, ...params }
     else active.push({ id, instanceId: `${id}#layer`, params: { ...params }, panel: 'sub', colors: ['#000000'] })
-    return { index, status: 'applied', objectIds: [`${id}#layer`] }
+    return { index, status: 'applied', objectIds: [shown?.instanceId ?? `${id}#layer`] }
   })
   await agent.call(`/turns/${turn.id}/actions/receipt`, {
     actionId: action.id,
@@ -290,7 +290,7 @@ test.each<[string, RegExp]>([
   ['加个CCI，均线金叉了吗', /MA5 在 MA20 上方/],
   ['MACD金叉了吗', /DIF 在 DEA 上方，最近一次金叉在 11 根K线前/],
   ['最近一次金叉是什么时候', /MA5 在 MA20 上方，最近一次金叉在 7 根K线前/],
-  ['加一个20日均线', /> kind:indicator,indicator:indicatorId:MA,params:periods:5,10,20,op:open/],
+  ['加一个30日均线', /> kind:indicator,indicator:indicatorId:MA,params:periods:5,10,20,30,op:open/],
   ['Add a 50 day moving average', /periods:5,10,20,50/],
   ['加个MA60', /periods:5,10,20,60/],
   ['Set the RSI period to 21', /indicatorId:RSI,params:period:21/],
@@ -324,7 +324,8 @@ test.each<[string, RegExp]>([
   ['The trend line is wrong. Remove it.', /^It is not clear which one is meant[^>]*$/],
   ['delete the line at 2000', /^It is not clear which one is meant/],
   ['加一条20日线', /^\n?> kind:indicator[^>]*$/],
-  ['画一条20日均线', /^\n?> kind:indicator,indicator:indicatorId:MA,params:periods:5,10,20,op:open$/],
+  // It is there already, and need only be seen.
+  ['画一条20日均线', /^\n?> kind:indicator,indicator:indicatorId:MA,op:open$/],
   ['画一条60均线', /^\n?> kind:indicator,indicator:indicatorId:MA,params:periods:5,10,20,60,op:open$/],
   ['Plot the MACD', /^\n?> kind:indicator,indicator:indicatorId:MACD,op:open$/],
   ['标出MACD金叉', /最近一次金叉[^>]*$/],
@@ -775,11 +776,22 @@ test.each<[string[], RegExp]>([
   [['add EMA 20', 'add EMA 50', 'remove them all'], /^[^>]*> [^>]*EMA,op:close[^>]*$/],
   [['add MACD', 'that can go'], /MACD,op:close/],
   [['加个MACD', '这个不要了'], /MACD,op:close/],
-  [['add MACD', 'add RSI', 'remove the first one'], /^It is not clear what is to go[^>]*$/],
+  [['add MACD', 'add RSI', 'remove the first one'], /^\n> [^>]*MACD,op:close[^>]*$/],
+  [['add MACD', 'add RSI', 'add BOLL', 'remove the last two'], /^\n> (?!.*MACD).*BOLL,op:close.*RSI,op:close/],
+  // The user's own averages stay, and keep their looks
+  [['Add a 50 day average', 'Remove the last one'], /periods:5,10,20,op:open$/],
+  [['Add a 100 day average', 'Add a 50 day average', 'Remove them all'], /periods:5,10,20,op:open$/],
+  [['Add a 20 day average', 'Remove it'], /^Press "Undo"[^>]*$/],
+  [['Add a 50 day average', 'make it red'], /colors:null,null,null,#f23645/],
+  [['加50日均线', '删掉50'], /periods:5,10,20,op:open$/],
+  [['50日線を追加して', '50を消して'], /periods:5,10,20,op:open$/],
+  [['50일선 추가해줘', '50 삭제해줘'], /periods:5,10,20,op:open$/],
+  [['Add a 50 day average', 'remove the 5 and the 10'], /periods:20,50,op:open$/],
+  [['Add a 50 day average', 'add RSI', 'undo all'], /RSI,op:close.*periods:5,10,20,op:open$/],
   [['add MACD', 'the chart is too cluttered, tidy it up'], /^It is not clear what is to go[^>]*$/],
   [['加个MACD', '太乱了，去掉'], /MACD,op:close/],
   [['加个MACD', '图太乱了，清理一下'], /^还不清楚要去掉什么[^>]*$/],
-  [['在2000画条线', '再画一条1900的', '把第一条删了'], /^(?!.*kind:erase)/s],
+  [['在2000画条线', '再画一条1900的', '把第一条删了'], /> kind:erase,[^>]*price:2000/],
   [['在2000画条线', '再画一条1900的', '把最后一条删了'], /> kind:erase,[^>]*price:1900/],
   [['Draw a line at 2000', 'Move the line up 20'], /> kind:erase,.*price:2000.*kind:draw,.*price:2020/],
   [['写一个RSI策略', '保存这个策略'], />/],

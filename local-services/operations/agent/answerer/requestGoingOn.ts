@@ -34,7 +34,7 @@ import {
 import { CLEARS_CHART, REST } from './requests/indicatorRequests.ts'
 import { indicatorsNamedIn, periodsShown } from './requests/indicatorsInRequest.ts'
 import { namesNothing } from './requests/instrumentsInRequest.ts'
-import { lastAdded, lastDrawings, lastIndicators, lastLine, LATEST } from './requests/lastChange.ts'
+import { lastAdded, lastDrawings, lastIndicators, lastLine, PLACES } from './requests/lastChange.ts'
 import { looksIn, withoutLooks } from './requests/looks.ts'
 import { ALERTS } from './requests/manageAlerts.ts'
 import { requestIn } from './requests/requestIn.ts'
@@ -66,7 +66,9 @@ export function requestGoingOn(answering: Answering): Clause | undefined {
   const { question, reading } = answering
   const more = oneMoreIn(answering) ?? otherAlertIn(answering)
   if (more) return asked(more)
-  if (lastAdded(answering, question).length > 0) return clauseOf(question, certainly('indicator.remove'))
+  // "The first one" is no chart here.
+  if (lastAdded(answering, question).length > 0)
+    return asked({ kind: 'indicator.remove', change: 'remove', things: '' })
   // "The AAPL alert can go" sounds like a remark, but asks for it.
   const isRemark = classifyClause(question, reading.markets.catalogue)[0]!.kind === 'question'
   const isRemoval = changesIn(question).join() === 'remove' && requestIn(question) !== undefined
@@ -191,14 +193,6 @@ function oneMoreIn(answering: Answering): OneMore | undefined {
 const ITS_GROUP =
   /\b(?:(?:that|this|the) group|it)\b|[这那]个?[分群]?组|它|(?<=放进)去|里面|[そこ]のグループ|それ|[그이] ?그룹|그거|거기|^(?=改名|重命名)/i
 
-/** The places in a list, the last one first. */
-const PLACES = [
-  LATEST,
-  /\b(?:first|1st)\b(?: one\b)?|第[一1]|最初|[一1][つ番]目|첫 ?번째/i,
-  /\b(?:second|2nd)\b(?: one\b)?|第[二2]|[二2][つ番]目|두 ?번째/i,
-  /\b(?:third|3rd)\b(?: one\b)?|第[三3]|[三3][つ番]目|세 ?번째/i,
-  /\b(?:fourth|4th)\b(?: one\b)?|第[四4]|[四4][つ番]目|네 ?번째/i,
-]
 /** "图太乱了，清理一下", "tidy up the chart" */
 const TIDIES =
   /(?:[太好很真]|有点)乱|乱七八糟|[清整]理|收拾|\b(?:too |so )?(?:clutter(?:ed)?|messy|a mess)\b|\b(?:tidy|clean|declutter)\b|ごちゃごちゃ(?:してる|しすぎ)?|散らかって?|片付け|整理|きれいに|(?:너무 )?(?:지저분|어수선|복잡)\S*|정리|치워|깔끔하게/gi
@@ -309,6 +303,8 @@ export function detailOfLast(answering: Answering, text: string): ClauseKind | u
   const rest = withoutWords(withoutLooks(text).replace(HIDES, ' '), SET, GO, ADD).replaceAll(AROUND_DETAIL, ' ')
   const sort = lastDrawings(answering).length > 0 ? 'draw' : 'indicator'
   if (/\p{L}/u.test(rest) || (sort === 'indicator' && lastIndicators(answering).length === 0)) return undefined
+  // "Hide the 50" is about that average, whatever was changed last.
+  if (/\d/.test(text) && HIDES.test(text)) return undefined
   if (looksIn(text).length > 0 || /\d/.test(text)) return `${sort}.change`
   return visibilityAskedIn(text) === undefined ? undefined : `${sort}.hide`
 }

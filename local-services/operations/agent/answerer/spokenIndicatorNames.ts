@@ -7,7 +7,10 @@ import { reword, toDigits, type Rewording } from '#local-services/operations/can
 const NAMES: readonly Rewording[] = [
   [PERIOD, toDigits],
   // "加2条均线", "もう1本", "add 2 averages": how many there are to be is no period.
-  [/(?<![\d.,]\s?|\band )[1-9](?=\s?(?:[条條根本개줄]|(?:more |new |moving )*averages\b))/gi, '几'],
+  [
+    /(?<![\d.,]\s?|\d\D{0,8}\band )[1-9](?=\s?(?:[条條根本개줄]|(?:more |new |moving )*averages\b))/gi,
+    (count) => '一两三四'[Number(count) - 1] ?? '几',
+  ],
   [/一目(?:均衡[表图]?)?|[云雲][图带]|\b(?:ichimoku )?clouds?\b|雲(?=[がをはの])|구름대?/gi, ' ICHIMOKU '],
   [/(?:抛物线|抛物線)(?:指[标標])?|\bparabolic(?: sar| dots)?\b|パラボリック(?:の点)?|파라볼릭/gi, ' SAR '],
   [/威廉(?:指[标標])?|\bwilliams(?: ?%?R\b)?/gi, ' WILLR '],

@@ -53,6 +53,7 @@ import {
   DEPENDS,
   givesReason,
   isNameAlone,
+  ONLY_THIS,
   OPENS,
   QUESTION_END,
   REASON,
@@ -462,7 +463,9 @@ async function carryOut(
 ): Promise<boolean> {
   const withNames = (part: string) => withMentionedNames(part, answering.question, answering.reading.request)
   const quote = withNames(clause.text).trim().slice(0, MAX_QUOTE_LENGTH)
-  answering.isMeant = clause.meant !== undefined && forbids(clause.text)
+  // "Don't remove the averages, only the MACD"
+  const isOther = ONLY_THIS.test(clause.text) && forbids(around.before)
+  answering.isMeant = clause.meant !== undefined && (isOther || forbids(clause.text))
   answering.startParagraph()
   if (await changeLast(answering, quote)) return true
   const others = kindOfRest(answering, clause, { before: around.before, wishes })
@@ -623,7 +626,9 @@ async function handle(
       ),
     )
   }
-  const isOfOneChart = reading.request.layout && chartsInRequest(request.quote, reading.request)?.chartIds.length === 1
+  // "Remove the first one" names none.
+  const said = request.text || request.isForAll ? request.quote : ''
+  const isOfOneChart = reading.request.layout && chartsInRequest(said, reading.request)?.chartIds.length === 1
   if (isOfOneChart && /"kind":"(?:indicator|display|research_tool)/.test(done))
     tellOf(answering, REFUSALS.onAllCharts, request.quote)
   if (isCutShort && proposals.length > countBefore) return tellOf(answering, REFUSALS.notAll, request.quote)

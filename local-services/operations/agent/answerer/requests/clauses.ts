@@ -32,6 +32,7 @@ import {
   PAUSE,
   REMOVE,
   saysOnly,
+  SET,
   SHOWS,
   takesAway,
   visibilityAskedIn,
@@ -40,7 +41,7 @@ import {
 import { chartsInRequest } from './chartsInRequest.ts'
 import { findDrawingType, takeLabel } from './drawingsInRequest.ts'
 import { AMONG, CANDLES, cutException, KEEPS, wishIn } from './spared.ts'
-import { CLEARS_CHART, INDICATORS, REST, SOME_INDICATORS } from './indicatorRequests.ts'
+import { CLEARS_CHART, INDICATORS, ownerOfPeriods, REST, SOME_INDICATORS } from './indicatorRequests.ts'
 import { areSomeAverages, indicatorsNamedIn, linesCalledIn } from './indicatorsInRequest.ts'
 import { ONLY_PERIODS, shownIndicatorsIn } from './indicatorsInRequest.ts'
 import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
@@ -91,7 +92,7 @@ const BETWEEN =
 /** "I want only RSI on the chart", "RSIだけにして" */
 const ALONE_WANTED =
   /^\W*(?:I )?(?:(?:want|need|show|keep|leave) (?:only|just)|(?:only|just) (?:want|need|show|keep|leave))(?: to (?:see|have))? (?:the )?(.+?)(?: on (?:the|my) chart)?(?: please)?\W*$|^[\s，]*(?:图上)?我?[只仅](?:想|需)?(?:要|看|保?留)(?:留|有)?(.+?)(?:就[行好够可]以?了?)?(?:，(?:其[他它余]|[别別])的?都?不要)?[\s。！]*$|^(.+?)だけ(?:に(?:して|したい)|でいい|表示)\S*$|^\W*keep (?:the )?(.+?) only\W*$|^(.+?)만 ?(?:있으면|필요|남겨|보여)\S*(?: ?(?:돼|줘|주세요)\S*)?\W*$|^\W*(?:(?:just|only|give me|show me|I want|I need) )*(?:the )?(.+?),? (?:and |but )?nothing else(?: on (?:the|my) chart)?(?: please)?\W*$|^(.+?)だけ(?:で|にして)?、?(?:他|ほか)(?:のもの)?は(?:全部)?(?:いらない|不要|なし)\S*$|^(.+?)만,? (?:다른 건|나머지는?) (?:다 )?(?:필요 ?없|빼)\S*$/iu
-const ONLY_THIS = /^[\s，]*[只就]|^\W*(?:only|just)\b|だけ|만(?=\W*$)/i
+export const ONLY_THIS = /^[\s，]*[只就]|^\W*(?:only|just)\b|だけ|만(?=\W*$)/i
 const OTHERS_UNWANTED =
   /^[\s，]*((?:其[他它余]的?|[别別]的|剩下的?)(?:指标|均线)?全?都?)(?:不要|不用|不需要|去掉|删[掉除]?|关[掉闭]?)了?[\s。！]*$/
 /** Something on the chart is not wanted, which asks for it to go. */
@@ -171,7 +172,9 @@ export function* clausesOf(
     const guesses = classifyClause(isAdded ? bare : text, catalogue)
     // "The 10-day average yellow", but not "the yellow average"
     const [look] = looksIn(text)
-    const styled = look && !isAdded ? withIndicatorNames(text.slice(0, look.index)) : ''
+    // "Make all three averages red"
+    const around = [SET, OTHERS, /\b(?:two|three|four)\b/gi]
+    const styled = look && !isAdded ? withIndicatorNames(withoutWords(text.slice(0, look.index), ...around)) : ''
     const isStyled = namesIndicatorIn(styled, request) && isNameAlone(styled, catalogue)
     if (isStyled && requestIn(text) !== undefined) return certainly('indicator.change')
     const plain = chartsInRequest(text, request)?.rest
@@ -195,9 +198,9 @@ export function* clausesOf(
       // "Alert me under 1300, valid until March 20"
       const isEnd = ENDS_ON.test(part) && saysNothing(part.replace(ENDS_ON, ''))
       // "加两条均线，| 20日红色，| 60日蓝色"
-      const [counted = ''] = before.split(/[,，、:：]/, 1)
+      const counted = withIndicatorNames(before.split(/[,，、:：]/, 1)[0]!)
       const isPeriod = /\d/.test(part) && saysOnly(withoutLooks(part), PERIODS, ADD)
-      const isOfThem = isPeriod && areSomeAverages(withIndicatorNames(counted), request.indicators)
+      const isOfThem = isPeriod && !/\d/.test(counted) && holdsAny(counted, AVERAGES)
       return isCondition || isEnd || isOfThem || saysOnlyLooks(part)
     }
     for (const text of yield* cutAtJoints(plain, isCut, isAddition)) {
@@ -499,6 +502,12 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   // "2100的提醒取消，改成2200"
   const prices = MOVES_ALERT.test(text) ? pricesIn(text) : []
   if (prices.length === 2) return asks('alert.change', 'change', { things: `alert at ${prices.join(' to ')}` })
+  // "Remove the 50", "把5和10隐藏"
+  const things = unwantedThingIn(text)
+  const owner = ownerOfPeriods(things ? `remove ${things}` : text, request.indicators)
+  const isGone = things !== '' || (!HIDES.test(text) && !visibilityAskedIn(text))
+  const { guesses } = toChange('indicator', isGone ? 'remove' : 'hide')
+  if (owner) return { ...clauseOf(text, guesses), things: `${owner} ${text}`, ...(things && { meant: 'remove' }) }
   // "Alert me at 2150 instead of 2100"
   const [, next, last] = INSTEAD_OF_PRICE.exec(text) ?? []
   if (next && last && holdsAny(text, ALERT))
@@ -540,7 +549,6 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   const alerted = NOT_ALERTED_OF.exec(text)?.slice(1).find(Boolean) ?? ''
   if (namesInstrument(alerted, catalogue) || pricesIn(alerted).length > 0)
     return asks('alert.pause', 'pause', { things: `alerts ${alerted}` })
-  const things = unwantedThingIn(text)
   // "右边的图不要了", "keep only the left chart"
   const isOneChart = ONLY_ONE_CHART.test(text)
   const chart = chartsInRequest(isOneChart ? text : things, request)

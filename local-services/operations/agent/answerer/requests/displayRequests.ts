@@ -37,7 +37,7 @@ const switched = (name: DisplaySwitch, words: RegExp): Row => ({
 
 /** The average over the volume bars, which is no indicator. */
 export const VOLUME_AVERAGE = anyWord(
-  '成交量均线|成交量均線|量均线|均量线|均量線|volume average|volume moving average|average of the volume|volume ma|出来高の移動平均|거래량 이동평균|거래량 평균선',
+  '成交量均线|成交量均線|量均线|均量线|均量線|平均成交量|volume average|volume moving average|average volume|average of the volume|volume ma|出来高の移動平均|平均出来高|거래량 이동평균|거래량 평균선|평균 거래량',
 )
 /** A row's words belong to no row below it: the volume's average is not the volume. */
 const VIEWS: readonly Row[] = [

@@ -28,8 +28,8 @@ import {
 import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
 import { showTimeframe } from './chartRequests.ts'
 import { looksIn, partsByColor, withoutLooks } from './looks.ts'
-import { ALL_VERBS, OTHERS, REPLACES, saysOnly } from './verbs.ts'
-import { closeIndicator, lastChange, lastIndicators, restyle, takeBack } from './lastChange.ts'
+import { ALL_VERBS, LIST, OTHERS, REMOVE, REPLACES, saysOnly, visibilityAskedIn } from './verbs.ts'
+import { closeIndicator, lastChange, lastIndicators, restyle, takeBack, withLastLines } from './lastChange.ts'
 
 /** Which takes the indicators away, and leaves the drawings. */
 export const CLEARS_CHART =
@@ -69,7 +69,10 @@ const TAKES = /\b(?:drop|lose|no|without|remove)\b|不要|不用|[去拿]掉|빼
 /** "布林带宽度到3倍标准差" sets the bands, and opens no indicator of their width. */
 const WIDTH_THAT_BECOMES = /(?<=带)宽度(?=[改调調设設放收拉]?[到成为為至])/
 
-const BECOMES_ANOTHER = /[改换換]成?|\b(?:to|for|with)\b|(?:じゃ|では)なくて?|말고|を(?=.+に)/i
+/** No period has so many digits. */
+const AT_PRICE = /\d{4}|\d\.\d/
+
+const BECOMES_ANOTHER = /[改换換]成?|\b(?:to|for|with)\b|(?:じゃ|では)なくて?|말고|を(?=.+に)|[을를](?=.+로)/i
 
 export const addIndicators: RequestHandler = async (answering, request) => {
   const { quote } = request
@@ -83,6 +86,8 @@ export const addIndicators: RequestHandler = async (answering, request) => {
   // "Show MACD only on the daily"
   const areRestricted = indicatorIds.length > 0 && indicatorIds.every((id) => detailsIn(text, id)?.visibleTimeframes)
   if (areRestricted) return changeIndicators(answering, request)
+  // "Add an average line at 2000" wants no moving average.
+  if (indicatorIds.join() === 'MA' && AT_PRICE.test(withoutDates(text))) return false
   const { timeframe } = findTimeframe(text.replace(OWN_PERIOD, ' ')) ?? {}
   if (timeframe && indicatorIds.length > 0) await showTimeframe(answering, quote, timeframe)
   for (const indicatorId of indicatorIds) await openIndicator(answering, { ...request, text }, indicatorId)
@@ -110,16 +115,10 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
   const place = onlyKeyIn(text, PLACES)
   if (named.length === 0 && !place && SOME_INDICATORS.test(text)) return answering.say(ABOUT_LAST.which)
   const areAll = named.length === 0 && meansAllIndicators(request)
-  // "Remove the 50"
+  // "Remove the 50" doesn't mean a BOLL that was added last.
   const [period = ''] = named.length === 0 ? (/\d+/.exec(text) ?? []) : []
-  if (period !== '' && saysOnly(text.replace(period, ' '), ...ALL_VERBS)) {
-    const [owner, ...others] = shownNames(indicators, ({ params }) =>
-      [params['periods']].flat().includes(Number(period)),
-    )
-    if (owner && others.length === 0) return removeIndicators(answering, { ...request, text: `${owner} ${text}` })
-    // Nor does it mean a BOLL that was added last.
-    if (!lastChange(answering)?.action.authority?.quote.includes(period)) return answering.say(NAME_EACH)
-  }
+  const isPeriodAlone = period !== '' && saysOnly(text.replace(period, ' '), ...ALL_VERBS)
+  if (isPeriodAlone && !lastChange(answering)?.action.authority?.quote.includes(period)) return answering.say(NAME_EACH)
   if (named.length === 0 && !areAll)
     return takeBack(answering, request, { spokenOf: shownIndicatorsIn(before, indicators) })
   const isAnySpared = spared.indicators.length + spared.averages.length > 0
@@ -132,6 +131,17 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
     const lines = linesNamedIn(text, indicatorId, indicators, spared)
     if (lines?.length !== 0) await closeIndicator(answering, { quote, indicatorId }, lines)
   }
+}
+
+/** The indicator whose averages are to go, or to be seen, by their periods alone: "Remove the 50", "把5和10删掉". */
+export function ownerOfPeriods(text: string, indicators: AgentIndicators | undefined): string | undefined {
+  const periods = (text.match(/\d+/g) ?? []).map(Number)
+  const isAsked = periods.length > 0 && (holdsAny(text, REMOVE) || visibilityAskedIn(text) !== undefined)
+  if (!isAsked || !saysOnly(text, /\d+/g, RegExp(LIST, 'gi'), ...ALL_VERBS)) return undefined
+  const isOwner = ({ params }: AgentIndicators['active'][number]) =>
+    periods.every((period) => [params['periods']].flat().includes(period))
+  const [owner, ...others] = shownNames(indicators, isOwner)
+  return others.length === 0 ? owner : undefined
 }
 
 export const changeIndicators: RequestHandler = async (answering, asked) => {
@@ -191,7 +201,12 @@ export const hideIndicators: RequestHandler = async (answering, request) => {
     const isSeen = isToggled ? !isShown : change === 'show'
     // Of many, the next answer goes on where this one had no more room.
     if (isForAll && isSeen === isShown) continue
-    const lines = linesNamedIn(text, indicatorId, indicators, spared)
+    const lines = linesNamedIn(
+      isForAll ? text : withLastLines(answering, text, before),
+      indicatorId,
+      indicators,
+      spared,
+    )
     // What the chart lacks can be opened, and needs no hiding.
     if (!entry || lines?.length === 0) {
       if (isSeen) await openIndicator(answering, request, indicatorId)
@@ -225,8 +240,10 @@ async function openIndicator(answering: Answering, request: ClauseRequest, indic
   const opened = { id: indicatorId, instanceId: indicatorId, params: params ?? {}, panel: 'main' as const }
   const style =
     Object.keys(look).length > 0 ? styleIn(text, look, indicatorId, { available: [], active: [opened] }) : undefined
-  const change = withoutUndefined({ quote, op: 'open' as const, indicatorId, params, style })
-  await answering.use('set_chart_indicator', change)
+  // Averages that are there need only be seen.
+  const isSet = params && String(params['periods']) !== String(periodsShown(indicatorId, indicators) ?? '')
+  const change = { quote, op: 'open' as const, indicatorId, params: isSet ? params : undefined, style }
+  await answering.use('set_chart_indicator', withoutUndefined(change))
 }
 
 /** Of several averages, "make the 20-day one red" names a line, and "change the 20-day one to 30" sets it. */
@@ -246,8 +263,9 @@ function meansAllIndicators({ text, isForAll, spared, before }: ClauseRequest): 
 }
 
 /** "RSI换OBV", "Replace RSI and KDJ with OBV". Returns false when nothing on the chart is to make room for another one. */
-async function replaceIndicators(answering: Answering, { text, quote }: ClauseRequest): Promise<boolean> {
-  if (!REPLACES.test(text) || /\d/.test(text)) return false
+async function replaceIndicators(answering: Answering, { text: asked, quote }: ClauseRequest): Promise<boolean> {
+  if (!REPLACES.test(asked)) return false
+  const text = asked.replace(/用(.+?)来?(?:替换|代替|替代|取代|换掉?)(.+)/, '$2换成$1')
   const { indicators } = answering.reading.request
   const named = indicatorsNamedIn(text, indicators)
   const old = named.filter((id) => shownIndicator(id, indicators))
@@ -257,7 +275,13 @@ async function replaceIndicators(answering: Answering, { text, quote }: ClauseRe
   const isIn = (part: string, ids: string[]) => indicatorsNamedIn(part, indicators).some((id) => ids.includes(id))
   const isReversed = isIn(first, next) && isIn(last, old) && !isIn(first, old)
   if (old.length === 0 || next.length === 0 || isReversed) return false
-  for (const indicatorId of shownIndicatorsIn(text, indicators)) await closeIndicator(answering, { quote, indicatorId })
-  for (const indicatorId of next) await answering.use('set_chart_indicator', { quote, op: 'open', indicatorId })
+  // "Replace the 5-day average with an EMA" leaves the other averages, and the EMA has 5 days.
+  const periods = /\d/.test(last) ? last : first.replaceAll(/[a-z]+/gi, ' ')
+  const opened = next.map((id) =>
+    withoutUndefined({ indicatorId: id, params: paramsIn(`${id} ${periods}`, id, indicators) }),
+  )
+  for (const indicatorId of shownIndicatorsIn(text, indicators))
+    await closeIndicator(answering, { quote, indicatorId }, linesNamedIn(first, indicatorId, indicators))
+  for (const one of opened) await answering.use('set_chart_indicator', { quote, op: 'open', ...one })
   return true
 }

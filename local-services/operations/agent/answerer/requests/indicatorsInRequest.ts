@@ -24,7 +24,7 @@ import { withoutLooks, type Look } from './looks.ts'
 
 /** Between "the 20-day average" and the "30 days" that take its place, or before all periods that there are to be. */
 const BECOMES =
-  /\b(?:in)?to\b|\bshould be\b|[-=]>|→|[统統]一[成为為]|[改换換](?:[成为為到]|(?=\s*\d))|[设設][成为為]|[设設]置[为為]|[调調][成到为為]|[换換]成/i
+  /\b(?:in)?to\b|(?<=\b(?:replace|swap)\b.*)\b(?:with|for|by)\b|\bshould be\b|[-=]>|→|[统統]一[成为為]|[改换換](?:[成为為到]|(?=\s*\d))|[设設][成为為]|[设設]置[为為]|[调調][成到为為]|[换換]成/i
 /** In Japanese and Korean, all that there is to be stands before the verb: "20日線を30日に", "이평선 5 20 60으로 바꿔". */
 const BECOMES_BEHIND = /\d[^\d]{0,6}(?:に(?:して|変|[\s。]*$)|으?로(?:[\s.]*$| ?(?:바꿔|변경|설정|해|맞춰)))/
 /** "20日線を30日に", "RSI 14에서 9로" */
@@ -50,7 +50,7 @@ const COUNTED_AVERAGE =
   /\d+[\s-]*(?:[日天周週]|days?|weeks?|일)?[\s-]*(?:(?:simple |moving )*averages?\b|均[线線]|移[动動]平均|이동평균|이평선)/gi
 /** "MACD and averages of 30 and 60 days" */
 const AND_AVERAGES =
-  /(?:\b(?:and|plus)\b|[,，、和与跟加と]|및|랑|하고)\s*(?:[一二两三几][条根本]|(?:an?|one|two|three|four|几|the|some|moving|simple)\s+)*(?:\d+[\s-]*(?:days?|[日天일])?\s*(?:and\b|[,，、和与と]|과|와)?\s*){0,4}(?:(?:moving|simple)\s+)*(?:averages?\b|均[线線]|移動平均|이동평균|이평)/i
+  /(?:\b(?:and|plus)\b|[,，、和与跟加と]|및|랑|하고)\s*(?:[一二两三几][条根本]|(?:an?|one|two|three|four|[一两三四几]|the|some|moving|simple)\s+)*(?:\d+[\s-]*(?:days?|[日天일])?\s*(?:and\b|[,，、和与と]|과|와)?\s*){0,4}(?:(?:moving|simple)\s+)*(?:averages?\b|均[线線]|移動平均|이동평균|이평)/i
 const NUMBERS = /(?<![\d.])\d{1,3}(?:\.\d+)?(?![\d.])/g
 
 /** Without "standard deviations" and the like, which are names of indicators as well. */
@@ -65,8 +65,11 @@ export function paramsIn(
   indicators: AgentIndicators | undefined,
 ): IndicatorParams | undefined {
   const hasPeriods = 'periods' in (getIndicatorMeta(id)?.defaultParams ?? {})
-  // "Add MACD and a 60-day average"
-  const own = hasPeriods ? clause : clause.replace(AND_AVERAGES, ' MA ').replaceAll(COUNTED_AVERAGE, ' ')
+  // "Add MACD and a 60-day average", "add a 20-day EMA and a 50-day average"
+  const isPlain = id === 'MA' || (hasPeriods && !indicatorsNamedIn(clause, indicators).includes('MA'))
+  const own = isPlain
+    ? clause
+    : clause.replace(AND_AVERAGES, hasPeriods ? ' ' : ' MA ').replaceAll(COUNTED_AVERAGE, ' ')
   // "Set the RSI to 9 and the averages to 10 and 30"
   const joint = id === 'MA' ? clause.search(AND_AVERAGES) : -1
   const isBehind = joint > 0 && indicatorsNamedIn(clause.slice(0, joint), indicators).some((other) => other !== id)
@@ -180,17 +183,27 @@ export function styleOfLines<Value>(lines: readonly number[], value: Value): (Va
 
 /** "The red average", "短期均线", "two averages": some of several lines, which their periods don't tell. */
 const SOME_LINES =
-  /[红绿蓝黄橙紫][色的]?(?:[那这]?[条根]|均线)|[那这][条根][红绿蓝黄橙紫]|[短中长長]期|最[短长長]|[一两二三四几][条根]|[一两二三四几加来画放添][条根个](?=[^，、和与跟]{0,4}均[线線])|[一二三几]本|[한두세네几] ?[개줄]|하나|(?<!\bto )\b(?:an?|one|two|three|four|another)(?= (?:[a-z]+ ){0,3}averages?\b)|几(?= [a-z])|重[复複]|(?<!\bin )\b(?:red|green|blue|yellow|orange|purple|white|short(?:est)?|long(?:est)?|fastest|slowest|duplicate|second|first|last|one of)\b|赤い|青い|緑の|短期|长期|長期|빨간|파란|초록|단기|장기/i
+  /[红绿蓝黄橙紫][色的]?(?:[那这]?[条根]|均线)|[那这][条根][红绿蓝黄橙紫]|[短中长長]期|最[短长長]|[一两二三四几][条根]|[一两二三四几加来画放添][条根个](?=[^，、和与跟]{0,4}均[线線])|[一二三几]本|[한두세네几] ?[개줄]|하나|(?<!\bto )\b(?:an?|one|two|three|four|another)(?= (?:[a-z]+ ){0,3}averages?\b)|[一两三四几](?= [a-z])|重[复複]|(?<!\bin )\b(?:red|green|blue|yellow|orange|purple|white|short(?:est)?|long(?:est)?|fastest|slowest|duplicate|second|first|last|one of)\b|赤い|青い|緑の|短期|长期|長期|빨간|파란|초록|단기|장기/i
 
-/** "All three averages" are no longer some of them where the chart has three. */
-const COUNTED = ['two|both|[两二][条根本]|[두둘] ?[개줄]', 'three|三[条根本]|세 ?[개줄]', 'four|四[条根本]|네 ?[개줄]']
-const TOGETHER = /都|全部?|\b(?:all|both)\b|とも|すべて|다(?=\s)|모두|전부/i
+/** "All three averages" are some of them unless the chart has three. "Both MACD and the averages" counts no lines. */
+const COUNTED = [
+  '\\btwo|\\bboth(?!.* and )|[两二][条根本 ]|(?<!と.*)両方|두 ?[개줄]|(?<!(?:[와과랑]|하고) .*)둘 ?다',
+  'three|三[条根本 ]|세 ?[개줄]',
+  'four|四[条根本 ]|네 ?[개줄]',
+].map((words) => RegExp(words, 'i'))
+const TOGETHER =
+  /^(?!.*(?:加|\badd\b|追加|추가))|都|全部?|[这那](?=[两三四])|\b(?:all|both|the(?= (?:two|three|four)\b))\b|とも|両方|すべて|다(?=\s)|모두|전부/i
 
 export function areSomeAverages(text: string, indicators: AgentIndicators | undefined): boolean {
-  if (/\d/.test(text) || !SOME_LINES.test(text)) return false
+  const count = COUNTED.findIndex((words) => words.test(text)) + 2
+  if (/\d/.test(text) || (count < 2 && !SOME_LINES.test(text))) return false
+  const shown = indicators?.active.flatMap(({ params }) => (Array.isArray(params['periods']) ? params['periods'] : []))
   return indicatorsNamedIn(text, indicators).some((id) => {
-    const { length } = [periodsShown(id, indicators) ?? getIndicatorMeta(id)?.defaultParams['periods']].flat()
-    return length > 1 && !(TOGETHER.test(text) && RegExp(COUNTED[length - 2] ?? '^$', 'i').test(text))
+    const periods = periodsShown(id, indicators) ?? getIndicatorMeta(id)?.defaultParams['periods']
+    if (!Array.isArray(periods)) return false
+    // Beside an EMA, nobody knows which ones "both averages" are.
+    const areAll = count === periods.length && count === shown?.length && TOGETHER.test(text)
+    return count < 2 ? periods.length > 1 : !areAll
   })
 }
 

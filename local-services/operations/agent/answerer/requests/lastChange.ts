@@ -1,6 +1,7 @@
 // "Take that back", "make it red" and "remove it": requests about what the agent has just done, or about what was just named.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import { numberOf } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
+import { holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import type { EarlierAction } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { ABOUT_LAST, NAME_EACH, WHICH_DRAWING } from '#local-services/operations/agent/wording/refusals.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
@@ -33,26 +34,33 @@ export function lastDrawings({ proposals }: Answering): string[] {
 export async function takeBack(
   answering: Answering,
   { text, quote, before, change }: ClauseRequest,
-  { spokenOf = [], isMeant }: { spokenOf?: readonly string[]; isMeant?: (action: AgentAction) => boolean } = {},
+  {
+    spokenOf = [],
+    isMeant,
+    isForAll = false,
+  }: { spokenOf?: readonly string[]; isMeant?: (action: AgentAction) => boolean; isForAll?: boolean } = {},
 ): Promise<void> {
   if (spokenOf.length > 1 && !holdsAny(text, SEVERAL)) return answering.say(ABOUT_LAST.which)
   for (const indicatorId of spokenOf) await closeIndicator(answering, { quote, indicatorId })
   if (spokenOf.length > 0) return
   if (findDrawingType(before)) return answering.say(WHICH_DRAWING)
   const isRemoval = change === 'remove'
-  const added = isRemoval ? lastAdded(answering, text, quote) : []
+  const added = isRemoval ? lastAdded(answering, quote) : []
   const last = lastChange(answering, isMeant)
   if (!last) return answering.say(isRemoval ? NAME_EACH : ABOUT_LAST.nothing)
   if (last.action.state === 'pending' && added.length === 0) return answering.say(ABOUT_LAST.waits)
-  const parts = partsOf(answering, quote, last)
+  const parts = (isForAll ? changes(answering, isMeant).toReversed() : [last]).flatMap((one) =>
+    partsOf(answering, quote, one),
+  )
   // What a change has added can go, whatever else it has done.
   const ofLast = parts.filter(({ adds }) => adds && isRemoval)
   const undone = [added, ofLast, parts].find((some) => some.length > 0) ?? []
   // An average needs no removal when the indicator goes that it was added to.
   const isPartOfNext = ({ indicatorId }: Part, place: number) =>
-    indicatorId !== undefined && undone.slice(place + 1).some((part) => part.indicatorId === indicatorId)
+    indicatorId !== undefined && undone.slice(place + 1).some((part) => part.closes === indicatorId)
   const steps = undone.filter((part, place) => !isPartOfNext(part, place)).map(({ reverse }) => reverse)
-  if (steps.length === 0 || steps.includes(undefined)) return answering.say(ABOUT_LAST[placeOfUndo(last.action)])
+  if (isForAll ? steps.every((step) => !step) : steps.includes(undefined) || steps.length === 0)
+    return answering.say(ABOUT_LAST[placeOfUndo(last.action)])
   for (const step of steps) await step?.()
 }
 
@@ -77,25 +85,44 @@ function placeOfUndo({ type, undoable, scriptManage, scriptSave }: AgentAction):
 
 /** What was declined, has failed or is undone already is no change. */
 export function lastChange(
-  { reading }: Answering,
-  isMeant: (action: AgentAction) => boolean = () => true,
+  answering: Answering,
+  isMeant?: (action: AgentAction) => boolean,
 ): EarlierAction | undefined {
-  const actions = reading.earlierActions()
-  return actions.findLast(({ action }) => /^(?:applied|pending)$/.test(action.state) && isMeant(action))
+  return changes(answering, isMeant).at(-1)
 }
 
-/** "The last one" */
-export const LATEST = /\b(?:last|latest|newest)\b(?: one\b)?|最[后後新]一?|마지막/gi
+function changes({ reading }: Answering, isMeant: (action: AgentAction) => boolean = () => true): EarlierAction[] {
+  return reading.earlierActions().filter(({ action }) => /^(?:applied|pending)$/.test(action.state) && isMeant(action))
+}
+
+export const LATEST = /\b(?:last|latest|newest)\b(?: ones?\b)?|最[后後新]一?|마지막/gi
+/** The places in a list, the last one first. */
+export const PLACES = [
+  LATEST,
+  /\b(?:first|1st)\b(?: one\b)?|第[一1]|最初|[一1][つ番]目|첫 ?번째/gi,
+  /\b(?:second|2nd)\b(?: one\b)?|第[二2]|[二2][つ番]目|두 ?번째/gi,
+  /\b(?:third|3rd)\b(?: one\b)?|第[三3]|[三3][つ番]目|세 ?번째/gi,
+  /\b(?:fourth|4th)\b(?: one\b)?|第[四4]|[四4][つ番]目|네 ?번째/gi,
+]
+/** "The last two" */
+const COUNT = /[2-4两二三四][个条根つ本]|[2-4두세네] ?개|\b(?:[2-4]|two|three|four)(?: ones)?\b/gi
 
 /**
  * What earlier requests have added, and a text wants to go without naming it, the newest first. "Remove them all" means all
  * of it, and "remove them" maybe only the last ones, such as two lines. Empty for any other text.
  */
-export function lastAdded(answering: Answering, text: string, quote = text): Part[] {
-  const isRemoval = /^(?:remove|off)$/.test(changesIn(text).join()) && saysOnly(text, REMOVE, OTHERS, SEVERAL, LATEST)
+export function lastAdded(answering: Answering, text: string): Part[] {
+  const isRemoval =
+    /^(?:remove|off)$/.test(changesIn(text).join()) && saysOnly(text, REMOVE, OTHERS, SEVERAL, COUNT, ...PLACES)
   const done = isRemoval ? answering.reading.earlierActions().filter(({ action }) => action.state === 'applied') : []
-  const added = done.toReversed().flatMap((one) => partsOf(answering, quote, one).filter(({ adds }) => adds))
-  if (holdsAny(text, LATEST)) return added.slice(0, 1)
+  const added = done.toReversed().flatMap((one) => partsOf(answering, text, one).filter(({ adds }) => adds))
+  const place = PLACES.findIndex((words) => holdsAny(text, words))
+  if (place >= 0) {
+    const [counted = '1'] = withoutWords(text, ...PLACES).match(COUNT) ?? []
+    const count = numberOf(/[a-z]+|./i.exec(counted)![0])
+    const start = place === 0 ? 0 : added.length - place + 1 - count
+    return start < 0 ? [] : added.slice(start, start + count)
+  }
   if (holdsAny(text, OTHERS)) return added
   if (!holdsAny(text, SEVERAL)) return []
   const ofLast = added.filter(({ actionId }) => actionId === added[0]!.actionId)
@@ -117,8 +144,10 @@ interface Part {
   actionId: string
   /** The sort of thing that is there since. */
   adds?: string
-  /** The indicator that it has added, or added a line to. */
+  /** The indicator that it has added a line to. */
   indicatorId?: string
+  /** The indicator that goes as a whole. */
+  closes?: string
   /** Missing when the page alone knows what was there before. */
   reverse?: () => Promise<unknown>
 }
@@ -147,17 +176,15 @@ function partsOf(answering: Answering, quote: string, { action, interval: timefr
     const adds = op?.kind
     if (adds === 'draw')
       return { actionId, adds, reverse: () => answering.use('erase_chart_drawings', { quote, chartId, ids }) }
-    // One that was there before has no layer in its name, and belongs to the user.
-    if (op?.kind === 'indicator' && op.indicator.op === 'open' && ids.some((id) => id.includes('#')))
-      return partOfIndicator(answering, quote, action, ids)
+    if (op?.kind === 'indicator' && op.indicator.op === 'open') return partOfIndicator(answering, quote, action, ids)
     if (op?.kind !== 'view' || op.op !== 'set_timeframe' || timeframe === undefined) return { actionId }
     return { actionId, reverse: () => answering.use('set_chart_view', { quote, chartId, op: op.op, timeframe }) }
   })
 }
 
-/** What a request has added by opening an indicator: the whole of it, or averages beside those of an earlier request. */
+/** What a request has added by opening an indicator: the whole of it, or averages beside those that were there. */
 function partOfIndicator(answering: Answering, quote: string, action: AgentAction, ids: readonly string[]): Part {
-  const { id: actionId, chartTarget, authority } = action
+  const { id: actionId, chartTarget, authority, chartOps = [] } = action
   const { indicators } = answering.reading.request
   const [indicatorId] = shownNames(indicators, ({ instanceId }) => ids.includes(instanceId))
   // It may be gone already.
@@ -166,11 +193,18 @@ function partOfIndicator(answering: Answering, quote: string, action: AgentActio
     return state === 'applied' && chartOpResults.some(({ objectIds }) => objectIds.some((id) => ids.includes(id)))
   })
   const asked = withIndicatorNames(answering.read(authority?.quote ?? ''))
-  const lines = first?.action.id === actionId ? undefined : linesNamedIn(asked, indicatorId, indicators)
-  // "Make it 9" adds nothing.
-  if (first?.action.id !== actionId && (!lines?.length || holdsAny(asked, SET))) return { actionId }
-  const reverse = () => closeIndicator(answering, { quote, chartId: chartTarget?.chartId, indicatorId }, lines)
-  return { actionId, adds: 'indicator', indicatorId, reverse }
+  // One that was there before has no layer in its name, and belongs to the user.
+  const isNew = first?.action.id === actionId && ids.some((id) => id.includes('#'))
+  const lines = isNew ? undefined : linesNamedIn(asked, indicatorId, indicators)
+  // "Make it 9" adds nothing, nor does a request for averages that were there.
+  const setsPeriods = chartOps.some((op) => op.kind === 'indicator' && op.indicator.params)
+  if (!isNew && (!setsPeriods || !lines?.length || holdsAny(asked, SET))) return { actionId }
+  const which = { quote, chartId: chartTarget?.chartId, indicatorId }
+  if (isNew)
+    return { actionId, adds: 'indicator', closes: indicatorId, reverse: () => closeIndicator(answering, which) }
+  // The places of its lines change when others go first.
+  const linesLeft = () => linesNamedIn(asked, indicatorId, answering.reading.request.indicators)
+  return { actionId, adds: 'indicator', indicatorId, reverse: () => closeIndicator(answering, which, linesLeft()) }
 }
 
 /** "The line" may also be that of an indicator, and several drawings are never meant by it. */
@@ -206,12 +240,20 @@ export const restyle: RequestHandler = async (answering, { text, quote, before, 
   // "把红色那条均线换成橙色", "5日线白色 10日线黄色"
   if (looksIn(text).filter(({ look: { color } }) => color).length > 1) return answering.say(ABOUT_LAST.which)
   for (const indicatorId of indicatorIds) {
-    // "Add a 200-day average, and make it purple" leaves the other averages as they are.
-    const areSame = !isNamed && !/\d/.test(withoutLooks(text)) && linesNamedIn(before, indicatorId, indicators)?.length
-    const style = styleIn(areSame ? before : text, look, indicatorId, indicators, spared)
+    const style = styleIn(withLastLines(answering, text, before), look, indicatorId, indicators, spared)
     if (!style) return answering.say(ABOUT_LAST.which)
     await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, style })
   }
+}
+
+/** "Add a 200-day average", "make it purple": the text with the words for what it is about, so that the other averages stay. */
+export function withLastLines(answering: Answering, text: string, before: string): string {
+  const { indicators } = answering.reading.request
+  if (/\d/.test(withoutLooks(text)) || indicatorsNamedIn(text, indicators).length > 0) return text
+  const said = before || answering.read(lastChange(answering)?.action.authority?.quote ?? '')
+  const named = withIndicatorNames(said)
+  const isLine = lastIndicators(answering).some((id) => linesNamedIn(named, id, indicators)?.length)
+  return isLine ? named : text
 }
 
 /** The card of the change shows the name, so one that leaves no doubt is enough. */

@@ -402,6 +402,14 @@ test.each<[string, string[]]>([
   ['只留一条均线', []],
   // The periods of averages are no settings of what is named beside them
   ['add MACD and two averages, 30 and 60', ['MACD open', 'MA open 5 10 20 30 60']],
+  ['加个MACD和均线，30日和60日', ['MACD open', 'MA open 5 10 20 30 60']],
+  // The chart has three
+  ['Remove both averages', []],
+  ['make all three averages red', ['MA configure {"colors":["#f23645","#f23645","#f23645"]}']],
+  ['Replace the 5 day average with an EMA', ['MA open 10 20', 'EMA open 5']],
+  ['用30日EMA替换10日均线', ['MA open 5 20', 'EMA open 30']],
+  ['Add average volume', ['volumeMaEnabled true']],
+  ['Add an average line at 2000', []],
   ['加MACD和均线30', ['MACD open', 'MA open 5 10 20 30']],
   ['Set the RSI to 9 and the averages to 10 and 30', ['MA open 10 30', 'RSI open 9']],
   ['remove the RSI and an average', ['RSI close']],
@@ -894,10 +902,7 @@ test.each([
     beside: changesOf(await ask(text)),
     alone: changesOf(await ask(text, { indicators: { available, active: [] } })),
   }).toEqual({
-    beside: [
-      `MA open 5 10 20 {"colors":[null,null,"${red}"]}`,
-      `MA open 5 10 20 60 {"colors":[null,null,null,"${blue}"]}`,
-    ],
+    beside: [`MA open {"colors":[null,null,"${red}"]}`, `MA open 5 10 20 60 {"colors":[null,null,null,"${blue}"]}`],
     alone: [`MA open 20 {"colors":["${red}"]}`, `MA open 20 60 {"colors":[null,"${blue}"]}`],
   })
 })
@@ -974,13 +979,16 @@ test.each([
   expect(action?.chartOps).toMatchObject([{ indicator: { params } }])
 })
 
-test('what is not wanted goes without a further click, and comes back with the same undo', async () => {
-  const { action } = await ask('不要KDJ，要MACD')
-  expect({ waits: action?.requiresConfirmation, reasons: action?.authority?.reasons }).toEqual({
-    waits: false,
-    reasons: [],
-  })
-})
+test.each(['不要KDJ，要MACD', "Don't remove the averages, only the RSI"])(
+  '"%s" needs no further click',
+  async (text) => {
+    const { action } = await ask(text)
+    expect({ waits: action?.requiresConfirmation, reasons: action?.authority?.reasons }).toEqual({
+      waits: false,
+      reasons: [],
+    })
+  },
+)
 
 test('a chart without drawings says so', async () => {
   const turn = await ask('Remove all drawings', {

@@ -10,6 +10,7 @@ import { INDICATORS } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { lastChange, takeBack } from './lastChange.ts'
 import { ALERTS, manageAlerts } from './manageAlerts.ts'
+import { OTHERS } from './verbs.ts'
 
 const REDOES =
   /\bredo\b|ctrl ?[+-]? ?y\b|\bundo the undo\b|\b(?:un-?did|undone)\b|\bforward again\b|重做|(?:取消|恢[复復])(?:撤[销回]|[复復]原)|[前往][进進前]一步|撤[销掉]了?(?:的|过头)|リドゥ|取り消したの|다시 실행|취소한 거 다시/i
@@ -51,8 +52,11 @@ export const undo: RequestHandler = async (answering, request) => {
   }
   const isMeant = changeNamedIn(answering, text)
   const last = lastChange(answering, isMeant)?.action
-  await takeBack(answering, request, { isMeant })
-  const isOther = (action: AgentAction) => action !== last && isMeant(action)
+  // "Undo all of that" is about the last answer.
+  const isForAll = holdsAny(text, OTHERS) && !/\b(?:that|this|it)\b|[这那]/i.test(text)
+  await takeBack(answering, request, { isMeant, isForAll })
+  if (isForAll) return
+  const isOther = (action: AgentAction) => action.id !== last?.id && isMeant(action)
   if (!last || !SEVERAL.test(text) || !lastChange(answering, isOther)) return
   answering.startParagraph()
   answering.say(REFUSALS.onlyLastUndone)
