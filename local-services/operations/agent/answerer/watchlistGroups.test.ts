@@ -122,6 +122,7 @@ test.each([
   ['Which of my stocks are on the Dragon-Tiger list?', /^(?:None o|O)f your stocks/],
   ['When will my stocks pay dividends?', /^It is not clear which instrument/],
   ['Add AAPL to the Banks group', /no such group/],
+  ['Rename my group to Chips', /^You have several groups/],
   // The chart's instrument is in no group, and the group stays.
   ['Remove it from the Drinks group', /^Nothing has changed, since it isn't in your watchlist/],
   ['把AAPL加到银行组', /没有这个分组|no such group/],
@@ -161,4 +162,15 @@ test('an instrument goes to the top, and the check of a group is about that grou
   expect(turnActions(await ask('把自选里的AAPL置顶'))[0]?.watchlistReorder).toMatchObject({ position: 'first' })
   const { answer } = await ask('Check my watchlist group Drinks')
   expect(answer!.interpretation).toMatch(/group "Drinks", \d rose and \d fell/)
+})
+
+test.each([
+  'グループの名前をチップに変えて',
+  '把分组改名为チップ',
+  '그룹 이름을 チップ로 바꿔 줘',
+  'Rename the group to チップ',
+])('"%s" needs no name for the only group', async (text) => {
+  docs.put('store', 'watchlistGroups', toStoredForm('watchlistGroups', groups.slice(0, 1), Date.now()))
+  const [action] = turnActions(await ask(text))
+  expect(action?.watchlistGroupChange).toMatchObject({ op: 'rename', groupId: 'grp-1', name: 'チップ' })
 })

@@ -5,6 +5,7 @@ import { isOneOf } from '#packages/core/records/readFields.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { ABOVE, anyWord, anyWordOf, BELOW, holdsAny, keysIn } from '#local-services/operations/agent/answerer/words.ts'
+import { SO_THAT_NOT } from './requestIn.ts'
 import { hasChartVerb } from './verbs.ts'
 
 export const ALERT = anyWordOf({
@@ -29,6 +30,26 @@ export const EVERY_TIME = /每次|每回|\b(?:every|each) time\b|毎回|매번|�
 /** "3月20日前有效", "valid until March 20" */
 export const ENDS_ON =
   /[，,、]?\s*(?:\b(?:valid|good) (?:until|till|to)\b[^,.]*|\b(?:until|till) (?:tomorrow|\w+day|next \w+|[a-z]+ \d{1,2}(?:st|nd|rd|th)?)\b|\b(?:it )?expires?\b[^,.]*|[^，。,]{0,12}(?:前|内)?(?:有效|[过過到]期|失效)|[^、。]{0,12}(?:まで有効|日まで)|\S{0,6} ?\S{0,6}(?:까지 유효|일까지(?=\W*$)))/i
+
+/** Why an alert is wanted: "…, so that I can buy 0.1 bitcoin", "跌破1900提醒我买入". What follows may still tell of the alert. */
+export const TO_TRADE = RegExp(
+  [
+    String.raw`(?:(?:,? ?\b(?:because|since|as|so(?: that)?|then)\b)?,? ?\b(?:(?:I|we)(?:['’](?:d|ll|m))?(?: (?:can|could|will|would|want|wanna|like|need|plan|going|might|may)(?: to)?)*|to|for) (?:buy|sell|short|purchase|pick up|get (?:in|out)|buying|selling)\b(?: (?:it|some|more|all|half|\d[\d.,]*k?(?: shares?| coins?| units?)?)\b)*`,
+    String.raw`[，,]?\s*(?:因为|以便|方便|好让|这样|到时候?|准备|打算|想|要|好|去|可以|再|来|就|(?<![醒知诉叫喊帮给替])我)*(?<![帮给替]我)(?<=[我去好想要备算便以来再就让]|[我想要][^，。]{0,8}\d)(?:[买卖](?:[入出进掉]|(?![点家盘方]))|[加减补建]仓|抄底)(?:一半|一?点|一?些|\d[\d.]*万?[股手个枚]?)?)((?:(?! (?:and|or)\b)[^,，.。]|[,.](?=\d))*)`,
+    String.raw`(?:\d[\d.]*(?!円|ドル|[でに\d.])[^、。\d]{0,9}?)?(?:[买買购購][いう]|[卖売][りる])(?:たい|ため|つもり|予定)[^、。]{0,6}?(?:ので|から|です|(?=[、。]|$))`,
+    String.raw`(?:\d[\d.]*(?!에|원|달러|[\d.])[^\s\d]{0,6} ?)?(?<![가-힣])(?:[사팔]|매[수도]하)(?:게|려고|고 싶\S*|기 위해)`,
+    SO_THAT_NOT,
+  ].join('|'),
+  'giu',
+)
+const SAYS_WHEN = /(?:\b(?:at|when|if|once|below|above|under|over|hits)\b|[到破涨跌于]).*\d/i
+
+/** "Remind me to sell 50 shares at 2100" names the price with the reason, and "…, so that I can buy 1 ETH" another coin. */
+export function withoutReasonToTrade(text: string): string {
+  return text.replaceAll(TO_TRADE, (_, rest: string | undefined, start: number) => {
+    return SAYS_WHEN.test(text.slice(0, start)) ? ' ' : ` ${rest ?? ''}`
+  })
+}
 
 /** "Wake me when the market opens", "明日9時に通知して": whoever is told the hours may think that a reminder is set. */
 export const REMINDS =
@@ -152,11 +173,8 @@ export function takeIndicator(text: string) {
   return { name, period: period === undefined ? undefined : Number(period), rest: text.replace(found[0], ' ') }
 }
 
-function takeSign({
-  name,
-  period,
-  rest,
-}: ReturnType<typeof takeIndicator>): { sign: IndicatorSign; rest: string } | undefined {
+function takeSign(found: ReturnType<typeof takeIndicator>): { sign: IndicatorSign; rest: string } | undefined {
+  const { name, period, rest } = found
   const [event] = keysIn(rest, SIGN_WORDS)
   // The averages of a cross are two, and one period says nothing of them.
   if (event) return { sign: { name: name ?? 'MACD', sign: event }, rest: rest.replaceAll(SIGN_WORDS[event], ' ') }

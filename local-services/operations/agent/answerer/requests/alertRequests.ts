@@ -30,7 +30,9 @@ import {
   namesIndicator,
   REACHES,
   takeIndicator,
+  TO_TRADE,
   waitsForSeveral,
+  withoutReasonToTrade,
 } from './alertConditions.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { withNamesOfAlerts } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
@@ -41,8 +43,10 @@ import {
   namesNothing,
   namesUnlisted,
 } from './instrumentsInRequest.ts'
+import { withoutLooks } from './looks.ts'
 import { ALERTS } from './manageAlerts.ts'
 import { withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
+import { isOrder } from './requestIn.ts'
 import { changesIn, SET, turnsOff } from './verbs.ts'
 
 /** "Its support" is a price as well, which the report knows. */
@@ -75,17 +79,17 @@ const ONE_MORE = /\b(?:another|new one|one more)\b|再[来设加建]|新的|も�
 const PUT_ON_LIST =
   /\b(?:add|put)\b.*\bwatch ?list\b|\b(?:follow|track|watch(?! ?list))\b|关注|盯|看[着著]|(?:加|添|放|收).*自[选選]|自[选選].*(?:加|添|放)|ウォッチ.*(?:追加|入れ)|관심.*(?:추가|넣)/iu
 
-/** What the alert is for: "alert me to buy at 1900", "跌破1900提醒我买入". */
-const TO_TRADE =
-  /\b(?:to|so (?:that )?I can) (?:buy|sell|get (?:in|out))\b(?: (?:it|some|more)\b)?|(?<=[我去])[买卖][入出]?(?![点家盘方])|(?:[买買][いう]|[卖売]り)たい(?:ので|から)|(?:사|팔)(?:게|려고)(?= )/iu
-
 /** An alert goes by the last price, and says so in the program. */
 const IN_OTHER_WAYS =
   /\b(?:by|via) (?:e-?mail|phone|sms|text)\b|\bsilently\b|\b(?:it )?closes?(?= (?:above|below|over|under) \d)|收[盘盤]价?(?=[跌突站高低][破上于].{0,3}\d(?!\d*日))/gi
 
 export const addAlert: RequestHandler = async (answering, asked) => {
   // "比特币到十万叫醒我"
-  const written = withNamesOfAlerts(withPricesInDigits(asked.text))
+  // "I want to buy 100 shares at 1900, alert me" tells the price with the reason.
+  const reason = /\d/.test(asked.text) || !isOrder(asked.before) ? '' : `to ${asked.before}, `
+  const said = withNamesOfAlerts(withPricesInDigits(reason + asked.text))
+  const written = withoutReasonToTrade(said)
+  asked.details.passOver(TO_TRADE)
   // "加个RSI，跌破30提醒我", "Add a 50-day average and alert me below it": neither is about a price of the chart.
   const { name, period = '' } = takeIndicator(asked.before)
   const isPrice = (price: number) => price > HIGHEST_LEVEL || isNearChart(answering, price)
@@ -94,13 +98,12 @@ export const addAlert: RequestHandler = async (answering, asked) => {
   const ofIndicator = `${name}${period} ${written}`
   const text = isOfOther || !indicatorSignsIn(conditionsOf(ofIndicator)) ? written : ofIndicator
   // "1950円で買いたいから教えて" names the condition as a reason.
-  if (ASKS_VALUE.test(text) && !TO_TRADE.test(text)) return false
+  if (ASKS_VALUE.test(text) && written === said) return false
   const before = answering.proposals.length
   for (const [way] of text.matchAll(IN_OTHER_WAYS)) asked.details.leave(way)
-  await setAlert(answering, {
-    ...asked,
-    text: text.replace(ENDS_ON, ' ').replace(TO_TRADE, ' ').replaceAll(IN_OTHER_WAYS, ' '),
-  })
+  // "Alert me at 250 in red"
+  const plain = namesOther ? text : withoutLooks(text).replace('用 ', ' ')
+  await setAlert(answering, { ...asked, text: plain.replace(ENDS_ON, ' ').replaceAll(IN_OTHER_WAYS, ' ') })
   if (ENDS_ON.test(text) && answering.proposals.length > before) {
     asked.details.take('days', 'time')
     answering.startParagraph()
@@ -148,12 +151,7 @@ const setAlert = async (answering: Answering, request: ClauseRequest): Promise<v
 }
 
 /** What the alerts are to wait for, and the text without it. Undefined for what none can wait for. */
-function conditionsIn(
-  answering: Answering,
-  text: string,
-):
-  | { conditions: Condition[]; about: string; prices?: number[]; ofIndicator?: ReturnType<typeof indicatorSignsIn> }
-  | undefined {
+function conditionsIn(answering: Answering, text: string) {
   if (waitsForSeveral(text) && !excludeEachOther(text)) return undefined
   const found = indicatorSignsIn(conditionsOf(text))
   // "When it crosses the 20-day average" doesn't say which way, and its number is no price.
@@ -224,7 +222,7 @@ async function instrumentOf(
 
 /** These are no names, whatever they say: "if it dips to 1900", "give me a nudge round 2200", "2200喊我一嗓子". */
 const NO_NAME =
-  /(?<=\bit\s+)[a-z]+\b|(?<=\b(?:this|an?|we|you|me)\s+)[a-z]+\b(?! alert| \d)|\b(?:pretty|a?round|about|near|roughly|somewhere|give|up|with)\b|(?<=[醒叫喊知]我)[^，。\d]{1,4}$/g
+  /(?<=\bit\s+)[a-z]+\b|(?<=\b(?:this|an?|we|you|me)\s+)[a-z]+\b(?! alert| \d)|\b(?:pretty|a?round|about|near|roughly|somewhere|give|up|with|so|then|there)\b|到时候?(?=[提叫喊通告])|なったら|(?<=[醒叫喊知]我)[^，。\d]{1,4}$/g
 
 /** Far from what it trades at, the price may be that of an instrument which isn't listed: "alert me at 200 nvda". */
 function isNearChart(answering: Answering, price: number): boolean {

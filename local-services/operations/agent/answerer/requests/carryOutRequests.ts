@@ -103,7 +103,7 @@ import { forbids, isOrder, requestIn, withoutQuotations } from './requestIn.ts'
 import { withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 import { scriptCommandOf } from '#local-services/operations/agent/answerer/scriptCommand.ts'
 import { NAME_EACH, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
-import { changeSettings } from './settingsRequests.ts'
+import { changeSettings, SWAPPED } from './settingsRequests.ts'
 import { undo } from './undoRequests.ts'
 
 /** By the refusals of tools. */
@@ -251,12 +251,15 @@ export async function carryOutRequests(
   const withNames = (part: string) => withMentionedNames(part, question, reading.request)
   const signed = withNameSigns(isName ? alike : alike.replace(POLITE_BEHIND, ''), reading)
   const cut = await reading.turns.run(clausesOf(signed.text, reading.request, catalogue))
+  const surelyAsked = (text: string) => {
+    return REMINDS.test(text) ? certainly('alert.add') : SWAPPED.test(text) && certainly('settings')
+  }
   const found = cut.slice(0, MAX_CLAUSES).map((clause) => ({
     ...clause,
     text: signed.withNames(clause.text),
     things: signed.withNames(clause.things),
     spared: signed.withNames(clause.spared),
-    guesses: REMINDS.test(clause.text) ? certainly('alert.add') : clause.guesses,
+    guesses: surelyAsked(clause.text) || clause.guesses,
   }))
   const all = withThingsForbidden(withoutCorrected(found, catalogue), reading.request, catalogue)
   const possible: Clause[] = []
@@ -313,7 +316,8 @@ export async function carryOutRequests(
   }
   for (const [index, clause] of clauses.entries()) {
     if (reading.turns.isOver) await reading.turns.next()
-    const before = clauses[index - 1]?.text ?? ''
+    // "Buy 100 AAPL and put it on my watchlist"
+    const before = possible[possible.indexOf(clause) - 1]?.text ?? ''
     // "不要日线了，换月线": what is not wanted needs no answer.
     if (isWish(clause)) continue
     const next = clauses[index + 1]
@@ -619,12 +623,8 @@ async function handle(
   const leftOut = proposals.length > countBefore ? details.leftOutBeside(done) : []
   if (leftOut.length > 0) {
     answering.startParagraph()
-    answering.write(
-      tellLeftOut(
-        leftOut.map((one) => answering.asWritten(one)),
-        reading.language,
-      ),
-    )
+    const written = leftOut.map((one) => answering.asWritten(one))
+    answering.write(tellLeftOut(written, reading.language))
   }
   // "Remove the first one" names none.
   const said = request.text || request.isForAll ? request.quote : ''

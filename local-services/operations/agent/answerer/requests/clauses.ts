@@ -18,7 +18,7 @@ import {
 } from '#local-services/operations/agent/answerer/words.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
-import { ALERT, ENDS_ON, REACHES } from './alertConditions.ts'
+import { ALERT, ENDS_ON, REACHES, withoutReasonToTrade } from './alertConditions.ts'
 import {
   ADD,
   ALL_VERBS,
@@ -112,7 +112,7 @@ export const REASON = RegExp(
   [
     String.raw`^\W*(?:I(?:['’]?m| am| have|['’]ve)|it(?:['’]?s| is)|they(?:['’]re)?|that(?:['’]?s| is)|going to|gonna)\b[^?]*$`,
     '^(?![\\s，]*(?:再|也|顺便)?[把将]|.*(?:什么|怎|哪|[谁誰]|几|多少|吗)).*了[啊啦吧]?[\\s。，,!！]*$',
-    '^[^?？]*(?:太[^平阳陽\\p{Script=Hiragana}]{1,3}|看不清.*|[开開]会中?呢?|上班|休息)[\\s。，,!！]*$',
+    '^[^?？]*(?:太[^平阳陽\\p{Script=Hiragana}]{1,3}|看不清.*|[开開]会中?呢?|上班|休息)[\\s。，,!！]*$|^[\\s，]*(?:免得|省得|以免)',
     '(?:から|ので|し|けど)[\\s、。]*$',
     '(?:니까?|는데|어서|아서)[\\s,.]*$',
   ].join('|'),
@@ -169,7 +169,8 @@ export function* clausesOf(
     const bare = withoutLooks(text)
     // "Add OBV in red" adds it, whatever its look is.
     const isAdded = holdsAny(bare, ADD)
-    const guesses = classifyClause(isAdded ? bare : text, catalogue)
+    const said = holdsAny(text, ALERT) ? withoutReasonToTrade(text) : text
+    const guesses = classifyClause(isAdded ? bare : said, catalogue)
     // "The 10-day average yellow", but not "the yellow average"
     const [look] = looksIn(text)
     // "Make all three averages red"
@@ -207,7 +208,9 @@ export function* clausesOf(
       const { text: before = '' } = found.at(-1) ?? {}
       // A new group takes the instruments that are named with it.
       const isFilled = NEW_GROUP.test(withoutQuotations(before)) && LISTS.test(text) && !holdsAny(text, WATCHLIST)
-      const goesOn = isFilled && !INTO_OTHER.test(text) && namesInstrument(text, catalogue)
+      // "比特币到90万通知我，我要卖出0.1个": the reason is no request of its own.
+      const isReason = isReasonFor(before, text) || isReasonFor(text, before)
+      const goesOn = isReason || (isFilled && !INTO_OTHER.test(text) && namesInstrument(text, catalogue))
       if (goesOn) found.pop()
       found.push(...perThing(read(goesOn ? joinedAgain(before, text, question) : text), request, catalogue))
       yield
@@ -299,6 +302,11 @@ const PERIODS =
 /** "Now" and "ok" ask for nothing. Longer texts do, and reading each of them would take seconds in all. */
 function saysNothing(text: string): boolean {
   return text.length < 20 && saysOnly(text)
+}
+
+function isReasonFor(alert: string, text: string): boolean {
+  const isOfAlert = holdsAny(alert, ALERT) && !holdsAny(text, ALERT)
+  return isOfAlert && withoutReasonToTrade(text) !== text && requestIn(text) !== undefined
 }
 
 /** "Make it thicker | and blue", "太粗了，| 调细点", "line at 1950, | dashed, | call it stop" */

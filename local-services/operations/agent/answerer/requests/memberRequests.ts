@@ -7,6 +7,7 @@ import { anyWord, anyWordOf, holdsAny, withoutWords } from '#local-services/oper
 import {
   groupNamedIn,
   groupsBeside,
+  leavesGroupOpen,
   readWatchlistGroups,
 } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import { watchedInstruments } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
@@ -68,7 +69,7 @@ export const watch: RequestHandler = async (answering, request) => {
   const { text } = request
   if (UNWATCHES.test(text)) return unwatch(answering, request)
   request.details.passOver(WATCH_FIRST)
-  return changeList(answering, { ...request, named: groupMeantIn(answering, request), op: 'add' })
+  return changeList(answering, request, 'add')
 }
 
 export const unwatch: RequestHandler = async (answering, request) => {
@@ -78,16 +79,14 @@ export const unwatch: RequestHandler = async (answering, request) => {
   if (WHOLE_LIST.test(text)) {
     return watchedInstruments(answering.reading).length > 0 ? answering.say(REFUSALS.oneByOne) : undefined
   }
-  return changeList(answering, { ...request, named: groupMeantIn(answering, request), op: 'remove' })
+  return changeList(answering, request, 'remove')
 }
 
 /** Puts instruments on the list or into a group of it, or takes them out. "Delete Drinks" is about the group itself. */
-async function changeList(
-  answering: Answering,
-  { named, op, ...request }: ClauseRequest & { named: ReturnType<typeof groupNamedIn>; op: 'add' | 'remove' },
-): Promise<void> {
+async function changeList(answering: Answering, request: ClauseRequest, op: 'add' | 'remove'): Promise<void> {
   const { text, quote } = request
-  if (!named && namesGroup(answering, text)) return answering.say(REFUSALS.noGroup)
+  const named = groupMeantIn(answering, request)
+  if (!named && namesGroup(answering, text)) return tellNoGroup(answering, text)
   const groups = named ? groupsBeside(named, text, answering.reading) : []
   for (const { written } of groups) request.details.passOver(written)
   const rest = groups.at(-1)?.rest.replaceAll(RegExp(GROUP, 'giu'), ' ') ?? text
@@ -155,7 +154,7 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
   if (RENAMES.test(text)) {
     const name = newNameIn(text)
     const named = name && groupNamedIn(text.slice(0, text.lastIndexOf(name)), answering.reading)
-    if (!named) return name && GROUP.test(text) ? answering.say(REFUSALS.noGroup) : false
+    if (!named) return name && GROUP.test(text) ? tellNoGroup(answering, text) : false
     for (const own of [named.written, name]) request.details.passOver(own)
     const newName = answering.asWritten(name)
     await answering.use('manage_watchlist_group', { quote, op: 'rename', groupId: named.group.id, name: newName })
@@ -178,12 +177,10 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
   }
   const named = groupNamedIn(text, answering.reading)
   if (!named && NEW_GROUP.test(text)) return answering.say(REFUSALS.nameGroup)
+  if (!named && leavesGroupOpen(text, answering.reading.docs)) return tellNoGroup(answering, text)
   // "Daily group" asks for nothing.
   if (named && !/\p{L}/u.test(named.rest.replace(GROUP, ' '))) return false
-  if (named) {
-    const isRemoval = holdsAny(named.rest, REMOVE, TAKES_OFF, EMPTIES)
-    return changeList(answering, { ...request, named, op: isRemoval ? 'remove' : 'add' })
-  }
+  if (named) return changeList(answering, request, holdsAny(named.rest, REMOVE, TAKES_OFF, EMPTIES) ? 'remove' : 'add')
   // "Delete all my groups"
   const areAll =
     (holdsAny(text, OTHERS) || /groups/i.test(text)) && saysOnly(text, RegExp(GROUP, 'giu'), REMOVE, OTHERS)
@@ -207,6 +204,10 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
 
 /** "… and another one called Chips" */
 const ONE_MORE = /^\W*(?:and |then )*(?:an?(?:other)?|one more)(?: group| one)? ((?:called|named) .+)/i
+
+function tellNoGroup(answering: Answering, text: string): void {
+  answering.say(leavesGroupOpen(text, answering.reading.docs) ? REFUSALS.whichGroup : REFUSALS.noGroup)
+}
 
 /** "Add Azure Dragon Group to my watchlist" names only a company. */
 function namesGroup({ reading }: Answering, text: string): boolean {

@@ -26,7 +26,9 @@ export const NOT_THE_OTHER =
   /(?<=\w )(?:rather than|instead of) (?:delet|remov|eras|clos|hid|paus)\w*(?= \w)|(?<=\b(?:add|put|take|remove|delete|show|hide) [\w ]{1,20}),? not (?:the )?\w+,?(?= (?:to|from|off|on) )|(?<=\w),? (?:and |but )?nothing else\W*$/i
 /** "Delete KDJ if it's not useful" */
 const IF_NOT = String.raw`\bif (?:it|they|that|this|you)\b(?=[^,.]*\b(?:not|think|\w+n['’]?t)\b)[^,.]*`
-const EXCEPTS_THOSE = RegExp(`${THAT_IS_NOT}|${NOT_THE_OTHER.source}|${IF_NOT}`, 'i')
+/** "Alert me at 1900 so I don't miss it" */
+export const SO_THAT_NOT = String.raw`\bso (?:that )?(?:I|we) (?:don['’]?t|do not|won['’]?t)(?! (?:want|need|like)\b)[^,.]*`
+const EXCEPTS_THOSE = RegExp(`${THAT_IS_NOT}|${NOT_THE_OTHER.source}|${IF_NOT}|${SO_THAT_NOT}`, 'i')
 
 /** The change is forbidden, or said not to be needed. */
 const FORBIDS = joined(
@@ -146,10 +148,8 @@ const WANTS = /^[\s，]*要/
 export function isForbiddenIn(text: string, quote: string): boolean {
   const pieces = text.split(quote)
   return pieces.slice(1).some((after, index) => {
-    const clauses = pieces
-      .slice(0, index + 1)
-      .join(quote)
-      .split(CLAUSE_END)
+    const said = pieces.slice(0, index + 1).join(quote)
+    const clauses = said.split(CLAUSE_END)
     // A quote without a verb goes on with a list, as "MACD" does in "Don't add RSI, MACD".
     const hasVerb = hasChartVerb(quote) || changesIn(quote).length > 0 || WANTS.test(quote)
     const before = clauses.slice(hasVerb ? -1 : -2).join(' ')

@@ -18,24 +18,23 @@ interface RequestKind {
   isAnswered?: RegExp
 }
 
-const OF_SHOWN = { about: 'whatIsShown' } as const
-const OF_INSTRUMENT = { about: 'instrument', onEachChart: true } as const
-const OF_CHART = { ...OF_SHOWN, onEachChart: true } as const
+const ofShown = (button: string): RequestKind => ({ button, about: 'whatIsShown' })
+const ofInstrument = (button: string): RequestKind => ({ button, about: 'instrument', onEachChart: true })
+const ofChart = (button: string): RequestKind => ({ ...ofShown(button), onEachChart: true })
 
 /** Whatever is not about the list of scripts: "Delete my Breakout script" is. */
 export const NOT_OF_SCRIPT_LIST =
   /^(?!.*(?:\b(?:rename|delete|remove|erase)\b[^,.]*\b(?:scripts?|strateg(?:y|ies))\b|(?:删|移除|重命名|改名)[^，。]*(?:脚本|策略)|(?:脚本|策略)[^，。]*(?:删|改名|重命名)|(?:スクリプト|ストラテジー|戦略)[^、。]*(?:削除|改名|名前)|(?:스크립트|전략)[^,.]*(?:삭제|이름)))/is
 
 export const REQUEST_KINDS: Partial<Record<ClauseKind, RequestKind>> = {
-  'indicator.add': { button: '添加指标|新增指標|Add an indicator|インジケーターを追加|지표 추가', ...OF_SHOWN },
-  'indicator.remove': { button: '移除指标|移除指標|Remove an indicator|インジケーターを削除|지표 삭제', ...OF_SHOWN },
-  'indicator.change': { button: '修改指标|修改指標|Change an indicator|インジケーターを変更|지표 변경', ...OF_SHOWN },
-  'indicator.hide': {
-    button: '显示或隐藏指标|顯示或隱藏指標|Show or hide an indicator|インジケーターの表示切り替え|지표 표시/숨김',
-    ...OF_SHOWN,
-  },
-  'chart.open': { button: '打开图表|開啟圖表|Open a chart|チャートを開く|차트 열기', ...OF_INSTRUMENT },
-  'chart.timeframe': { button: '切换周期|切換週期|Change the timeframe|時間足を変更|주기 변경', ...OF_INSTRUMENT },
+  'indicator.add': ofShown('添加指标|新增指標|Add an indicator|インジケーターを追加|지표 추가'),
+  'indicator.remove': ofShown('移除指标|移除指標|Remove an indicator|インジケーターを削除|지표 삭제'),
+  'indicator.change': ofShown('修改指标|修改指標|Change an indicator|インジケーターを変更|지표 변경'),
+  'indicator.hide': ofShown(
+    '显示或隐藏指标|顯示或隱藏指標|Show or hide an indicator|インジケーターの表示切り替え|지표 표시/숨김',
+  ),
+  'chart.open': ofInstrument('打开图表|開啟圖表|Open a chart|チャートを開く|차트 열기'),
+  'chart.timeframe': ofInstrument('切换周期|切換週期|Change the timeframe|時間足を変更|주기 변경'),
   'chart.type': {
     button: '切换图表类型|切換圖表類型|Change the chart type|チャートの種類を変更|차트 유형 변경',
     about: 'instrument',
@@ -43,38 +42,26 @@ export const REQUEST_KINDS: Partial<Record<ClauseKind, RequestKind>> = {
   'chart.view': { button: '调整显示|調整顯示|Change the view|表示を変更|보기 변경', about: 'chart' },
   'chart.layout': { button: '调整布局|調整版面|Change the layout|レイアウトを変更|레이아웃 변경' },
   'draw.add': {
-    button: '画到图上|畫到圖上|Draw on the chart|チャートに描く|차트에 그리기',
-    ...OF_CHART,
+    ...ofChart('画到图上|畫到圖上|Draw on the chart|チャートに描く|차트에 그리기'),
     isAnswered: RegExp(String.raw`${ASKS_CROSS.source}|^\s*\d{6}的[^画标標]*$`, ASKS_CROSS.flags),
   },
-  'draw.change': { button: '修改绘图|修改繪圖|Change a drawing|描画を変更|드로잉 변경', ...OF_CHART },
-  'draw.remove': { button: '删除绘图|刪除繪圖|Delete drawings|描画を削除|드로잉 삭제', ...OF_CHART },
-  'draw.hide': {
-    button: '显示或隐藏绘图|顯示或隱藏繪圖|Show or hide drawings|描画の表示切り替え|드로잉 표시/숨김',
-    ...OF_CHART,
-  },
-  'analysis.show': { button: '打开分析|開啟分析|Show an analysis|分析を表示|분석 표시', ...OF_SHOWN },
+  'draw.change': ofChart('修改绘图|修改繪圖|Change a drawing|描画を変更|드로잉 변경'),
+  'draw.remove': ofChart('删除绘图|刪除繪圖|Delete drawings|描画を削除|드로잉 삭제'),
+  'draw.hide': ofChart('显示或隐藏绘图|顯示或隱藏繪圖|Show or hide drawings|描画の表示切り替え|드로잉 표시/숨김'),
+  'analysis.show': ofShown('打开分析|開啟分析|Show an analysis|分析を表示|분석 표시'),
   'alert.add': {
-    button: '设置预警|設定警示|Set an alert|アラートを設定|알림 설정',
-    ...OF_INSTRUMENT,
+    ...ofInstrument('设置预警|設定警示|Set an alert|アラートを設定|알림 설정'),
     // An hour, and no price.
     isAnswered: /\bwake me(?: up)? at \d{1,2}(?: ?[ap]m)?\W*$/i,
   },
-  'alert.change': { button: '修改预警|修改警示|Change an alert|アラートを変更|알림 변경', ...OF_INSTRUMENT },
-  'alert.remove': { button: '删除预警|刪除警示|Delete alerts|アラートを削除|알림 삭제', ...OF_INSTRUMENT },
-  'alert.pause': {
-    button: '暂停或恢复预警|暫停或恢復警示|Pause or resume alerts|アラートを一時停止・再開|알림 일시 중지/재개',
-    ...OF_INSTRUMENT,
-  },
-  'watch.add': {
-    button: '加入自选|加入自選|Add to the watchlist|ウォッチリストに追加|관심종목에 추가',
-    ...OF_INSTRUMENT,
-  },
-  'watch.remove': {
-    button: '移出自选|移出自選|Remove from the watchlist|ウォッチリストから削除|관심종목에서 삭제',
-    ...OF_INSTRUMENT,
-  },
-  replay: { button: '控制回放|控制回放|Control the replay|リプレイを操作|리플레이 조작', ...OF_SHOWN },
+  'alert.change': ofInstrument('修改预警|修改警示|Change an alert|アラートを変更|알림 변경'),
+  'alert.remove': ofInstrument('删除预警|刪除警示|Delete alerts|アラートを削除|알림 삭제'),
+  'alert.pause': ofInstrument(
+    '暂停或恢复预警|暫停或恢復警示|Pause or resume alerts|アラートを一時停止・再開|알림 일시 중지/재개',
+  ),
+  'watch.add': ofInstrument('加入自选|加入自選|Add to the watchlist|ウォッチリストに追加|관심종목에 추가'),
+  'watch.remove': ofInstrument('移出自选|移出自選|Remove from the watchlist|ウォッチリストから削除|관심종목에서 삭제'),
+  replay: ofShown('控制回放|控制回放|Control the replay|リプレイを操作|리플레이 조작'),
   settings: { button: '修改设置|修改設定|Change the settings|設定を変更|설정 변경' },
   panel: {
     button: '打开面板|開啟面板|Open a panel|パネルを開く|패널 열기',
@@ -110,9 +97,8 @@ export function offerOf(kind: ClauseKind, text: string, language: Language): str
 export function pressedOfferIn(answering: Answering): { kind: ClauseKind; text: string } | undefined {
   const { reading } = answering
   const { origin, question } = reading.request
-  if (origin !== 'follow_up' || !reading.earlierTurns().some(({ followUps }) => followUps?.includes(question))) {
-    return undefined
-  }
+  const isOffered = reading.earlierTurns().some(({ followUps }) => followUps?.includes(question))
+  if (origin !== 'follow_up' || !isOffered) return undefined
   for (const [kind, row] of Object.entries(REQUEST_KINDS)) {
     const start = startsOf(row).find((name) => question.startsWith(name))
     if (start) return { kind: kind as ClauseKind, text: answering.read(question.slice(start.length)) }

@@ -1,6 +1,6 @@
 // Requests about how the program looks and behaves.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { anyWord, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import { anyWord, holdsAny, keysIn } from '#local-services/operations/agent/answerer/words.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { OTHER_SETTINGS } from '#local-services/operations/agent/wording/refusals.ts'
 import en from '#locales/settings/tabs/en.ts'
@@ -22,8 +22,8 @@ const LIGHT = anyWord(
 /** Where rising prices are green. */
 const ABROAD = /(?:美股|国外|欧美)[^，。]{0,4}(?:颜色|配色|习惯|一样)|(?:颜色|配色|涨跌)[^，。]*(?:美股|国外|欧美)/i
 /** "红绿颜色对调", "swap red and green" */
-const SWAPPED =
-  /^(?=.*(?:红.?绿|绿.?红|涨.{0,2}跌|阳线?.?阴线|\bred\b.*\bgreen\b|\bgreen\b.*\bred\b|\b(?:up|rising) and (?:down|falling) (?:candle|bar|price|colou?r)s?\b|\b(?:candle|price) colou?rs\b|赤.?緑|緑.?赤|上昇.{1,3}下落|陽線.?陰線|빨.*(?:초록|녹)|(?:초록|녹).*빨|상승.*하락|양봉.*음봉))(?=.*(?:[对互][调换]|交换|[反换倒掉]过来|反[一了]?下|相反|颠倒|换一下|\b(?:swap|reverse|flip|invert|switch(?=.*\band\b))\b|入れ替え|逆|反対|바꿔|반대))/im
+export const SWAPPED =
+  /^(?=.*(?:红.?绿|绿.?红|涨.{0,2}跌|阳线?.?阴线|\bred\b.*\bgreen\b|\bgreen\b.*\bred\b|\b(?:up|rising) and (?:down|falling) (?:candle|bar|price|colou?r)s?\b|\b(?:candle|price) colou?rs\b|\bcolou?rs of (?:the )?(?:candle|price)s?\b|(?:価格|ローソク足)の色|(?:가격|캔들) ?색|赤.?緑|緑.?赤|上昇.{1,3}下落|陽線.?陰線|빨.*(?:초록|녹)|(?:초록|녹).*빨|상승.*하락|양봉.*음봉))(?=.*(?:[对互][调换]|交换|[反换倒掉]过来|反[一了]?下|相反|颠倒|换一下|\b(?:swap|reverse|flip|invert|switch(?=.*\band\b)(?!.*\boff\b))\b|入れ替え|逆|反対|바꿔|반대))/im
 /** What rises, and what falls. */
 const DIRECTIONS =
   /(?<up>上?涨|阳线|\b(?:up|ris(?:ing|es?)|gains?)\b|上昇|上がる|陽線|상승|오르|양봉)|下?跌|阴线|\b(?:down|fall(?:ing|s)?)\b|下落|下がる|陰線|하락|음봉/gi
@@ -40,24 +40,15 @@ const RESETS_COLORS =
 
 const TAB_NAMES: Texts<typeof en> = { 'zh-CN': zhCN, 'zh-TW': zhTW, en, ja, ko }
 /** Where the user finds other settings. */
-const TABS: readonly { tab: keyof typeof en; words: RegExp }[] = [
-  { tab: 'shortcuts', words: /快捷键|快速键|\b(?:shortcuts?|keys?|keyboard)\b|ショートカット|단축키/i },
-  {
-    tab: 'language',
-    words:
-      /[语語]言|[中英日韩韓]文|[英日韩韓][语語]|[简簡繁][体體]|\b(?:language|english|chinese|japanese|korean|french|german)\b|言語|日本语|日本語|中国語|언어|한국어|영어/i,
-  },
-  {
-    tab: 'alerts',
-    words:
-      /声音|提示音|音效|铃|静音|通知|响|響|\b(?:sounds?|beep\w*|mute|notifications?|quieter|vibrate|popups?)\b|音|소리|알림/i,
-  },
-  { tab: 'drawing', words: /画[线線]|绘图|\b(?:drawings?|new lines)\b|描画|드로잉|선 그/i },
-  {
-    tab: 'chart',
-    words: /K[线線棒]|蜡烛|[阳陽阴陰][线線]|十字|\b(?:candles?|crosshair|chart)\b|ローソク足|チャート|캔들|차트/i,
-  },
-]
+const TABS = {
+  shortcuts: /快捷键|快速键|\b(?:shortcuts?|keys?|keyboard)\b|ショートカット|단축키/i,
+  language:
+    /[语語]言|[中英日韩韓]文|[英日韩韓][语語]|[简簡繁][体體]|\b(?:language|english|chinese|japanese|korean|french|german)\b|言語|日本语|日本語|中国語|언어|한국어|영어/i,
+  alerts:
+    /声音|提示音|音效|铃|静音|通知|响|響|\b(?:sounds?|beep\w*|mute|notifications?|quieter|vibrate|popups?)\b|音|소리|알림/i,
+  drawing: /画[线線]|绘图|\b(?:drawings?|new lines)\b|描画|드로잉|선 그/i,
+  chart: /K[线線棒]|蜡烛|[阳陽阴陰][线線]|十字|\b(?:candles?|crosshair|chart)\b|ローソク足|チャート|캔들|차트/i,
+} satisfies Partial<Record<keyof typeof en, RegExp>>
 
 /** The theme, the colors of rising and falling prices, and how new charts are drawn. Of others, it tells the place. */
 export const changeSettings: RequestHandler = async (answering, { text, quote, details }) => {
@@ -67,12 +58,10 @@ export const changeSettings: RequestHandler = async (answering, { text, quote, d
   const [isDark, isLight] = [DARK, LIGHT].map((words) => holdsAny(text.replace(TOO_MUCH, ' '), words))
   const brightness = isDark === isLight || NO_THEME.test(text) ? undefined : isDark ? 'dark' : 'light'
   details.takeLook(({ color }) => priceColors !== undefined || color === '#ffffff')
-  if (priceColors ?? chartType ?? brightness) {
+  const [tab] = keysIn(text, TABS)
+  if (priceColors ?? chartType ?? brightness)
     await answering.use('change_settings', { quote, priceColors, chartType, brightness })
-    return
-  }
-  const tab = TABS.find(({ words }) => words.test(text))?.tab
-  answering.say(OTHER_SETTINGS, { tab: tab ? ` › ${TAB_NAMES[answering.reading.language][tab]}` : '' })
+  else answering.say(OTHER_SETTINGS, { tab: tab ? ` › ${TAB_NAMES[answering.reading.language][tab]}` : '' })
 }
 
 /** "红涨绿跌", "green for up", "up candles blue and down candles orange". The last one counts: "change red up to green up". */

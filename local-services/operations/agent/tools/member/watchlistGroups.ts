@@ -15,6 +15,10 @@ export interface WatchlistGroupName {
 
 const GROUP_WORD = /^\s*["”』」]?\s*(?:\bgroup\b|分组|组|組|群组|グループ|그룹)/iu
 
+/** "The group" and "my group" have no name of their own: "把分组改名为核心", "グループの名前を変えて". */
+const THE_GROUP =
+  /\b(?:the|my|this|that) (?:watch ?list )?group(?:['’]s)?\b(?! (?:called|named|for|of)\b| ?["“])|(?<=(?:^|，)\s*(?:请|帮我)?(?:[把将从给]|删[掉除]?|清空|重命名|[加放移]到)?(?:我的|[这那]个|自选股?的?)?|[加放移添][到进入]|从)[分群][组組](?!["“「])|(?<=^\s*(?:この|その|私の)?|[をはから]\s*)グループ(?![「『])|(?<=^\s*(?:[이그내] )?)그룹(?=[\s을를은에]|$)/iu
+
 /** A group may be called "Daily" or "均线", which mean something else without such a word beside them. */
 export const BESIDE = String.raw`(?=["”」』]?\s*(?:の|这?[两几]个)?\s*(?:group|list|folder|[分群]?组|分类|グループ|그룹))`
 const BEHIND_WORD = String.raw`(?<=\b(?:groups|in|into|to|from|of)\s(?:(?:my|the|groups?)\s)*["“「『]?|[到进入从]\s*)`
@@ -53,7 +57,15 @@ export function groupNamedIn(
     if (isPartOfName && !GROUP_WORD.test(after)) continue
     return { group, written: text.slice(start, end), rest: `${before} ${after.replace(GROUP_WORD, ' ')}` }
   }
-  return undefined
+  // Whoever has a single group needs no name for it.
+  const [written] = THE_GROUP.exec(text) ?? []
+  const [group, ...others] = groups
+  return written && group && others.length === 0 ? { group, written, rest: text.replace(written, ' ') } : undefined
+}
+
+/** "Rename my group" may mean any of several. */
+export function leavesGroupOpen(text: string, docs: Documents): boolean {
+  return THE_GROUP.test(text) && readWatchlistGroups(docs).length > 1
 }
 
 /** Latin names count as whole words only. */
