@@ -113,10 +113,8 @@ async function changeList(answering: Answering, request: ClauseRequest, op: 'add
  * Those that a request names, or that were just spoken of: "茅台不看了，从自选里去掉". It is the chart's own only when nothing
  * else could be meant.
  */
-async function watchedInstrumentsIn(
-  answering: Answering,
-  { text, before, namesChart }: Pick<ClauseRequest, 'text' | 'before' | 'namesChart'>,
-): Promise<string[]> {
+async function watchedInstrumentsIn(answering: Answering, request: ClauseRequest): Promise<string[]> {
+  const { text, before, namesChart } = request
   const { reading } = answering
   const words = [WATCHLIST, ADD, REMOVE, TAKES_OFF, WATCH_FIRST]
   const { catalogue } = reading.markets
