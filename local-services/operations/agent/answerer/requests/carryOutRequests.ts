@@ -1,7 +1,14 @@
 // What a question asks to be done, in the order in which it asks for it.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { tellLeftOut } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
-import { anyWord, EXCEPTS, holdsAny, PRICE, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
+import {
+  anyWord,
+  anyWordOf,
+  EXCEPTS,
+  holdsAny,
+  PRICE,
+  withoutWords,
+} from '#local-services/operations/agent/answerer/words.ts'
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import { NO_ORDERS } from '#local-services/operations/agent/answerer/helpTopic.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
@@ -10,7 +17,7 @@ import { namesInQuestion } from '#local-services/operations/agent/answerer/names
 import { findTimeframe, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { tellMissingScripts } from '#local-services/operations/agent/answerer/backtestTopic.ts'
 import { withMentionedNames, withMentionsAlike } from '#local-services/operations/agent/answerer/typedQuestion.ts'
-import { spokenOfBefore } from '#local-services/operations/agent/answerer/followUps.ts'
+import { lastAnswered, spokenOfBefore } from '#local-services/operations/agent/answerer/followUps.ts'
 import { changeLast, detailOfLast, requestGoingOn } from '#local-services/operations/agent/answerer/requestGoingOn.ts'
 import { groupNamedIn, groupsBeside } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import { MAX_QUOTE_LENGTH } from '#local-services/operations/agent/tools/actions/chartTools.ts'
@@ -23,8 +30,9 @@ import { asksForVolumeOfDays } from '#local-services/operations/agent/answerer/b
 import { placeFor } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
 import { ALERT, REMINDS } from './alertConditions.ts'
 import { addAlert } from './alertRequests.ts'
-import { isAnalysisAlone, withoutAnalyses } from './analysesInRequest.ts'
+import { analysesIn, isAnalysisAlone, withoutAnalyses } from './analysesInRequest.ts'
 import { openChart, setTimeframe, showAnalysis } from './chartRequests.ts'
+import { chartTypeIn } from './chartTypesInRequest.ts'
 import { chartsInRequest, nameOtherCharts, SHOWN_CHART, namesUpperOrLower } from './chartsInRequest.ts'
 import {
   ADD,
@@ -288,6 +296,12 @@ export async function carryOutRequests(
     const others = clauses.filter(({ text, guesses }) => {
       return guesses[0]!.kind !== 'keep' || /^(?:alert|indicator)/.test(sortOf(text, reading.request) ?? '')
     })
+    // "Explain it", after "add the RSI" or alone
+    const last = answering.read(lastAnswered(answering)?.question ?? '')
+    if (asksMeaning(question) && (last ? ABOUT_IT : /\bexplain\b/i).test(question)) {
+      const before = clauseOf(last, last ? classifyClause(last, catalogue) : certainly('chart.open'))
+      return answer(aboutBefore(answering, question, before))
+    }
     await answer(others.length < clauses.length ? others.map(({ text }) => withNames(text)).join('\n') : question)
     // "Alerts gone, lines stay"
     if (clauses.some(({ text, guesses }) => guesses[0]!.kind === 'keep' && !forbids(text))) {
@@ -328,7 +342,7 @@ export async function carryOutRequests(
     const namesNone = refersBack(clause.text) && !sortOf(clause.text, reading.request)
     if (isGone && namesNone && clause.guesses[0]!.kind === 'indicator.remove') continue
     if (next && givesReason(clause.text, next, reading.request, catalogue)) continue
-    if (!asksForChange(clause)) {
+    if (!asksForChange(clause) || (index > 0 && asksMeaning(clause.text))) {
       asked.push(aboutBefore(answering, clause.text, clauses[index - 1] ?? clause))
       continue
     }
@@ -399,20 +413,46 @@ function takesBack({ text }: Clause, { things, meant, guesses }: Clause): boolea
   return change !== undefined && namesNone && forbids(text) && wishIn(text).from.includes(change)
 }
 
-/** "Add RSI and tell me what it means" asks about the indicator, and "how is it doing" about the chart. */
-function aboutBefore({ reading }: Answering, text: string, { text: before, guesses }: Clause): string {
-  const [id, ...others] = indicatorsNamedIn(withIndicatorNames(before), reading.request.indicators)
-  const drawn = guesses[0]!.kind === 'draw.add' ? (findDrawingType(before) ?? '') : undefined
-  const subject = id ?? (drawn === undefined ? undefined : (LESSONS[drawn] ?? 'support'))
-  return subject && others.length === 0 && ASKS_MEANING.test(text) ? `What does ${subject} mean?` : text
+/** "Add RSI and tell me what it means" asks about the indicator, and "add BTC to my watchlist, how is it doing" about BTC. */
+function aboutBefore(answering: Answering, text: string, { text: before, guesses }: Clause): string {
+  const { kind } = guesses[0]!
+  const ids = indicatorsNamedIn(withIndicatorNames(before), answering.reading.request.indicators)
+  const instruments = ids.length > 0 ? [] : listedInstrumentsIn(answering, before)
+  const names = instruments.flatMap((id) => answering.instrument(id)?.displaySymbol ?? []).join(', ')
+  const isAsked = asksMeaning(text)
+  if (isAsked && /\bchart\b/i.test(text)) return 'How is the chart doing?'
+  if (isAsked && ids.length > 0) return ids.map((id) => `What does ${id} mean?`).join(' ')
+  if (!isAsked || kind === 'question' || (names && WHAT.test(text)))
+    return names && ABOUT_IT.test(text) ? `${names} ${text}` : text
+  const [analysis] = kind === 'analysis.show' ? analysesIn(before).wanted : []
+  if (analysis) return `What does ${analysis} say?`
+  const type = kind === 'chart.type' && chartTypeIn(before, { isAsked: true })
+  if (type) return `What does ${type === 'hollow' ? 'a candle' : type} mean?`
+  if (/^(?:settings|panel|chart\.view)$/.test(kind)) return `What does ${withoutWords(before, ...ALL_VERBS)} mean?`
+  const lesson = kind.startsWith('draw')
+    ? (LESSONS[findDrawingType(before) ?? ''] ?? 'support')
+    : LESSONS[kind.split('.')[0]!]
+  return lesson ? `What does ${lesson} mean?` : `How is ${names || 'the chart'} doing?`
 }
-/** What the help tells of drawings. A line at a price is where support or resistance may lie. */
+/** What the help tells of alerts, replays and drawings. A line at a price is where support or resistance may lie. */
 const LESSONS: Partial<Record<string, string>> = {
+  alert: 'a price alert',
+  replay: 'a replay',
   trendLine: 'a trend line',
   fibRetracement: 'a Fibonacci retracement',
+  rectangle: 'a rectangle',
 }
-const ASKS_MEANING =
-  /\b(?:what (?:is|does) (?:it|that)(?: do| mean| say)?|what (?:it|they|that)(?: is| are|['’]s)?(?: for| mean\w*| do(?:es)?| says?)?|explain(?: it| them| that)?|how (?:to|do I|you) (?:read|use) (?:it|them|that))\W*$|(?:它|这个?|那个?)?(?:是?干[嘛什]|什么意思|是什么|怎么[看用])[\s\S]{0,4}$|^[\s，]*(?:解释|说明)(?:一下|下)?它?[\s。]*$|(?:意味|説明)[^、。]{0,8}$|(?:뭔지|의미|설명|뜻)[^,.]{0,8}$/i
+const WHAT = /\bwhat\b|什么|何|뭐/i
+const ABOUT_IT = /\bit(?:s|['’]s)?\b|^\W*(?:explain|解释|説明|설명)|它|それ|그거|그것/i
+function asksMeaning(text: string): boolean {
+  return holdsAny(text, ASKS_MEANING) && saysOnly(text, ASKS_MEANING)
+}
+const ASKS_MEANING = anyWordOf({
+  'zh-CN': '解释|说明|介绍|讲讲|讲|说说|告诉|什么|干嘛|干啥|做啥|啥|怎么看|怎么用|有何用|有什么用|作用|意思|指标|是',
+  en: "explain|describe|what|what's|mean|means|meant|meaning|how|tell|work|works|use|used|read|does|about|say|says",
+  ja: '意味|説明|解説|何|使い方|見方|教え|について|って|これ|どう見る|どう使う|か',
+  ko: '설명|의미|뜻|뭐|뭔지|알려|어떻게 쓰|어떻게 보|이게|이건|야|지표|는지|인지|쓰는',
+})
 
 /** "I don't want to delete my alerts, just pause them" asks for something else to be done to the same things. */
 function withThingsForbidden(clauses: readonly Clause[], request: TurnRequest, catalogue: Catalogue): Clause[] {

@@ -9,8 +9,8 @@ interface Sentences {
   language: string
   clauses: string[]
   join: (one: string, other: string) => string
-  /** In all usual ways, as a verb and as a noun. */
-  forbidden: ((clause: string) => string)[]
+  /** The other clause, while this one is forbidden in one of the usual ways, as a verb or as a noun. */
+  forbidden: ((clause: string, other: string) => string)[]
   condition: string
   /** Says that nothing else is to be done. */
   only: (clause: string) => string
@@ -19,6 +19,22 @@ interface Sentences {
   /** What an answer has to do as well, or to name. */
   details: { add: (clause: string) => string; word: string; isDone: RegExp }[]
 }
+
+/** Of each clause, what its explanation tells about. */
+const EXPLAINED = [
+  /OBV/,
+  /KDJ/,
+  /RSI/,
+  /weekly/i,
+  /candle/i,
+  /Lanchuan/,
+  /support/i,
+  /trend line/i,
+  /BTC|Bitcoin/,
+  /theme/i,
+  /alert/i,
+  /alert/i,
+]
 
 /** In each language the same requests, none of which is about what another one changes. */
 const SENTENCES: Sentences[] = [
@@ -39,9 +55,15 @@ const SENTENCES: Sentences[] = [
       'alert me at 2300',
     ],
     join: (one, other) => `${one} and ${other}`,
-    forbidden: ["don't", 'please do not', 'no need to', "I don't want to", 'never'].map(
-      (no) => (clause) => `${no} ${clause}`,
-    ),
+    forbidden: [
+      ...["don't", 'please do not', 'no need to', "I don't want to", 'never'].map((no) => {
+        return (clause: string, other: string) => `${no} ${clause} and ${other}`
+      }),
+      (clause, other) => `${other} without ${inNoun(clause)}`,
+      (clause, other) => `${inNoun(clause)} is not necessary, ${other}`,
+      (clause, other) => `no ${inNoun(clause)} please, ${other}`,
+      (clause, other) => `${other}, but there's no need for ${inNoun(clause)}`,
+    ],
     condition: 'once it falls to 1500 ',
     only: (clause) => `only ${clause}`,
     explain: 'explain it',
@@ -67,7 +89,15 @@ const SENTENCES: Sentences[] = [
       '到2300提醒我',
     ],
     join: (one, other) => `${one}，${other}`,
-    forbidden: ['先别', '不要', '不用', '千万别'].map((no) => (clause) => no + clause),
+    forbidden: [
+      ...['先别', '不要', '不用', '千万别', '不需要', '没必要'].map((no) => {
+        return (clause: string, other: string) => `${no}${clause}，${other}`
+      }),
+      ...['就不用了', '就不必了', '就算了'].map((no) => {
+        return (clause: string, other: string) => `${clause}${no}，${other}`
+      }),
+      (clause, other) => `${other}，但无需${clause}`,
+    ],
     condition: '跌破1500就',
     only: (clause) => `只${clause}`,
     explain: '解释一下',
@@ -93,7 +123,15 @@ const SENTENCES: Sentences[] = [
       '到2300提醒我',
     ],
     join: (one, other) => `${one}，然後${other}`,
-    forbidden: ['先別', '不要', '不用'].map((no) => (clause) => no + clause),
+    forbidden: [
+      ...['先別', '不要', '不用', '不需要'].map((no) => {
+        return (clause: string, other: string) => `${no}${clause}，${other}`
+      }),
+      ...['就不用了', '就不必了'].map((no) => {
+        return (clause: string, other: string) => `${clause}${no}，${other}`
+      }),
+      (clause, other) => `${other}，但沒必要${clause}`,
+    ],
     condition: '跌破1500就',
     only: (clause) => `只${clause}`,
     explain: '解釋一下',
@@ -120,9 +158,12 @@ const SENTENCES: Sentences[] = [
     ],
     join: (one, other) => `${one}、${other}`,
     forbidden: [
-      (clause) => clause.replace(/して$/, 'しないで'),
-      (clause) => clause.replace(/して$/, 'する必要はありません'),
-      (clause) => clause.replace(/を(\p{Script=Han}{2,4})して$/u, 'の$1は不要'),
+      ...['しないで', 'する必要はありません', 'しなくていいから', 'するのはやめて', 'せずに'].map((no) => {
+        return (clause: string, other: string) => `${clause.replace(/して$/, no)}、${other}`
+      }),
+      ...['は不要', 'はなしで', 'は必要ないので'].map((no) => (clause: string, other: string) => {
+        return `${clause.replace(/を(\p{Script=Han}{2,4})して$/u, `の$1${no}`)}、${other}`
+      }),
     ],
     condition: '1500を割ったら',
     only: (clause) => clause.replace(/(?<!チャート)を/, 'だけを'),
@@ -150,9 +191,9 @@ const SENTENCES: Sentences[] = [
     ],
     join: (one, other) => `${one.replace(/줘$/, '주고')} ${other}`,
     forbidden: [
-      (clause) => clause.replace(/해 줘$/, '하지 말고'),
-      (clause) => clause.replace(/해 줘$/, '할 필요 없고'),
-      (clause) => clause.replace(/해 줘$/, '는 필요 없고'),
+      ...['하지 말고', '할 필요 없고', '는 필요 없고', '하지 않아도 되니까', '는 안 해도 되고', ' 없이'].map((no) => {
+        return (clause: string, other: string) => `${clause.replace(/해 줘$/, no)} ${other}`
+      }),
     ],
     condition: '1500 아래로 떨어지면 ',
     only: (clause) => clause.replace(/[을를]? (?=[^ ]+ 줘$)/, '만 '),
@@ -163,6 +204,14 @@ const SENTENCES: Sentences[] = [
     ],
   },
 ]
+
+/** "Deleting my lines" */
+function inNoun(clause: string): string {
+  return clause.replace(/^\w+/, (verb) => `${verb.replace(/e$/, '').replace(/^set$/, 'sett')}ing`)
+}
+
+/** Whoever deletes lines "in red" means some of them, and no alert waits for what is past. */
+const SENSELESS = [/^(?:remove|pause) /, /^(?:remove|pause|alert) /]
 /** A price to fall to, beside the word "alert", is one to be told of. */
 const ABOUT_ALERTS = /^(?:alert|pause) /
 
@@ -188,22 +237,25 @@ test.each(SENTENCES)(
       await expectOf(only(one), done)
       const explained = await ask(join(one, explain))
       const changes = changesOf(explained)
-      const isExplained = changes.toSorted().join() === done.join() && explained.answer.interpretation !== ''
-      if (!isExplained) wrong.push({ text: join(one, explain), changes })
+      const isExplained =
+        changes.toSorted().join() === done.join() && EXPLAINED[index]!.test(explained.answer.interpretation)
+      if (!isExplained)
+        wrong.push({ text: join(one, explain), changes, answer: explained.answer.interpretation.slice(0, 100) })
       const next = clauses[(index + 1) % clauses.length]!
-      // Not each verb has a noun.
-      for (const clause of forbidden.map((forbid) => forbid(one)).filter((text) => text !== one)) {
-        await expectOf(join(clause, next), alone.get(next)!)
+      for (const forbid of forbidden) {
+        const text = forbid(one, next)
+        // Not each verb has a noun.
+        if (!text.includes(one) || !/[ぁ-ん가-힣]/.test(one)) await expectOf(text, alone.get(next)!)
       }
       if (!ABOUT_ALERTS.test(done[0] ?? '')) await expectOf(join(condition + one, next), alone.get(next)!)
     }
     for (const [clause, { add, word, isDone }] of clauses.flatMap((one) =>
-      details.map((detail) => [one, detail] as const),
+      details.flatMap((detail, index) => (SENSELESS[index]!.test(alone.get(one)![0]!) ? [] : [[one, detail] as const])),
     )) {
       const turn = await ask(add(clause), { responseLanguage: language })
       const changes = changesOf(turn)
       const isTold = turn.answer.interpretation.includes(word) || changes.some((change) => isDone.test(change))
-      if (changes.length > 0 && !isTold) wrong.push({ text: add(clause), changes })
+      if (!isTold) wrong.push({ text: add(clause), changes })
     }
     expect(wrong).toEqual([])
   },

@@ -32,7 +32,7 @@ const EXCEPTS_THOSE = RegExp(`${THAT_IS_NOT}|${NOT_THE_OTHER.source}|${IF_NOT}|$
 
 /** The change is forbidden, or said not to be needed. */
 const FORBIDS = joined(
-  String.raw`\b(?:do|does|did|is|are|was|were|has|have|had|would|should|could|ca|must|need|wo)n['’]?t\b|\b(?:not|never|neither|cannot|nobody|no one|avoid|without)\b|\bno (?:need|reason|point)\b|\bstop (?!watching|following|tracking|alerting|notifying|pinging|messaging|showing|displaying)\w+ing\b`,
+  String.raw`\b(?:do|does|did|is|are|was|were|has|have|had|would|should|could|ca|must|need|wo)n['’]?t\b|\b(?:not|never|neither|cannot|nobody|no one|avoid|without)\b|\bno (?:need|reason|point|(?:more )?(?:deletions?|removals?|changes|(?:add|remov|delet|eras|clear|hid|paus|mut|chang|switch|sett|show|draw|us)ing(?= [a-z\d])))\b|\bstop (?!watching|following|tracking|alerting|notifying|pinging|messaging|showing|displaying)\w+ing\b`,
   // "先关掉，等下再开": the agent can't wait.
   String.raw`^\W*(?:but )?I(?:(?:['’]ll| will) (?:need|want|use)| might| may)\b|^\W*I(?:['’]ll| will|['’]?m (?:going to|gonna)) .*\blater\b`,
   '^[\\s，]*我?(?:待会|等[会下]|等一下|明[天早]|[下本][周週].?|一会|[回晚]头|回頭|稍[后後]|晚点)儿?我?(?:再|还要?)(?:[打开開显放看用恢加删清去关停]|弄)|^\\s*(?:나중에|이따가?) 다시|^[\\s、]*(?:あとで|後で)',
@@ -40,12 +40,14 @@ const FORBIDS = joined(
   '不要(?!了)|(?<![的个個条根])不要了|不用(?!了)|不需要(?!了)|不想|不必|不[准許许]|不[该該]|不是[让叫要]|[无無]需|没必要|(?<=^[^，。我怎什]{1,10})(?<!能)不能再?(?=[删停关动撤清]|去掉|隐藏|移除)|没有?[让叫要说]|勿|(?<![删关停清去行要好能可])不(?=再?(?:删|去掉?[\\s。]*$|隐藏|停(?!地)|关(?![注心系键])|清(?!楚)|移除|撤))|(?<![特分区级級类類个個识識辨差告])[别別](?![的人处])',
   // "Rather than delete the RSI, hide it"
   String.raw`^\W*(?:rather than|instead of) (?:delet|remov|eras|clos|hid|paus)\w*|^[\s，]*与其(?![他它余])`,
+  // "删掉KDJ就不用了", while "刚加的KDJ不用了" wants it to go. "删掉算了" asks for it.
+  `(?<=(?:${ANY_CHANGE}|[提通叫][醒知]?我)(?!的)[^，。]{0,20})(?:就不[用要必]了|就不需要了|就免了)|[^，。\\s掉了]就算了`,
   // "RSI以后再删"
   '(?:停止|取消|放弃)(?=删|移除|清[空除])|以[后後]再(?=[删停关撤清])',
-  '(?:(?<=[うくすむる])の|(?<=削除|消去|停止|[变変]更))[はをも]?(?:やめ|[止と]め|なし)',
+  '(?:(?<=[うくすむる])の|(?<=削除|消去|停止|[变変]更|追加))[はをも]?(?:やめ|[止と]め|なし)',
   // "KDJじゃなくてMACDに" asks for the second one.
   // "KDJは消さずに", but neither まず nor とりあえず
-  '(?<!忘れ)ないで|[せさえらかけめわれ]ずに|(?<![a-z\\dァ-ヶー\\p{Script=Han}](?:じゃ|では))なくて|必要(?:は|が)?(?:ない|ありません)|不要(?!了)|覚えは|ては(?:いけ|だめ|ダメ|なら)|て[ほ欲]しく(?:な|あり)|(?<!見)たく(?:ない|ありません)|(?:하고 ?)?싶지 ?않\\S*|안 ?\\S{1,3}도 ?(?:돼|되|괜찮)\\S*|(?<!잊)지[는도]? ?(?:마|말)|필요 ?없(?!으면)|필요(?:가|는) 없(?!으면)|(?<![가-힣])안 (?=지[우워]|삭제|제거|없애|[끄꺼]|빼|숨|멈|건드)',
+  '(?<!忘れ)ないで|[せさえらかけめわれ]ずに|(?<![a-z\\dァ-ヶー\\p{Script=Han}](?:じゃ|では))なくて|必要(?:は|が)?(?:ない|ありません)|不要(?!了)|覚えは|ては(?:いけ|だめ|ダメ|なら)|て[ほ欲]しく(?:な|あり)|(?<!見)たく(?:ない|ありません)|(?:하고 ?)?싶지 ?않\\S*|안 ?\\S{1,3}도 ?(?:돼|되|괜찮)\\S*|(?<!잊)지[는도]? ?(?:마|말|않아도 )|(?<=추가|삭제|제거|변경|중지) ?없이|필요 ?없(?!으면)|필요(?:가|는) 없(?!으면)|(?<![가-힣])안 (?=지[우워]|삭제|제거|없애|[끄꺼]|빼|숨|멈|건드)',
   // "不是删除，是暂停", "削除じゃなく停止", "삭제 말고 일시정지"
   `不是(?=${ANY_CHANGE})|(?<=${ANY_CHANGE})(?:(?:する?)?[のん]?(?:じゃ|では)なく|(?:する|る)?な(?:よ|ってば)?(?=[\\s、。！!]|$)|는 ?게 아니|(?:하지|[은는])? ?말고)`,
 )

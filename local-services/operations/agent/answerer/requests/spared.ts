@@ -105,7 +105,8 @@ export function keeping(text: string, of?: ClauseKind): Wish {
  * "don't add MACD" none.
  */
 export function wishIn(text: string): Wish {
-  const from = changesIn(text).flatMap((verb) => CHANGES_OF[verb] ?? [])
+  // "線を描画するのはやめて" turns nothing off.
+  const from = changesIn(text.replace(/の[はをも]?やめ/, ' ')).flatMap((verb) => CHANGES_OF[verb] ?? [])
   // "K线就行，其他都去掉"
   const keeps = from.length === 0 && (KEEPS.test(text) || NOT_THIS.test(text) || !forbids(text))
   return keeps ? keeping(text) : { text, from }
