@@ -190,11 +190,11 @@ const SENTENCES: Sentences[] = [
       '2300이 되면 알림 설정해 줘',
     ],
     join: (one, other) => `${one.replace(/줘$/, '주고')} ${other}`,
-    forbidden: [
-      ...['하지 말고', '할 필요 없고', '는 필요 없고', '하지 않아도 되니까', '는 안 해도 되고', ' 없이'].map((no) => {
-        return (clause: string, other: string) => `${clause.replace(/해 줘$/, no)} ${other}`
-      }),
-    ],
+    forbidden: ['하지 말고', '할 필요 없고', '는 필요 없고', '하지 않아도 되니까', '는 안 해도 되고', ' 없이'].map(
+      (no) => {
+        return (clause, other) => `${clause.replace(/해 줘$/, no)} ${other}`
+      },
+    ),
     condition: '1500 아래로 떨어지면 ',
     only: (clause) => clause.replace(/[을를]? (?=[^ ]+ 줘$)/, '만 '),
     explain: '설명해 줘',
