@@ -5,8 +5,6 @@ import { rowsToldBy } from './rowsTold.ts'
 
 /** On a Saturday the prices stand still, but for those of cryptocurrencies. */
 export const RESTING_MS = Date.parse('2026-03-07T12:00:00+08:00')
-/** A page whose clock is set measures no durations, and its code editor misses them. */
-export const UNMEASURED = /reading 'duration'/
 const ROW_COUNT = /^\(\d+ rows\)$/
 const PATIENCE_MS = 120_000
 /** Once a screen differs, the others need not have all that time to do so, too. */

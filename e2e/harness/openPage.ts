@@ -92,6 +92,7 @@ export async function openPage(
   context.on('weberror', (event) => errors.push(event.error().stack || event.error().message))
   context.on('console', (line) => line.type() === 'error' && isFault(line) && errors.push(line.text()))
   await context.addInitScript(keepConsoleErrors)
+  await context.addInitScript(keepMeasures)
   context.on('request', (request) => {
     if (request.url().endsWith(OPERATIONS_ROUTES.errorReport)) errors.push(...messagesOf(request.postData()))
   })
@@ -134,6 +135,28 @@ function messagesOf(report: string | null): string[] {
 function keepConsoleErrors(): void {
   const { error } = console
   Object.defineProperty(console, 'error', { get: () => error, set() {} })
+}
+
+/**
+ * Playwright's clock replaces `performance` with one that measures nothing, and after each key the code editor reads what
+ * it has measured. So the browser's own marks and measures go into the replacement.
+ */
+function keepMeasures(): void {
+  const own = performance
+  const measures = {
+    mark: own.mark.bind(own),
+    measure: own.measure.bind(own),
+    getEntriesByName: own.getEntriesByName.bind(own),
+    clearMarks: own.clearMarks.bind(own),
+    clearMeasures: own.clearMeasures.bind(own),
+  }
+  let current = own
+  Object.defineProperty(window, 'performance', {
+    get: () => current,
+    set(replacement: Performance) {
+      current = Object.assign(replacement, measures)
+    },
+  })
 }
 
 function sharedVenue(): Venue {

@@ -36,7 +36,6 @@ export async function arrive(
     language,
     account,
     prepare: async (page: Page) => {
-      await answerMeasures(page)
       await recordHoldups(page, day)
       if (!isInstalled) return
       await page.addInitScript(() => Object.defineProperty(navigator, 'standalone', { value: true }))
@@ -91,9 +90,4 @@ export async function closeWithEscape(layer: Locator): Promise<void> {
     return state
   }
   await expect.poll(close).toBe('closed')
-}
-
-/** A page whose clock is set keeps no performance entries, and the code editor reads its own at every key. */
-function answerMeasures(page: Page): Promise<unknown> {
-  return page.addInitScript(() => Object.assign(performance, { getEntriesByName: () => [{ duration: 0 }] }))
 }

@@ -4,7 +4,7 @@ import { expect, onTestFinished } from 'vitest'
 import { operationsClient } from '#e2e/harness/accounts.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import type { PageOptions } from '#e2e/harness/openPage.ts'
-import { holdToasts, RESTING_MS, ToldScreens, UNMEASURED } from '#e2e/harness/ToldScreens.ts'
+import { holdToasts, RESTING_MS, ToldScreens } from '#e2e/harness/ToldScreens.ts'
 import type { TestAccount, TestClient } from '#local-services/operations/client.testing.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { openWorkbench } from './openWorkbench.ts'
@@ -83,10 +83,8 @@ export async function openAccustomed(
   await stage.setTime(RESTING_MS)
   const screens = new ToldScreens(file, user.username, [], { isThorough: true, hovered, tellsLists })
   onTestFinished(() => expect(screens.differences).toEqual([]))
-  const page = await openWorkbench(
-    path,
-    { account: user, reducedMotion: 'reduce', expectedErrors: UNMEASURED, ...options },
-    (where, more) => stage.openProduct(where, more),
+  const page = await openWorkbench(path, { account: user, reducedMotion: 'reduce', ...options }, (where, more) =>
+    stage.openProduct(where, more),
   )
   await page.addInitScript(holdToasts)
   await page.evaluate(holdToasts)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { PageOptions } from '#e2e/harness/openPage.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
-import { holdToasts, RESTING_MS, ToldScreens, UNMEASURED } from '#e2e/harness/ToldScreens.ts'
+import { holdToasts, RESTING_MS, ToldScreens } from '#e2e/harness/ToldScreens.ts'
 import { takeTour, TOURS, type Tour } from './tours.ts'
 
 /** The training draws its questions by lot. */
@@ -28,7 +28,6 @@ async function hearTour(tour: Tour, stage: OwnStage, differences: string[]): Pro
   const screens = new ToldScreens(file, account?.username, differences)
   const options: PageOptions = {
     ...(account && { account }),
-    expectedErrors: UNMEASURED,
     prepare: (page) => page.addInitScript(holdToasts),
   }
   await takeTour(tour, options, screens.hear, (path, more) => stage.openProduct(path, more))
