@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { chromium } from 'playwright'
 import { build, preview } from 'vite'
 import { findBrowser } from './browser.js'
-import { isWithin, listSources, namedPaths } from './sources.js'
+import { isWithin, listSources, namedPaths, refuse } from './sources.js'
 import trainClassifiers from './trainClassifiers.js'
 
 /** An isolated page gets a clock of 5 µs instead of 100 µs. */
@@ -14,9 +14,11 @@ const ISOLATION = { 'Cross-Origin-Opener-Policy': 'same-origin', 'Cross-Origin-E
 const PAGE = '<!doctype html><meta charset="utf-8"><link rel="stylesheet" href="/style.css"><body>'
 
 const paths = namedPaths()
+const benches = listSources().filter((file) => /\.bench\.tsx?$/.test(file) && isWithin(file, paths))
+if (benches.length === 0) refuse('There are no benches in the folders named.')
 mkdirSync('dist', { recursive: true })
 await trainClassifiers()
-for (const file of listSources().filter((file) => /\.bench\.tsx?$/.test(file) && isWithin(file, paths))) {
+for (const file of benches) {
   console.log(`\n${file}`)
   const outDir = mkdtempSync('dist/bench-')
   try {

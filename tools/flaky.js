@@ -3,10 +3,10 @@
 import { execFileSync, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { availableParallelism, tmpdir } from 'node:os'
 import { join, relative } from 'node:path'
 import { runOrExit, scriptOf } from './runTool.js'
-import { isWithin, listSources, namedPaths } from './sources.js'
+import { isWithin, listSources, namedPaths, refuse } from './sources.js'
 
 /**
  * @typedef {{ name: string, offsetMs?: (seed: number) => number, stepMs?: number, stalls?: boolean, journeySettings?: Record<string, string> }} Way
@@ -27,10 +27,13 @@ const WAYS = [
   // Then frames, workers, code and answers come late, each at its own times. Windows can't stop a process.
   ...(process.platform === 'win32' ? [] : [{ name: 'with processes that stall', stalls: true }]),
 ]
-const NODE_RUNS_AT_ONCE = 8
+/** Each of them has one worker. `VITEST_MAX_WORKERS` says how many a run may have, here as everywhere. */
+const NODE_RUNS_AT_ONCE = Number(process.env['VITEST_MAX_WORKERS']) || availableParallelism()
 const STALL_EVERY_MS = 300
 const LONGEST_STALL_MS = 1000
 
+/** @type {Set<import('node:child_process').ChildProcess>} */
+const running = new Set()
 /** @type {Set<number>} */
 const stopped = new Set()
 /** @type {Map<string, { count: number, ways: Set<string>, message: string }>} */
@@ -40,6 +43,7 @@ const folder = mkdtempSync(join(tmpdir(), 'kestrune-flaky-'))
 
 process.on('exit', () => {
   stopped.forEach(resume)
+  for (const child of running) child.kill()
   rmSync(folder, { recursive: true })
   if (runCount > 0) report()
 })
@@ -49,18 +53,20 @@ process.on('SIGTERM', () => process.exit(143))
 delete process.env['KESTRUNE_EDITION']
 process.env['KESTRUNE_SHUFFLE'] = '1'
 
-const paths = namedPaths()
+const paths = namedPaths('--runs')
 const runs = Number(process.argv.find((option) => option.startsWith('--runs='))?.slice('--runs='.length) ?? 8)
+if (!Number.isInteger(runs) || runs < 1) refuse('The runs are a whole number, of at least 1.')
 const tests = listSources().filter((file) => /\.test\.tsx?$/.test(file) && isWithin(file, paths))
 const journeys = tests.filter((file) => file.startsWith('e2e/'))
 const pageTests = tests.filter((file) => file.endsWith('.tsx'))
 const nodeTests = tests.filter((file) => !journeys.includes(file) && !pageTests.includes(file))
+if (tests.length === 0) refuse('There are no tests in the folders named.')
 
 if (journeys.length > 0) runOrExit('tools/build.js')
 for (const way of WAYS.filter(({ journeySettings }) => !journeySettings || journeys.length > 0)) {
   console.log(`${runs} runs ${way.name}`)
-  if (!way.journeySettings) await runMany(way, nodeTests, NODE_RUNS_AT_ONCE, ['--maxWorkers=1'])
-  await runMany(way, way.journeySettings ? journeys : [...pageTests, ...journeys], 1, [])
+  if (!way.journeySettings) await runMany(way, nodeTests, NODE_RUNS_AT_ONCE, { VITEST_MAX_WORKERS: '1' })
+  await runMany(way, way.journeySettings ? journeys : [...pageTests, ...journeys], 1)
 }
 process.exitCode = failures.size > 0 ? 1 : 0
 
@@ -75,12 +81,12 @@ async function runMany(
   /** @type {Way} */ way,
   /** @type {string[]} */ files,
   /** @type {number} */ atOnce,
-  /** @type {string[]} */ options,
+  /** @type {Record<string, string>} */ settings = {},
 ) {
   if (files.length === 0) return
   const seeds = Array.from({ length: runs }, (_, index) => index + 1)
   const takeTurns = async () => {
-    for (let seed = seeds.shift(); seed; seed = seeds.shift()) await runOnce(way, files, seed, options)
+    for (let seed = seeds.shift(); seed; seed = seeds.shift()) await runOnce(way, files, seed, settings)
   }
   await Promise.all(Array.from({ length: atOnce }, takeTurns))
 }
@@ -89,17 +95,19 @@ async function runOnce(
   /** @type {Way} */ { name, offsetMs, stepMs = 1, stalls = false, journeySettings },
   /** @type {string[]} */ files,
   /** @type {number} */ seed,
-  /** @type {string[]} */ options,
+  /** @type {Record<string, string>} */ settings,
 ) {
   const outcome = join(folder, `${seed}.json`)
   rmSync(outcome, { force: true })
   const order = ['--sequence.shuffle.files', `--sequence.seed=${seed}`]
-  const args = ['run', ...order, '--reporter=json', `--outputFile=${outcome}`, ...options, ...files]
+  const args = ['run', ...order, '--reporter=json', `--outputFile=${outcome}`, ...files]
   const clock = { VITE_TESTS_OFFSET_MS: String(offsetMs?.(seed) ?? 0), VITE_TESTS_STEP_MS: String(stepMs) }
-  const env = { ...process.env, ...clock, ...journeySettings }
+  const env = { ...process.env, ...clock, ...settings, ...journeySettings }
   const child = spawn(process.execPath, [scriptOf('vitest'), ...args], { stdio: 'ignore', env })
   const timer = stalls && setInterval(() => stallOne(child.pid ?? 0), STALL_EVERY_MS)
+  running.add(child)
   const [status] = await once(child, 'exit')
+  running.delete(child)
   if (timer) clearInterval(timer)
   runCount++
 

@@ -2,7 +2,7 @@
 import { basename } from 'node:path'
 import { parseArgs } from 'node:util'
 import { runOrExit, scriptOf } from './runTool.js'
-import { listSources } from './sources.js'
+import { listSources, refuse } from './sources.js'
 
 const ENDING = '.trial.ts'
 
@@ -26,8 +26,3 @@ process.env['KESTRUNE_TRIAL_SHARE'] = values.share
 const chosen = names.flatMap((name) => trials.get(name) ?? [])
 runOrExit('tools/build.js')
 runOrExit(scriptOf('vitest'), 'run', '--project', 'trials', '--no-file-parallelism', ...chosen)
-
-function refuse(/** @type {string} */ message) {
-  console.error(message)
-  process.exit(1)
-}
