@@ -33,6 +33,27 @@ test('a trade that was made offline outlasts a crash, and arrives once', async (
   expect(other.state.holdings).toEqual(next.state.holdings)
 })
 
+test('a trade that a second tab deletes stays deleted, though the clock was set back since it was made', async () => {
+  const { tab } = await openReview()
+  const second = await tab.openSibling()
+  const kept = entry('buy 100 @10')
+  tab.state.upsertHolding({ ...share, trades: [kept] })
+  await tab.review.outbox.settle()
+  for (const each of [tab, second]) each.network = offline
+  const { id } = tab.state.holdings[0]!
+  tab.state.updateHolding(id, { trades: [kept, entry('buy 7 @10')] })
+  await tab.review.storage.flush()
+  await second.review.storage.read()
+  expect(second.state.holdings).toMatchObject([{ quantity: 107 }])
+  vi.setSystemTime(Date.now() - 60_000)
+  onTestFinished(() => void vi.useRealTimers())
+  second.state.updateHolding(id, { trades: [kept] })
+
+  second.network = (pass) => pass()
+  await second.state.hydrateFromCloud()
+  expect(second.state).toMatchObject({ outbox: [], holdings: [{ quantity: 100 }] })
+})
+
 test('all that a day says is on the next device as it was written', async () => {
   const { tab, service, account } = await openReview()
   const { reviewDate, ...write } = tab.state

@@ -63,9 +63,13 @@ export class ReviewOutbox {
     this.settled.clear()
   }
 
-  /** A time in milliseconds that no other write of this page has. */
+  /**
+   * A time in milliseconds that no other write of this page has. It is later than what other tabs owe, too: by the clock
+   * alone, a deletion here could go before the write there that has made the record.
+   */
   nextStamp(): number {
-    this.lastStamp = Math.max(Date.now(), this.lastStamp + 1)
+    const lastOwed = this.owed().reduce((last, { ts }) => Math.max(last, ts), 0)
+    this.lastStamp = Math.max(Date.now(), this.lastStamp + 1, lastOwed + 1)
     return this.lastStamp
   }
 
