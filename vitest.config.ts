@@ -1,4 +1,5 @@
 import { availableParallelism } from 'node:os'
+import { relative } from 'node:path'
 import { playwright } from '@vitest/browser-playwright'
 import { defaultExclude, defineConfig, type TestProjectInlineConfiguration } from 'vitest/config'
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
@@ -18,22 +19,24 @@ const TIMEOUT_MS = 900_000
 /** Longer than a busy machine may hold up a page, a worker or a service. A wait ends as soon as its state is there. */
 const POLL_TIMEOUT_MS = 120_000
 
-/**
- * Begun late, each of them would keep the others' cores waiting at the end: the journeys that take a minute or more, and
- * before the first journey may begin, the small files with long Node tests. Where tests have run before, the times of
- * that run decide about the rest. A fresh clone knows none, and begins with the largest files.
- */
-const LONG_TESTS = [
-  /e2e\/(?:desktop\/(?:chart|returning)Windows|week\/monday|start\/start)\.test\.ts$/,
-  /e2e\/workbench\/(?:everyButton\/\w+|screens|told|visitor|workbench)\.test\.ts$/,
-  /(?:answerer\/(?:everyTopic(?:\.global)?|requests\/saidBack)|local-services\/main|pine\/runtime\/registry)\.test\.ts$/,
-]
+/** The steps of a shorter journey stand in other files. Such journeys visit every screen, and take the longest. */
+const SHORT_FILE_BYTES = 3000
 
+/**
+ * A long file that begins last keeps the others' cores waiting. Where tests have run before, the times of that run decide.
+ * A fresh clone knows none. It begins with the short files, and goes on with the largest. With the largest alone in front,
+ * a whole run took three minutes longer.
+ */
 class LongestFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
     const sorted = await super.sort(files)
-    const isLong = ({ moduleId }: TestSpecification) => LONG_TESTS.some((names) => names.test(moduleId))
-    return [...sorted.filter(isLong), ...sorted.filter((file) => !isLong(file))]
+    const { cache, config } = this.ctx
+    const isShort = ({ project, moduleId }: TestSpecification) => {
+      const key = `${project.name}:${relative(config.root, moduleId)}`
+      const { size = Infinity } = cache.getFileStats(key) ?? {}
+      return !cache.getFileTestResults(key) && size < SHORT_FILE_BYTES
+    }
+    return [...sorted.filter(isShort), ...sorted.filter((file) => !isShort(file))]
   }
 }
 
