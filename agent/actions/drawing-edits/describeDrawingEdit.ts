@@ -23,9 +23,11 @@ export function drawingEditSummary(turn: ActionTurn): string {
   return withChartName([count, ...new Set(lines)].filter(Boolean).join(' · '), edit.chartId)
 }
 
-function bulkText({ op, scope, count, drawingType = '', patch }: UserDrawingBulk): string {
-  const key = `${op}${scope === 'type' ? 'Type' : 'All'}`
-  const type = drawingType && t(drawingToolLabelKey(drawingType))
+function bulkText({ op, scope, count, drawingType, exceptTypes = [], patch }: UserDrawingBulk): string {
+  const key = `${op}${scope === 'type' ? 'Type' : exceptTypes.length > 0 ? 'Others' : 'All'}`
+  const type = (drawingType ? [drawingType] : exceptTypes)
+    .map((one) => t(drawingToolLabelKey(one)))
+    .join(t('chartAgent.common.listSeparator'))
   return t(`chartAgent.memberManage.drawing.bulk.${key}`, { count, type, changes: patchText(patch) })
 }
 

@@ -112,9 +112,13 @@ function change(
   return told(drawingMatchesPatch(manager.getDrawingById(id), applicable))
 }
 
-function targetsOf(manager: DrawingManager, { scope, drawingType }: UserDrawingBulk): DrawingObject[] {
+function targetsOf(
+  manager: DrawingManager,
+  { scope, drawingType, exceptTypes = [] }: UserDrawingBulk,
+): DrawingObject[] {
   return manager.getDrawings().filter((drawing) => {
-    return isUserDrawing(drawing) && (scope !== 'type' || drawing.type === drawingType)
+    const isMeant = scope === 'type' ? drawing.type === drawingType : !exceptTypes.includes(drawing.type)
+    return isUserDrawing(drawing) && isMeant
   })
 }
 

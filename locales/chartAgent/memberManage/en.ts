@@ -4,8 +4,10 @@ export default {
     bulk: {
       removeType: 'Delete all drawings of the kind {type}: {count}',
       removeAll: 'Delete all of your drawings here: {count}',
+      removeOthers: 'Delete your drawings here, except {type}: {count}',
       updateType: 'Change all drawings of the kind {type} ({count}): {changes}',
       updateAll: 'Change all of your drawings here ({count}): {changes}',
+      updateOthers: 'Change your drawings here, except {type} ({count}): {changes}',
       note: "The chart's own undo brings them back.",
       outcome: '{count} changed',
     },

@@ -4,8 +4,10 @@ export default {
     bulk: {
       removeType: '{type}をすべて削除：{count}件',
       removeAll: 'ここの描画をすべて削除：{count}件',
+      removeOthers: '{type}以外の描画をすべて削除：{count}件',
       updateType: '{type}をすべて変更（{count}件）：{changes}',
       updateAll: 'ここの描画をすべて変更（{count}件）：{changes}',
+      updateOthers: '{type}以外の描画をすべて変更（{count}件）：{changes}',
       note: 'チャートの「元に戻す」で戻せます。',
       outcome: '{count}件を変更',
     },

@@ -4,8 +4,10 @@ export default {
     bulk: {
       removeType: '{type} 모두 삭제: {count}개',
       removeAll: '여기 드로잉 모두 삭제: {count}개',
+      removeOthers: '{type} 외 드로잉 모두 삭제: {count}개',
       updateType: '{type} 모두 변경({count}개): {changes}',
       updateAll: '여기 드로잉 모두 변경({count}개): {changes}',
+      updateOthers: '{type} 외 드로잉 모두 변경({count}개): {changes}',
       note: '차트의 실행 취소로 되돌릴 수 있습니다.',
       outcome: '{count}개 변경됨',
     },

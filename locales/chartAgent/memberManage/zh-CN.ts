@@ -4,8 +4,10 @@ export default {
     bulk: {
       removeType: '删除全部{type}：{count} 个',
       removeAll: '删除这里的全部绘图：{count} 个',
+      removeOthers: '删除这里的绘图，保留{type}：{count} 个',
       updateType: '修改全部{type}（{count} 个）：{changes}',
       updateAll: '修改这里的全部绘图（{count} 个）：{changes}',
+      updateOthers: '修改这里的绘图，{type}除外（{count} 个）：{changes}',
       note: '可以用图表的撤销恢复。',
       outcome: '已修改 {count} 个',
     },

@@ -77,7 +77,9 @@ function afterEdit(request: TurnRequest, { ops = [], bulk }: UserDrawingEdit): T
   const { userDrawings } = request
   if (!userDrawings) return request
   const isMeant = ({ id, type }: (typeof userDrawings.drawings)[number]) =>
-    bulk ? bulk.scope === 'all' || bulk.drawingType === type : ops.some(({ drawingId }) => drawingId === id)
+    bulk
+      ? (bulk.drawingType ?? type) === type && !bulk.exceptTypes?.includes(type)
+      : ops.some(({ drawingId }) => drawingId === id)
   const { op, patch } = bulk ?? ops[0] ?? {}
   const drawings = userDrawings.drawings.flatMap((drawing) => {
     if (!isMeant(drawing)) return drawing

@@ -293,19 +293,22 @@ function thingBefore(answering: Answering): string | undefined {
 
 /** What may stand beside a color, a number or "hide" when nothing is named. */
 const AROUND_DETAIL =
-  /参数|周期|週期|颜色|[它把再吧成为為点要的粗细細]|\b(?:it|that|them|this|period|length|color|colour|line|to|into|a|an|the|now|please|in|again)\b|期间|期間|色|それ|これ|く?して|[をはにで]|기간|(?:해 ?)?(?:줘요?|주세요)|[日天]的?|\bdays?\b|일|색|그거|이거|[을를로]|으로/gi
+  /参数|周期|週期|颜色|[它们把再吧成为為点要的粗细細]|\b(?:it|that|them|of|this|period|length|color|colour|line|to|into|a|an|the|now|please|in|again)\b|期间|期間|色|それ|これ|く?して|[をはにで]|기간|(?:해 ?)?(?:줘요?|주세요)|[日天]的?|\bdays?\b|일|색|그거|이거|[을를로]|으로/gi
 
 /**
  * What a text asks for that names nothing but a detail, such as "make it 9" or "换成红色", after an indicator was added or
  * changed.
  */
 export function detailOfLast(answering: Answering, text: string): ClauseKind | undefined {
-  const rest = withoutWords(withoutLooks(text).replace(HIDES, ' '), SET, GO, ADD).replaceAll(AROUND_DETAIL, ' ')
-  const sort = lastDrawings(answering).length > 0 ? 'draw' : 'indicator'
+  const sort = lastDrawings(answering, text) ? 'draw' : 'indicator'
+  const isGone = sort === 'draw' && changesIn(text).join() === 'remove'
+  const verbs = [SET, GO, ADD, ...(isGone ? [REMOVE, OTHERS] : [])]
+  const rest = withoutWords(withoutLooks(text).replace(HIDES, ' '), ...verbs).replaceAll(AROUND_DETAIL, ' ')
   if (/\p{L}/u.test(rest) || (sort === 'indicator' && lastIndicators(answering).length === 0)) return undefined
   // "Hide the 50" is about that average, whatever was changed last.
   if (/\d/.test(text) && HIDES.test(text)) return undefined
   if (looksIn(text).length > 0 || /\d/.test(text)) return `${sort}.change`
+  if (isGone) return 'draw.remove'
   return visibilityAskedIn(text) === undefined ? undefined : `${sort}.hide`
 }
 

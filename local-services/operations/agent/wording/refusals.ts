@@ -319,11 +319,27 @@ export const OTHER_SETTINGS: Texts = {
   ko: "여기서는 테마, 상승·하락 색, 새 차트의 유형만 바꿀 수 있습니다. 다른 설정은 모두 '설정{tab}'에 있습니다.",
 }
 
-/** Neither indicators nor drawings. */
-export const NONE_SHOWN: Texts = {
-  'zh-CN': '图上没有这些。',
-  'zh-TW': '圖上沒有這些。',
-  en: 'The chart has none of these.',
-  ja: 'チャートにはありません。',
-  ko: '차트에 없습니다.',
+export const NO_INDICATORS: Texts = {
+  'zh-CN': '图上没有指标。',
+  'zh-TW': '圖上沒有指標。',
+  en: 'The chart has no indicators.',
+  ja: 'チャートにインジケーターはありません。',
+  ko: '차트에 지표가 없습니다.',
+}
+
+export const NO_DRAWINGS: Texts = {
+  'zh-CN': '这张图上没有你的绘图。',
+  'zh-TW': '這張圖上沒有你的繪圖。',
+  en: 'You have no drawings on this chart.',
+  ja: 'このチャートに自分の描画はありません。',
+  ko: '이 차트에 직접 그린 드로잉이 없습니다.',
+}
+
+/** "Clear the chart" is about its indicators alone. */
+export const DRAWINGS_STAY: Texts = {
+  'zh-CN': '你的绘图会保留。要一起去掉，就说「删除我的绘图」。',
+  'zh-TW': '你的繪圖會保留。要一起去掉，就說「刪除我的繪圖」。',
+  en: 'Your drawings stay. To remove them too, say "Delete my drawings".',
+  ja: '描画は残ります。一緒に消すには「自分の描画を削除して」と頼んでください。',
+  ko: "드로잉은 그대로 남습니다. 함께 지우려면 '내 드로잉을 삭제해 줘'라고 하세요.",
 }

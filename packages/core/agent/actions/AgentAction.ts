@@ -90,6 +90,8 @@ export interface UserDrawingBulk {
   op: 'remove' | 'update'
   scope: 'type' | 'all'
   drawingType?: string
+  /** Of "all", these types stay as they are. */
+  exceptTypes?: string[]
   patch?: DrawingPatch
   /** How many drawings the agent expects to change. */
   count: number

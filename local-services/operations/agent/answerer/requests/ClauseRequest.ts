@@ -50,9 +50,9 @@ export interface Spared {
 
 /**
  * Carries out the requests of one kind. Returns false when the text lacks what such a request has to name. Nothing has been
- * proposed or written then, and the next likely kind is tried. Returns "partly" when some of what was asked for is left.
+ * proposed or written then, and the next likely kind is tried.
  */
-export type RequestHandler = (answering: Answering, request: ClauseRequest) => Promise<boolean | void | 'partly'>
+export type RequestHandler = (answering: Answering, request: ClauseRequest) => Promise<boolean | void | object>
 
 /**
  * What a request says beside its verb: how a line is to look, the days, and what it names. A handler takes from here what it

@@ -110,7 +110,7 @@ import { controlReplay } from './replayRequests.ts'
 import { forbids, isOrder, requestIn, withoutQuotations } from './requestIn.ts'
 import { withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 import { scriptCommandOf } from '#local-services/operations/agent/answerer/scriptCommand.ts'
-import { NAME_EACH, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
+import { DRAWINGS_STAY, NAME_EACH, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import { changeSettings, SWAPPED } from './settingsRequests.ts'
 import { undo } from './undoRequests.ts'
 
@@ -319,6 +319,7 @@ export async function carryOutRequests(
   }
   let asked: string[] = []
   let isChartUnknown = false
+  let isCleared = false
   let chartsBefore: string[] = []
   const tell = async () => {
     const needsAnswer = (part: string) => {
@@ -357,18 +358,23 @@ export async function carryOutRequests(
       tellOf(answering, REFUSALS.whichChart, withNames(clause.text))
       continue
     }
-    const unclearBefore = answering.clarifications.length
+    const [unclearBefore, countBefore] = [answering.clarifications.length, answering.proposals.length]
     if (SENTENCE_END.test(before)) chartsBefore = []
     const isDone = await carryOut(answering, clause, { before, wishes, chartsBefore })
     chartsBefore = [...chartsBefore, ...(chartsInRequest(clause.text, reading.request)?.chartIds ?? [])]
     // "Add Tesla to my watchlist, and alert me below 40"
     if (/^chart|add$/.test(kind)) isChartUnknown = answering.clarifications.length > unclearBefore
     const added = answering.text.slice(told.length).trim()
+    // Of "remove everything but the candles", the chart may lack the drawings.
+    const isPart = (clause.isForAll || isCleared) && countBefore > 0 && answering.proposals.length === countBefore
     // Several requests may be refused for the same reason.
-    if (added && told.split('\n\n').includes(added)) answering.write(told, { replaces: true })
+    if (added && (isPart || told.split('\n\n').includes(added))) answering.write(told, { replaces: true })
+    isCleared ||= kind === 'indicator.remove' && holdsAny(clause.things, CLEARS_CHART)
     if (!isDone) asked.push(clause.text)
   }
   await tell()
+  const areDrawingsNamed = clauses.some(({ text }) => findDrawingType(text) !== undefined)
+  if (isCleared && !areDrawingsNamed && reading.request.userDrawings?.total) tellOf(answering, DRAWINGS_STAY, '')
   if (cut.length > MAX_CLAUSES) tellOf(answering, REFUSALS.notAll, withNames(signed.withNames(cut[MAX_CLAUSES]!.text)))
   if (answering.text === '' && answering.proposals.length === 0) answering.say(REFUSALS.nothingAsked)
 }
@@ -622,6 +628,8 @@ function kindOfRest(
   { before, wishes }: { before: string; wishes: readonly Wish[] },
 ): ClauseKind | undefined {
   const rest = withoutWords(things, REMOVE, OTHERS).replaceAll(PLEASE, ' ')
+  // "Hide, not delete, my lines"
+  if (spared === '' && !holdsAny(things, OTHERS)) return undefined
   if ((meant !== 'remove' && !holdsAny(things, REMOVE)) || /\p{L}/u.test(rest)) return undefined
   const stays = [spared, ...wishes.map((wish) => wish.text)]
   const kind =
@@ -643,7 +651,6 @@ async function handle(
   // Charts without a timeframe of their own follow the active one, and would have changed already.
   const ownId = reading.request.context?.chartId
   const inOrder = [...chartIds.filter((id) => id !== ownId), ...chartIds.filter((id) => id === ownId)]
-  let isCutShort = false
   let outcome: Awaited<ReturnType<RequestHandler>> = undefined
   answering.withoutSpared = (workspace) => withoutSpared(workspace, request.spared)
   for (const chartId of inOrder) {
@@ -652,12 +659,11 @@ async function handle(
     outcome = await handler(answering, request)
     answering.turnTo()
     if (outcome === false) break
-    isCutShort ||= outcome === 'partly'
   }
   answering.withoutSpared = (workspace) => workspace
   answering.turnTo()
   if (outcome === false) return false
-  isCutShort ||= steps.slice(stepsBefore).some(({ errorCode = '' }) => errorCode.startsWith('too_many'))
+  const isCutShort = steps.slice(stepsBefore).some(({ errorCode = '' }) => errorCode.startsWith('too_many'))
   const done =
     JSON.stringify(proposals.slice(countBefore).map(({ payload }) => payload)) + answering.text.slice(textBefore.length)
   const leftOut = proposals.length > countBefore ? details.leftOutBeside(done) : []

@@ -166,6 +166,7 @@ export function* clausesOf(
   catalogue: Catalogue,
 ): Generator<undefined, Clause[]> {
   const guessesOf = (text: string): Clause['guesses'] => {
+    if (holdsAny(text, CLEARS_CHART) && saysOnly(text, CLEARS_CHART)) return certainly('indicator.remove')
     const bare = withoutLooks(text)
     // "Add OBV in red" adds it, whatever its look is.
     const isAdded = holdsAny(bare, ADD)
@@ -188,7 +189,7 @@ export function* clausesOf(
   const read = (text: string): Clause => {
     return saidOtherwiseIn(text, request, catalogue) ?? clauseOf(text, guessesOf(cutException(text).things))
   }
-  const found: Clause[] = []
+  const parts: Clause[] = []
   const sentences = question.split(SENTENCE_END).filter((sentence) => /[\p{L}\d]/u.test(sentence))
   for (const sentence of sentences) {
     const plain = withoutPoliteness(sentence).replace(AMONG, '').replace(VAGUELY, '')
@@ -205,24 +206,40 @@ export function* clausesOf(
       return isCondition || isEnd || isOfThem || saysOnlyLooks(part)
     }
     for (const text of yield* cutAtJoints(plain, isCut, isAddition)) {
-      const { text: before = '' } = found.at(-1) ?? {}
+      const { text: before = '' } = parts.at(-1) ?? {}
       // A new group takes the instruments that are named with it.
       const isFilled = NEW_GROUP.test(withoutQuotations(before)) && LISTS.test(text) && !holdsAny(text, WATCHLIST)
       // "比特币到90万通知我，我要卖出0.1个": the reason is no request of its own.
       const isReason = isReasonFor(before, text) || isReasonFor(text, before)
       const goesOn = isReason || (isFilled && !INTO_OTHER.test(text) && namesInstrument(text, catalogue))
-      if (goesOn) found.pop()
-      found.push(...perThing(read(goesOn ? joinedAgain(before, text, question) : text), request, catalogue))
+      if (goesOn) parts.pop()
+      parts.push(...perThing(read(goesOn ? joinedAgain(before, text, question) : text), request, catalogue))
       yield
     }
   }
+  // "Remove everything, just leave the candles", "只留K线，其他都去掉"
+  const candles = parts.find(({ text }) => {
+    return (
+      CANDLES.test(text) && !holdsAny(text, REMOVE) && [ONLY_CANDLES, KEEPS, SUFFICES].some((one) => one.test(text))
+    )
+  })?.text
+  const areDrawingsNamed = parts.some(({ text }) => text !== candles && findDrawingType(text) !== undefined)
+  const found = parts.flatMap((clause) => {
+    // "Just the candles, hide my lines"
+    if (clause.text === candles) return clause.guesses[0]!.kind === 'draw.remove' && areDrawingsNamed ? [] : clause
+    const isBeside = candles && clause.spared === '' && requestIn(clause.text) !== undefined
+    const all = isBeside ? perSort({ ...clause, spared: 'candles' }, request) : []
+    return all.length > 0 ? all : clause
+  })
   const clauses: Clause[] = []
   const removing = found.filter(({ text, meant }) => meant || takesAway(text))
   const readBesideOthers = (clause: Clause, index: number): Clause => {
     const before = found[index - 1]
     // "But leave the RSI", beside a request to remove others
     // "只留K线，其他都隐藏"
-    const isEnoughBesides = (!clause.meant || clause.isForAll) && isEnough(clause.text, found[index + 1]?.text)
+    const behind = found.slice(index).find(({ text }) => text !== clause.text)?.text
+    const isCandles = clause.text === candles && found.some(({ text, isForAll }) => isForAll && text !== candles)
+    const isEnoughBesides = isCandles || ((!clause.meant || clause.isForAll) && isEnough(clause.text, behind))
     const stays = isEnoughBesides || (!clause.meant && KEEPS.test(clause.text))
     const isOnlySpared = stays && !holdsAny(clause.text, REMOVE) && removing.some(({ text }) => text !== clause.text)
     // "Alerts gone, lines stay"
@@ -286,7 +303,7 @@ export function* clausesOf(
     return guesses[0]!.kind === 'indicator.remove' && holdsAny(things, CLEARS_CHART)
   })
   const stays = clauses.map(({ text, guesses, spared }) => (guesses[0]!.kind === 'keep' ? text : spared))
-  if (cleared && stays.some((text) => sortOf(text, request) === 'draw'))
+  if (cleared && stays.some((text) => sortOf(text, request) === 'draw' && findDrawingType(text)))
     clauses.push({ ...cleared, things: 'all drawings', isForAll: true, ...toChange('draw', 'remove'), meant: 'remove' })
   return clauses
 }
@@ -362,11 +379,8 @@ function perThing(clause: Clause, request: TurnRequest, catalogue: Catalogue): C
   // "别删我的线，把指标清一清", "delete my alerts and lines?"
   if (!clause.meant && requestIn(clause.text) === undefined) return [clause]
   const { things, guesses, meant = changeAskedBy(guesses[0]!.kind, things) } = clause
-  const all = sortsOfAll(clause, request)
-  if (all.length > 0) {
-    const way = visibilityAskedIn(things) ? 'show' : HIDES.test(things) ? 'hide' : 'remove'
-    return all.map((sort) => ({ ...clause, spared: '', meant: way, isForAll: true, ...toChange(sort, way) }))
-  }
+  const all = perSort(clause, request)
+  if (all.length > 0) return all
   const isSeen = guesses[0]!.kind.endsWith('.hide') && meant === 'show'
   const change = isSeen || HIDES.test(things) ? meant : 'remove'
   // "Remove every line and alert for AAPL", "删掉AAPL的线和提醒"
@@ -388,22 +402,31 @@ function perThing(clause: Clause, request: TurnRequest, catalogue: Catalogue): C
   return [...parts].map(([sort, part]) => ({ ...clause, ...part, meant: change, ...toChange(sort!, change) }))
 }
 
-/** "Bring it all back", "hide everything but the candles": each sort of things that the chart has. */
-function sortsOfAll({ things, spared, guesses }: Clause, { indicators, userDrawings }: TurnRequest): Sort[] {
+/** "Bring it all back", "hide everything but the candles": one for each sort of things that the chart has. */
+function perSort(clause: Clause, { indicators, userDrawings }: TurnRequest): Clause[] {
+  const { things, spared, guesses } = clause
   const isSeen = visibilityAskedIn(things)
-  const isAboutAll = isSeen ? spared === '' : isSeen === false && CANDLES.test(spared)
+  const isOnChart = spared === '' && ON_CHART.test(things) && !holdsAny(things, CLEARS_CHART)
+  const isAboutAll = isSeen ? spared === '' : isSeen === false && (isOnChart || CANDLES.test(spared))
   const known = [OTHERS, THINGS, ...ALL_VERBS, ...[HIDES, SHOWS].map((words) => RegExp(words, 'gi'))]
   // "K线以外的先藏起来" needs no word for the others.
   const namesAll = spared !== '' || holdsAny(things, OTHERS)
-  if (!isAboutAll || !namesAll || !saysOnly(things, ...known)) return []
+  if (!isAboutAll || !namesAll || findDrawingType(things) !== undefined || !saysOnly(things, ...known)) return []
+  const way = isSeen ? 'show' : HIDES.test(things) ? 'hide' : 'remove'
   const isMeant = ({ visible }: { visible?: boolean }) => isSeen === (visible === false)
-  const shown = { indicator: indicators?.active, draw: userDrawings?.drawings }
+  // Of what the agent has drawn, the question says nothing.
+  const shown = { indicator: indicators?.active, draw: way === 'remove' ? [{}] : userDrawings?.drawings }
   const sorts = (['indicator', 'draw'] as const).filter((sort) => shown[sort]?.some(isMeant))
   // Where nothing is hidden, "put everything back" may still undo something.
-  return sorts.length > 0 || guesses[0]!.kind === 'undo' ? sorts : ['indicator']
+  if (sorts.length === 0 && guesses[0]!.kind !== 'undo') sorts.push('indicator')
+  return sorts.map((sort) => {
+    const all = `${way} all ${sort === 'draw' ? 'drawings' : 'indicators'}`
+    return { ...clause, things: all, spared: '', meant: way, isForAll: true, ...toChange(sort, way) }
+  })
 }
 
-const THINGS = anyWord('东西|things|stuff|もの|物|것들?|거')
+const THINGS = anyWord('东西|things|stuff|もの|物|있는|것들?|거')
+const ON_CHART = /\bchart\b|图[上里中表]|チャート|차트/i
 
 /** "Don't remove RSI, only KDJ" wants the same to be done to something else. */
 function otherThan(forbidden: Clause, clause: Clause, request: TurnRequest): Clause | undefined {
@@ -532,7 +555,9 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   const areSome = SOME_INDICATORS.test(text) || areSomeAverages(withIndicatorNames(text), request.indicators)
   if (ONLY_PERIODS.test(text) && areSome) return asks('indicator.remove', 'remove')
   const change = HIDES.test(text) ? 'hide' : 'remove'
-  if (ONLY_CANDLES.test(text)) return asks(`indicator.${change}`, change, { things: 'all indicators', isForAll: true })
+  // "캔들만 남기고 지표 다 치워 줘" names the indicators alone.
+  if (ONLY_CANDLES.test(text) && !holdsAny(text, INDICATORS))
+    return asks('indicator.remove', change, { things: `${change} all`, spared: 'candles', isForAll: true })
   const { things: besides, spared } = cutException(text)
   // "Make the averages red, except the 20": alone, it takes nothing away.
   if (besides === '' && /^\W*(?:except|xcept|exept|excpet|apart|除)/i.test(text) && changesIn(text).length === 0)

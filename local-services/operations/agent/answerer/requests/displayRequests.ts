@@ -160,8 +160,7 @@ export const changeView: RequestHandler = async (answering, request) => {
   const view = around ? { op: 'zoom_range', ...around } : (ofDays ?? (span && { op: 'zoom_range', ...span }))
   if (view) {
     request.details.take('days', 'otherDays', 'time')
-    await answering.use('set_chart_view', { quote, ...view })
-    return
+    return answering.use('set_chart_view', { quote, ...view })
   }
   if (rows.length === 0 || BEYOND_VIEWS.test(quote)) return false
   // "Hollow candles on a log scale" asks for both. The candles alone may only be what is spoken of.

@@ -11,7 +11,13 @@ import { shapesOfLevels } from '#local-services/operations/agent/actions/shapesO
 import type { ShapeArguments } from '#local-services/operations/agent/tools/actions/chartTools.ts'
 import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { term } from '#local-services/operations/agent/wording/terms.ts'
-import { CAN_DRAW, NONE_SHOWN, OTHER_MARKS, WHICH_DRAWING } from '#local-services/operations/agent/wording/refusals.ts'
+import {
+  CAN_DRAW,
+  NAME_EACH,
+  NO_DRAWINGS,
+  OTHER_MARKS,
+  WHICH_DRAWING,
+} from '#local-services/operations/agent/wording/refusals.ts'
 import { MAX_SHAPES } from '#packages/core/agent/actions/ChartOp.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
@@ -114,16 +120,14 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
     if (extremes.length < 2) return
     request.details.take('days', 'otherDays', 'time')
     const points = extremes.toSorted((one, other) => one.time.localeCompare(other.time))
-    await answering.use('draw_on_chart', { quote: request.quote, shapes: [{ type, points }] })
-    return
+    return answering.use('draw_on_chart', { quote: request.quote, shapes: [{ type, points }] })
   }
   const ofDays = namesDays ? pricesOfDaysIn(answering, text) : []
   if (ofDays.length > 0) return markPrices(answering, request, ofDays)
   if (type === 'rectangle' && prices.length !== 2) return answering.say(CAN_DRAW)
   if (type === 'rectangle' || (prices.length === 2 && ZONE.test(text))) {
     const points = prices.map((price) => ({ price }))
-    await answering.use('draw_on_chart', { quote: request.quote, shapes: [{ type: 'rectangle', points }] })
-    return
+    return answering.use('draw_on_chart', { quote: request.quote, shapes: [{ type: 'rectangle', points }] })
   }
   if (prices.length > 0)
     return drawLines(answering, request, prices, isLabelled ? { text: answering.asWritten(label) } : {})
@@ -144,7 +148,7 @@ export const changeDrawing: RequestHandler = async (answering, request) => {
   const isRestyled = looksIn(text).length > 0 && !MOVES.test(text)
   const move = isRestyled ? undefined : moveIn(text)
   const named = findDrawingType(text)
-  const [lastId] = named === undefined ? lastDrawings(answering) : []
+  const [lastId] = (named === undefined && lastDrawings(answering, text)?.ids) || []
   if ((named === undefined && !lastId) || !move) return restyle(answering, request)
   const rest = text.replace(move.words, ' ')
   const [from] = linePricesIn(rest)
@@ -199,21 +203,21 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
   const change = request.change === 'toggle' ? (areSeen ? 'hide' : 'show') : request.change
   if (change === undefined) return false
   const type = findDrawingType(text) ?? (isForAll || holdsAny(text, AGENTS) ? '' : undefined)
-  const lastIds = lastDrawings(answering)
-  if (type === undefined && lastIds.length === 0) {
+  const edited = lastDrawings(answering, text)
+  if (type === undefined && !edited) {
+    if (REST.test(text)) return answering.say(NAME_EACH)
     const isLast = saysOnly(text, LATEST, ...AROUND) && !ONE_OF_THEM.test(text.replace(LATEST, ' '))
     return isLast ? takeBack(answering, request) : answering.say(WHICH_DRAWING)
   }
   const isRemoval = change === 'remove'
-  const isHidden = isRemoval && HIDDEN_ONES.test(text)
-  const isJustDrawn = isRemoval && JUST_DRAWN.test(text) && !lastLine(answering)
-  if (isHidden || isJustDrawn || [ONE_OF_THEM, ANY_ONE].some((words) => words.test(text)))
+  const isSome = HIDDEN_ONES.test(text) || (JUST_DRAWN.test(text) && !lastLine(answering))
+  if ((isRemoval && isSome) || [ONE_OF_THEM, ANY_ONE].some((words) => words.test(text)))
     return answering.say(WHICH_DRAWING)
-  const edit = async (which: { ids: string[] } | { type: string } | { all: true }) => {
+  const edit = async (which: NonNullable<typeof edited>) => {
     const patch = isRemoval ? {} : { patch: { visible: change === 'show' } }
     await answering.use('edit_member_drawings', { quote, op: isRemoval ? 'remove' : 'update', ...which, ...patch })
   }
-  if (type === undefined) return edit({ ids: lastIds })
+  if (type === undefined) return edit(edited!)
   const [price, ...others] = linePricesIn(text)
   if (price !== undefined) {
     const line = others.length > 0 ? undefined : lineAt(answering, price)
@@ -231,24 +235,25 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
   const editUsers = async () => {
     // Only those of the question's own chart are known.
     if (!userDrawings || (drawings.length > 1 && ONE.test(text))) return answering.say(WHICH_DRAWING)
-    if (type === '' && sparedTypes.length === 0) return total > 0 ? edit({ all: true }) : undefined
+    if (total === 0 && !spared.isAny) return answering.say(NO_DRAWINGS)
+    const except = [...new Set(sparedTypes.flatMap(typesNamed))]
+    if (type === '') return total > 0 ? edit({ all: true, ...(except.length > 0 && { except }) }) : undefined
     if (total === known.length) return drawings.length > 0 ? edit({ ids: drawings.map(({ id }) => id) }) : undefined
     // Older drawings didn't travel with the question. The page finds those of a type.
-    const types = drawings.length > 0 || type === '' ? drawings.map((one) => one.type) : typesNamed(type)
-    for (const own of new Set(types)) await edit({ type: own })
-    return type === '' || typesNamed(type).length > 1 ? 'partly' : undefined
+    for (const own of typesNamed(type)) await edit({ type: own })
   }
   if (!areAgents && (type !== '' || holdsAny(text, OWN) || !isRemoval)) return editUsers()
   const proposedBefore = answering.proposals.length
   const areAll = !areAgents && (holdsAny(text, OTHERS) || sparedTypes.length > 0)
-  if (areAll && userDrawings) await editUsers()
+  if (areAll && total > 0) await editUsers()
   // One operation erases only so many.
   let left = change === 'show' || areAgentsMarks ? 0 : 1
   while (left > 0) left = (await answering.use('erase_chart_drawings', { quote }))?.left ?? 0
   const isChanged = answering.proposals.length > proposedBefore
   // "Delete the lines" means those of the user when the agent has drawn none.
   if (!areAgents && !isChanged && (total > 0 || !userDrawings)) return editUsers()
-  if (isOfPanel || !isChanged) answering.say(areAgents || !userDrawings ? OTHER_MARKS : NONE_SHOWN)
+  const areOthers = areAgents || !userDrawings
+  if (isOfPanel || (!isChanged && (areOthers || !spared.isAny))) answering.say(areOthers ? OTHER_MARKS : NO_DRAWINGS)
 }
 
 const FROM_TO = /^(.*?(?:从|\bfrom\b).+?)(?:[到至]|\bto\b)(.+)$|^(.+?)(?:から|부터)(.+)$/iu

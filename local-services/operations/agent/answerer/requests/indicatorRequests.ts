@@ -4,7 +4,7 @@ import { withoutDates } from '#local-services/operations/agent/answerer/datesInQ
 import { mentionedIn } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import { findTimeframe, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { anyWord, holdsAny, onlyKeyIn } from '#local-services/operations/agent/answerer/words.ts'
-import { ABOUT_LAST, NONE_SHOWN, NAME_EACH } from '#local-services/operations/agent/wording/refusals.ts'
+import { ABOUT_LAST, NAME_EACH, NO_INDICATORS } from '#local-services/operations/agent/wording/refusals.ts'
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
@@ -33,7 +33,7 @@ import { closeIndicator, lastChange, lastIndicators, restyle, takeBack, withLast
 
 /** Which takes the indicators away, and leaves the drawings. */
 export const CLEARS_CHART =
-  /清(?:空|理|干净)图表?|图表?[都全上]?清(?:空|理|干净)|\b(?:clear|clean(?: up)?) (?:the|my) chart\b|チャートを(?:クリア|きれいに)|차트를? ?(?:정리|비[워우])/gi
+  /清(?:空|理|干净)图表?|图表?[都全上]?清(?:空|理|干净)|\b(?:clear|clean(?: up)?) (?:(?:the|my) )?chart\b|チャートを(?:クリア|きれいに)|차트를? ?(?:정리|비[워우])/gi
 export const INDICATORS = RegExp(
   `${anyWord('指标|indicators|インジケーター|指標|지표|인디케이터').source}|${CLEARS_CHART.source}`,
   'gi',
@@ -122,7 +122,7 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
   if (named.length === 0 && !areAll)
     return takeBack(answering, request, { spokenOf: shownIndicatorsIn(before, indicators) })
   const isAnySpared = spared.indicators.length + spared.averages.length > 0
-  if (areAll && !isAnySpared && indicators?.active.length === 0) return answering.say(NONE_SHOWN)
+  if (areAll && !isAnySpared && indicators?.active.length === 0) return answering.say(NO_INDICATORS)
   const isClear = areAll && !isAnySpared && !place
   if (isClear) await answering.use('set_chart_indicator', { quote, op: 'clear' })
   const isThere = ({ panel }: { panel?: string }) => !isClear && (!place || panel === place)

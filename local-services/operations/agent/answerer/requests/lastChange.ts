@@ -4,7 +4,8 @@ import { numberOf } from '#local-services/operations/agent/answerer/datesInQuest
 import { holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import type { EarlierAction } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { ABOUT_LAST, NAME_EACH, WHICH_DRAWING } from '#local-services/operations/agent/wording/refusals.ts'
-import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
+import type { AgentAction, UserDrawingEdit } from '#packages/core/agent/actions/AgentAction.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { changesIn, OTHERS, REMOVE, saysOnly, SET } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType, linePricesIn, lineAt, namesStandingLine } from './drawingsInRequest.ts'
@@ -22,9 +23,26 @@ import { withPricesInDigits } from '#local-services/operations/agent/answerer/sp
 
 const SEVERAL = /\b(?:them|those|these|both)\b|们|都|[これそ]れら|것들/gi
 
-/** The user's drawings that this answer has just changed: "Move the line to 2080. Make it red." */
-export function lastDrawings({ proposals }: Answering): string[] {
-  return proposals.at(-1)?.payload.userDrawingEdit?.ops?.map(({ drawingId }) => drawingId) ?? []
+/** As `edit_member_drawings` takes them. Those that didn't travel with the question are known by their type alone. */
+const drawingsOf = ({ ops, bulk }: UserDrawingEdit) => {
+  const { drawingType: type, exceptTypes: except } = bulk ?? {}
+  return withoutUndefined<{ ids?: string[]; type?: string; all?: boolean; except?: string[] }>({
+    ids: ops?.map(({ drawingId }) => drawingId),
+    type,
+    all: bulk && !type,
+    except,
+  })
+}
+
+/**
+ * The user's drawings that the last change was about: "Hide my lines", "show them again". "Remove everything" and "hide the
+ * others" mean none of them.
+ */
+export function lastDrawings(answering: Answering, text: string): ReturnType<typeof drawingsOf> | undefined {
+  if (holdsAny(text, OTHERS) && !holdsAny(text, SEVERAL)) return undefined
+  const last = lastChange(answering)?.action
+  const { userDrawingEdit: edit } = answering.proposals.at(-1)?.payload ?? (last?.state === 'applied' ? last : {})
+  return edit && (edit.bulk ?? edit.ops?.[0])?.op === 'update' ? drawingsOf(edit) : undefined
 }
 
 /**
@@ -48,6 +66,8 @@ export async function takeBack(
   const added = isRemoval ? lastAdded(answering, quote) : []
   const last = lastChange(answering, isMeant)
   if (!last) return answering.say(isRemoval ? NAME_EACH : ABOUT_LAST.nothing)
+  // "Remove everything" after "hide my lines" doesn't want these back.
+  if (isRemoval && last.action.userDrawingEdit) return answering.say(NAME_EACH)
   if (last.action.state === 'pending' && added.length === 0) return answering.say(ABOUT_LAST.waits)
   const parts = (isForAll ? changes(answering, isMeant).toReversed() : [last]).flatMap((one) =>
     partsOf(answering, quote, one),
@@ -155,6 +175,12 @@ interface Part {
 /** The last one first. */
 function partsOf(answering: Answering, quote: string, { action, interval: timeframe }: EarlierAction): Part[] {
   const { id: actionId, type, chartOps, chartOpResults = [], symbolSwitch, watchlistChange, objectIds = [] } = action
+  const { userDrawingEdit: edit } = action
+  const visible = (edit?.bulk ?? edit?.ops?.[0])?.patch?.visible
+  if (edit && visible !== undefined) {
+    const change = { quote, op: 'update' as const, ...drawingsOf(edit), patch: { visible: !visible } }
+    return [{ actionId, reverse: () => answering.use('edit_member_drawings', change) }]
+  }
   if (symbolSwitch) {
     const { chartId, fromInstrumentId: instrumentId } = symbolSwitch
     if (!instrumentId) return []
@@ -222,19 +248,16 @@ export const restyle: RequestHandler = async (answering, { text, quote, before, 
   const indicatorIds = isNamed ? shown : lastIndicators(answering)
   const named = findDrawingType(withoutLooks(text))
   const type = named ?? (namesStandingLine(text) ? '' : undefined)
-  const ids = lastDrawings(answering)
-  if (!isNamed && type === undefined && ids.length > 0) {
-    await answering.use('edit_member_drawings', { quote, op: 'update', ids, patch: look })
-    return
-  }
+  const last = lastDrawings(answering, text)
+  if (!isNamed && type === undefined && last)
+    return answering.use('edit_member_drawings', { quote, op: 'update', ...last, patch: look })
   if (!isNamed && type !== undefined && request.userDrawings) {
     const [price, ...others] = linePricesIn(withPricesInDigits(text))
     const line = price === undefined || others.length > 0 ? undefined : lineAt(answering, price)
     const isOneOfMany = type === '' && !NAMES_DRAWINGS.test(text) && request.userDrawings.drawings.length > 1
     if (price === undefined ? isOneOfMany : !line) return answering.say(WHICH_DRAWING)
     const which = line ? { ids: [line.id] } : type ? { type } : { all: true }
-    await answering.use('edit_member_drawings', { quote, op: 'update', ...which, patch: look })
-    return
+    return answering.use('edit_member_drawings', { quote, op: 'update', ...which, patch: look })
   }
   if (indicatorIds.length === 0) return answering.say(ABOUT_LAST.noColor)
   // "把红色那条均线换成橙色", "5日线白色 10日线黄色"

@@ -22,20 +22,20 @@ test('all alerts of an account at its limit are deleted and paused', async () =>
 })
 
 test.each([
-  { text: 'Delete all my drawings', bulks: ['all'], isAll: true },
-  { text: 'Delete my trend lines', bulks: ['trendLine'], isAll: true },
+  { text: 'Delete all my drawings', bulks: ['all'] },
+  { text: 'Delete my trend lines', bulks: ['trendLine'] },
   // None of the newest is one.
-  { text: 'Delete my rectangles', bulks: ['rectangle'], isAll: true },
-  { text: 'Delete all my drawings except the trend lines', bulks: ['horizontalLine'], isAll: false },
-])('"$text" reaches those that did not travel with the question', async ({ text, bulks, isAll }) => {
+  { text: 'Delete my rectangles', bulks: ['rectangle'] },
+  { text: 'Delete all my drawings except the trend lines', bulks: ['all but trendLine'] },
+])('"$text" reaches those that did not travel with the question', async ({ text, bulks }) => {
   const turn = await ask(text, { userDrawings: { ...workspace.userDrawings!, total: 100 } })
   expect({
     bulks: turnActions(turn).map(({ userDrawingEdit }) => {
-      const { scope, drawingType } = userDrawingEdit?.bulk ?? {}
-      return drawingType ?? scope
+      const { scope, drawingType, exceptTypes } = userDrawingEdit?.bulk ?? {}
+      return drawingType ?? (exceptTypes ? `all but ${exceptTypes.join()}` : scope)
     }),
-    isAll: !turn.answer.interpretation.includes('some are still to be made'),
-  }).toEqual({ bulks, isAll })
+    told: turn.answer.interpretation,
+  }).toEqual({ bulks, told: '' })
 })
 
 test('more marks are drawn and erased than one operation holds, and an answer that is full says so', async () => {

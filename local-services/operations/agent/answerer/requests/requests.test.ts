@@ -6,7 +6,7 @@ import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import { offerOf } from './requestKinds.ts'
 import { changesOf, openWorkspace } from './requests.testing.ts'
 
-const { services, workspace, ask } = await openWorkspace()
+const { services, agent, workspace, ask } = await openWorkspace()
 afterAll(() => services.close())
 
 test.each<[string, string[]]>([
@@ -25,9 +25,19 @@ test.each<[string, string[]]>([
   ['Open AAPL and add OBV', ['open AAPL', 'OBV open']],
   ['切到周线，改成空心K线', ['1w', 'hollow']],
   ["I don't need RSI. Remove this trend line.", ['RSI close', 'remove line']],
-  ['get rid of all this clutter, just the candles', ['clear indicators']],
-  ['keep just the candles and the volume', ['clear indicators']],
-  ['just leave the candles and the volume', ['clear indicators']],
+  ['get rid of all this clutter, just the candles', ['clear indicators', 'remove line', 'remove level']],
+  ['keep just the candles and the volume', ['clear indicators', 'remove line', 'remove level']],
+  ['Remove everything, just leave the candles', ['clear indicators', 'remove line', 'remove level']],
+  ['ローソク足だけ残して全部消して', ['clear indicators', 'remove line', 'remove level']],
+  ['캔들만 남기고 다 지워 줘', ['clear indicators', 'remove line', 'remove level']],
+  ['把图上所有东西都删掉', ['clear indicators', 'remove line', 'remove level']],
+  [
+    'just the candles, hide my scribbles',
+    ['clear indicators', 'update line {"visible":false}', 'update level {"visible":false}'],
+  ],
+  ['清空图表，但保留我的线', ['clear indicators']],
+  ['清空图表，但保留趋势线', ['clear indicators', 'remove level']],
+  ['추세선 빼고 드로잉 다 지워 줘', ['remove level']],
   ['没看到MACD，给我放上去', ['MACD open']],
   ['我的画线呢，调出来', ['update line {"visible":true}', 'update level {"visible":true}']],
   ['这条线不是我画的，删了', []],
@@ -185,7 +195,10 @@ test.each<[string, string[]]>([
   ['アラート消すなよ、線だけ消して', ['remove line', 'remove level']],
   ['RSI를 지우는 게 아니라 숨겨줘', ['RSI hide']],
   ['delete my lines, actually just hide them', ['update line {"visible":false}', 'update level {"visible":false}']],
-  ['只看K线，其他都隐藏', ['MA hide', 'KDJ hide', 'RSI hide']],
+  [
+    '只看K线，其他都隐藏',
+    ['MA hide', 'KDJ hide', 'RSI hide', 'update line {"visible":false}', 'update level {"visible":false}'],
+  ],
   ['log scale without grid', ['set_scale', 'showGrid false']],
   ['周线不带指标', ['1w', 'clear indicators']],
   ['週線不要格線', ['1w', 'showGrid false']],
@@ -268,7 +281,7 @@ test.each<[string, string[]]>([
   ['移動平均線以外消して', ['KDJ close', 'RSI close']],
   ['Delete everything except the trend lines', ['remove level']],
   ['AAPL 알림만 빼고 다 삭제', ['delete own']],
-  ['K线就行，其他都去掉', ['clear indicators']],
+  ['K线就行，其他都去掉', ['clear indicators', 'remove line', 'remove level']],
   ['Remove everything except my alerts', []],
   ['Remove MA 20 and add EMA 50', ['MA open 5 10', 'EMA open 50']],
   ['移動平均線を25日と75日にして', ['MA open 25 75']],
@@ -1001,11 +1014,34 @@ test.each(['不要KDJ，要MACD', "Don't remove the averages, only the RSI"])(
   },
 )
 
-test('a chart without drawings says so', async () => {
-  const turn = await ask('Remove all drawings', {
-    userDrawings: { ...workspace.userDrawings!, total: 0, drawings: [] },
-  })
-  expect(turn.answer.interpretation).toBe('The chart has none of these.')
+const NO_DRAWINGS = { userDrawings: { ...workspace.userDrawings!, total: 0, drawings: [] } }
+const NO_INDICATORS = { indicators: { ...workspace.indicators!, active: [] } }
+test.each([
+  { text: 'Remove all drawings', beside: NO_DRAWINGS, told: 'You have no drawings on this chart.' },
+  { text: 'Remove everything, just leave the candles', beside: NO_DRAWINGS, told: '' },
+  { text: 'Clear the chart', told: 'Your drawings stay. To remove them too, say "Delete my drawings".' },
+  { text: 'Clear the chart', beside: NO_DRAWINGS, told: '' },
+  { text: 'Clear the chart but keep my lines', told: '' },
+  { text: 'Clear the chart but keep my lines', beside: NO_INDICATORS, told: 'The chart has no indicators.' },
+])('"$text" tells what is not there, and what stays: "$told"', async ({ text, beside, told }) => {
+  expect((await ask(text, beside)).answer.interpretation).toBe(told)
+})
+
+test.each([
+  {
+    asked: ['Hide my drawings', 'Show them again'],
+    last: ['update line {"visible":true}', 'update level {"visible":true}'],
+  },
+  { asked: ['隐藏画线', '恢复'], last: ['update line {"visible":true}', 'update level {"visible":true}'] },
+  { asked: ['Hide my drawings', 'Delete them'], last: ['remove line', 'remove level'] },
+  { asked: ['Make my trend line red', 'Make it thicker'], last: ['update line {"lineWidth":3}'] },
+  { asked: ['Hide my trend line', 'Hide the other one too'], last: [] },
+])('"$asked" goes on about the drawings of the last change', async ({ asked, last }) => {
+  const [first = '', second = ''] = asked
+  const { id, contextHash, action, conversationId } = await ask(first)
+  const receipt = { actionId: action!.id, contextHash, state: 'applied', key: 'a', objectIds: [] }
+  await agent.call(`/turns/${id}/actions/receipt`, receipt)
+  expect(changesOf(await ask(second, { conversationId }))).toEqual(last)
 })
 
 test('a name that is not listed is told, and the other one of the list is added', async () => {

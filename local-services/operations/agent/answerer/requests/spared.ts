@@ -28,7 +28,7 @@ const EXCEPTION = new RegExp(
     String.raw`[\s,，]*除了\s*(.+)$`,
     String.raw`(?<![是这那])不是\s*([^，。]{1,30}?)的(?=提醒|预警|警示|指[标標]|[画畫][线線]|[都全])`,
     String.raw`${THAT_IS_NOT}(?:(?:for|on|about|from|of) )?(.+)$`,
-    String.raw`[\s,，]*只[留保剩][留着著下]?\s*(.+)$`,
+    String.raw`[\s,，]*(?:只[留保剩]|但是?保留)[留着著下]?\s*(.+)$`,
     // "Remove the KDJ instead of the RSI"
     String.raw`(?<=\b(?:remove|delete|hide|clear|close)\b.{1,40}) (?:instead of|rather than) (.+)$`,
     String.raw`(?<=[删去关][掉除]?.{1,20})而?不是(.+)$`,
@@ -178,7 +178,8 @@ export function withoutSpared(request: TurnRequest, { indicators: ids, drawingTy
     userDrawings: userDrawings && {
       ...userDrawings,
       drawings,
-      total: userDrawings.total - (userDrawings.drawings.length - drawings.length),
+      // Whether those that didn't travel with the question stay, their types decide on the page.
+      total: drawingTypes.includes('') ? 0 : userDrawings.total - (userDrawings.drawings.length - drawings.length),
     },
   })
 }
@@ -199,10 +200,11 @@ export function namesSome(answering: Answering, text: string, kind: ClauseKind):
   return partsOfList(text).some((part) => isKnown(answering, part, kind))
 }
 
-/** What "delete the rest" is about: whatever is like that which stays. Beside the candles, these are the indicators. */
+/** What "delete the rest" is about: whatever is like that which stays. Beside the candles or "my drawings", these are the indicators. */
 export function kindOfOthers(answering: Answering, stays: readonly string[]): ClauseKind | undefined {
   const isOf = (kind: ClauseKind) => stays.some((text) => namesSome(answering, text, kind))
-  if (isOf('indicator.remove') || stays.some((text) => CANDLES.test(text))) return 'indicator.remove'
+  const isBesides = stays.some((text) => CANDLES.test(text) || thingsIn(text).some(isOwnAlone))
+  if (isBesides || isOf('indicator.remove')) return 'indicator.remove'
   if (isOf('draw.remove')) return 'draw.remove'
   return isOf('alert.remove') && stays.some((text) => holdsAny(text, ALERTS)) ? 'alert.remove' : undefined
 }

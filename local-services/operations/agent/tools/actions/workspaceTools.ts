@@ -190,6 +190,11 @@ const editArgs = z.object({
   ids: z.array(z.string()).min(1).max(MAX_NAMED_DRAWINGS).optional().describe('The drawings to change.'),
   type: z.string().max(40).optional().describe('In place of ids: all drawings of this type, such as "trendLine".'),
   all: z.boolean().optional().describe('In place of ids: all drawings of the user on this chart.'),
+  except: z
+    .array(z.string().max(40))
+    .max(40)
+    .optional()
+    .describe('Beside all: types of drawings that stay as they are.'),
   patch: patchArg.optional().describe('For "update".'),
 })
 
@@ -205,7 +210,7 @@ export const editMemberDrawings = defineTool({
   args: editArgs,
   gives: undefined,
   hasOthersWords: false,
-  run({ quote, op, ids, type, all, patch }: z.output<typeof editArgs>, reading) {
+  run({ quote, op, ids, type, all, except = [], patch }: z.output<typeof editArgs>, reading) {
     const { context, userDrawings } = reading.request
     const isYours = ids ? ids.some((id) => turnIdOfShape(id) !== undefined) : reading.earlierActions().some(hasDrawn)
     const otherwise = isYours ? SHAPE_OF_ANSWER : undefined
@@ -221,7 +226,8 @@ export const editMemberDrawings = defineTool({
       patch: op === 'update' && patch ? withoutUndefined<DrawingPatch>(patch) : undefined,
     })
     const { drawings, total } = userDrawings
-    const isMeant = ({ id, type: own }: (typeof drawings)[number]) => (ids ? ids.includes(id) : all || own === type)
+    const isMeant = ({ id, type: own }: (typeof drawings)[number]) =>
+      ids ? ids.includes(id) : all ? !except.includes(own) : own === type
     const meant = drawings.filter(isMeant)
     // Only those that travelled with the question can be named one by one. Of the others, the page knows the types.
     const isAllKnown = drawings.length === total
@@ -245,7 +251,8 @@ export const editMemberDrawings = defineTool({
         ...change,
         scope: all ? 'all' : 'type',
         ...(type && { drawingType: type }),
-        count: all ? total : meant.length,
+        ...(all && except.length > 0 && { exceptTypes: except }),
+        count: all ? total - drawings.length + meant.length : meant.length,
       }
     }
     return {
