@@ -46,37 +46,50 @@ function ask(edit: Pick<UserDrawingEdit, 'ops' | 'bulk'>): {
   return { turn, results: () => results }
 }
 
-test("the card counts what a click would remove, which is the user's own and comes back with one undo", async () => {
-  await openAgentChart()
-  useAuthStore.setState({ isLoggedIn: true, isRestoring: false })
-  const manager = drawingsOfChart(0)!
-  const [time, style] = [BARS.at(-20)!.time, { lineColor: '#336699', lineWidth: 1, lineStyle: 'solid' as const }]
-  const ownIds = ['a', 'b', 'c']
-  manager.importDrawings(ownIds.map((id) => ({ id, type: 'horizontalLine', points: [{ time, price: 90 }], style })))
-  const mark = levelShape(1)
-  drawAiLayerShapes({
-    turnId: TURN_ID,
-    chartIndex: 0,
-    instrumentId: INSTRUMENT_ID,
-    shapes: [mark],
-    analysisTimestamp: 1,
-  })
+test.each([
+  { scope: 'type' as const, drawingType: 'horizontalLine' },
+  { scope: 'all' as const, exceptTypes: ['trendLine'] },
+])(
+  "the card counts what a click would remove, which is the user's own and comes back with one undo: %o",
+  async (which) => {
+    await openAgentChart()
+    useAuthStore.setState({ isLoggedIn: true, isRestoring: false })
+    const manager = drawingsOfChart(0)!
+    const [time, style] = [BARS.at(-20)!.time, { lineColor: '#336699', lineWidth: 1, lineStyle: 'solid' as const }]
+    const ownIds = ['a', 'b', 'c']
+    const points = [{ time, price: 90 }]
+    const stays = {
+      id: 'stays',
+      type: 'trendLine',
+      points: [...points, { time: BARS.at(-10)!.time, price: 95 }],
+      style,
+    }
+    manager.importDrawings([stays, ...ownIds.map((id) => ({ id, type: 'horizontalLine', points, style }))])
+    const mark = levelShape(1)
+    drawAiLayerShapes({
+      turnId: TURN_ID,
+      chartIndex: 0,
+      instrumentId: INSTRUMENT_ID,
+      shapes: [mark],
+      analysisTimestamp: 1,
+    })
 
-  const bulk = { op: 'remove', scope: 'type', drawingType: 'horizontalLine', count: 1 } as const
-  const { turn } = ask({ bulk })
-  const idsOnChart = () => manager.getDrawings().map(({ id }) => id)
-  const { signal } = new AbortController()
+    const bulk = { op: 'remove' as const, ...which, count: 1 }
+    const { turn } = ask({ bulk })
+    const idsOnChart = () => manager.getDrawings().map(({ id }) => id)
+    const { signal } = new AbortController()
 
-  expect(inspectUserDrawingEdit(turn).payload?.bulk).toEqual({ ...bulk, count: 3 })
-  await expect(userDrawingEditKit.execute(turn, { signal, confirmed: false })).rejects.toThrow(
-    'needs your confirmation',
-  )
-  await userDrawingEditKit.execute(turn, { signal, confirmed: true })
-  expect(idsOnChart()).toEqual([mark.id])
-  expect(inspectUserDrawingEdit(turn).payload?.bulk?.count).toBe(3)
-  undoAppHistory()
-  expect(new Set(idsOnChart())).toEqual(new Set([...ownIds, mark.id]))
-})
+    expect(inspectUserDrawingEdit(turn).payload?.bulk).toEqual({ ...bulk, count: 3 })
+    await expect(userDrawingEditKit.execute(turn, { signal, confirmed: false })).rejects.toThrow(
+      'needs your confirmation',
+    )
+    await userDrawingEditKit.execute(turn, { signal, confirmed: true })
+    expect(new Set(idsOnChart())).toEqual(new Set([stays.id, mark.id]))
+    expect(inspectUserDrawingEdit(turn).payload?.bulk?.count).toBe(3)
+    undoAppHistory()
+    expect(new Set(idsOnChart())).toEqual(new Set([stays.id, ...ownIds, mark.id]))
+  },
+)
 
 test('a colour reaches whatever shows one, and tools with colours of their own stay as they are', async () => {
   await openAgentChart()
