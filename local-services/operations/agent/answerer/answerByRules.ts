@@ -731,7 +731,8 @@ async function findSubject(
   const unclearBefore = answering.clarifications.length
   // "A or B, which is better?" names both, also when neither is listed.
   const isCompared = topic === comparisonTopic
-  const besides = isCompared ? partNamesIn(rest, text, markets.catalogue) : []
+  const doubtful = !menu && topic && OF_NAMED_ONE.includes(topic) ? doubtfulNamesIn(rest, text) : []
+  const besides = isCompared ? [...partNamesIn(rest, text, markets.catalogue), ...doubtful] : []
   const left =
     own.names.length > 0 ? [...unlistedNamesIn(rest, text), ...besides] : isCompared ? namesLeftIn(rest) : unknown
   // "AAPL和指数比" names one instrument, and "港股跟美股比" the index of each market.
@@ -746,7 +747,6 @@ async function findSubject(
   const isOtherKnown = answering.clarifications.length === unclearBefore
   const isAboutOther = isComparison && isOtherKnown && foundIds.length === 1 && topic !== comparisonTopic
   const instrumentIds = isAboutOther ? [...new Set([...earlierIds, ...foundIds])] : foundIds
-  const doubtful = !menu && topic && OF_NAMED_ONE.includes(topic) ? doubtfulNamesIn(rest, text) : []
   const leftOut = [...meant.slice(limit), ...doubtful.filter((name) => !meant.some((one) => one.includes(name)))]
   return { instrumentIds, isUnderstood, isUnclear, leftOut }
 }

@@ -18,10 +18,10 @@ const MOVES_EN = 'up|down|go|going|rise|fall|drop|close|open|hit|break'
 const NAMES_THAT_ARE_WORDS = /^(?:snap|oracle|zoom|hood|shell|unity|block)$/
 /** What asks of an instrument, right behind its name. */
 const ASKED_ZH =
-  '股价|股票|现价|价格|收盘价|多少钱|走势|行情|怎么样|咋样|如何|怎样|成交量|成交额|支撑|阻力|压力|市值|市盈率|换手率|能涨|会涨|还能|怎么[涨跌]|为什么[涨跌]|[涨跌](?:[了没吗停到多]|$)'
+  '股价|股票|现价|价格|收盘价|多少钱|走势|行情|怎么样|咋样|如何|怎样|成交量|成交额|支撑|阻力|压力|市值|市盈率|换手率|能涨|会涨|能[买追]|可以[买追]|还能|怎么[涨跌]|为什么[涨跌]|[涨跌](?:[了没吗停到多]|$)'
 /** None of these stands in the name of a company. */
 const NO_NAME_ZH =
-  '的了吗呢吧啊在是有没不和跟与我你他它这那哪谁什么怎多少几会要想就也还又再从到被把给让对比请说看当今昨前后上下涨跌买卖低价量线位面率额期连每一为个天性日均做得着过概部气隔只开加删去显示画打股该'
+  '的了吗呢吧啊在是有没不和跟与我你他它这那哪谁什么怎多少几会要想就也还又再从到被把给让对比请说看当今昨前后上下涨跌买卖低价量线位面率额期连每一为个天性日均做得着过概部气隔只开加删去显示画打股该离'
 /** Capitals mark names by themselves. */
 const WORD = String.raw`([a-z]{3,})(?![\p{L}\d'’-])`
 /** 楽天モバイル is one name. */
@@ -39,10 +39,11 @@ const SUBJECTS = [
   String.raw`^\W*(?:(?:and|so|ok|hey) )?(?:is|was|did|has|does|will|can|could) ${WORD}(?= )`,
   String.raw`^\W*(?:is|was|did|has|does|will|can|could) the ${WORD}(?= (?:stock |shares? )?(?:${MOVES_EN})\b)`,
   String.raw`\bthe ${WORD} (?:price|stock|shares|chart)\b`,
-  String.raw`\b(?:price|volume|high|low|far) (?:did|does|has|is) ${WORD}`,
+  String.raw`\b(?:price|volume|high|low|far|much|why) (?:did|does|has|is) ${WORD}`,
+  String.raw`\b(?:going on|happening|wrong) with ${WORD}`,
   String.raw`\b(?:${TOLD_EN}) (?:of|for|on|in|at) ${WORD}`,
   String.raw`^\W*${WORD} (?:${TOLD_EN}|today|now)\b`,
-  String.raw`^\s*(?:请问|想知道|帮我|看看|看下|看一下|最近|现在|查下|查一下)*([^\P{Script=Han}${NO_NAME_ZH}]{2,5}?)(?:现在|最近|目前|的)*(?:${ASKED_ZH})`,
+  String.raw`^\s*(?:请问|问一?下|想知道|帮我|看看|看下|看一下|最近|现在|查下|查一下)*([^\P{Script=Han}${NO_NAME_ZH}]{2,5}?)(?:现在|最近|目前|的)*(?:${ASKED_ZH})`,
   String.raw`${NO_KATAKANA}([\p{Script=Katakana}ー]{4,})(?=[の株は、 今]|って|いくら|最近|どう)`,
   String.raw`^[^\p{L}\d]*${NO_KOREAN_NAME}(\p{Script=Hangul}{2})[은는이가]? (?:(?:지금|요즘|최근|현재|많이) )*(?:${TOLD_KO}|내렸|올랐|떨어)`,
   String.raw`^[^\p{L}\d]*${NO_KOREAN_NAME}(\p{Script=Hangul}{3,}?)${NO_KOREAN_ENDING}[은는이가의]? (?:(?:지금|오늘|어제|요즘|최근|현재|올해) )*(?:${TOLD_KO})`,
@@ -56,7 +57,7 @@ const LIKELY_PLACES = [
   String.raw`^[^\p{L}\d]*(\p{Script=Hangul}{3,}?)${NO_KOREAN_ENDING}[은는이가의]?(?= )`,
 ].map((pattern) => new RegExp(pattern, 'gu'))
 /** No names, but forms of verbs and qualities. */
-const ENGLISH_FORMS = /(?:ing|ed|ly|ment|tions?|ness|able|ive|ical|ous|ish|est|ful|ity|ies)$/
+const ENGLISH_FORMS = /(?:ing|ed|ly|ment|tions?|ness|able|ive|ical|ous|ish|est|ful|ity|ies|ier)$/
 
 /** "How is rivn?", "リビアンの株価は？": what such a question is about, though nobody here knows it. */
 export function rareNamesIn(question: string): string[] {

@@ -34,18 +34,24 @@ export type ModelName = ExampleSet | 'joints'
 
 const classifiers = new Map<ModelName, Classifier>()
 
-/** Words that ask for the same kind of thing as the one behind them, which the examples know better. */
-const IN_EXAMPLES: readonly [RegExp, string][] = [
-  [/(?<!网)格线/g, '网格线'],
-  [/\b(?:lower|smaller|shorter)(?= time ?frame)/gi, 'higher'],
-  [
-    /\b(?:next|previous) (?:one|stock|ticker|symbol|instrument)\b(?: (?:in|on|of) (?:my|the) (?:watch ?)?list)?/gi,
-    'next stock',
-  ],
-  [/前(?=の銘柄)/g, '次'],
-  [/^\W*(?:record|log)(?=:)/gi, 'log a trade'],
-  [/(?<=다고 )적어(?= ?(?:줘|주세요))/g, '기록해'],
-  [/반대로 해(?= ?(?:줘|주세요))/g, '바꿔'],
+/**
+ * Words that the examples lack, and those that they have for the same kind of request. An example for each would do the same,
+ * but tips dozens of unrelated texts that are nearly a tie.
+ */
+const KNOWN_WORDS: readonly { said: RegExp; known: string }[] = [
+  // The grid
+  { said: /(?<!网)格线/g, known: '网格线' },
+  // Steps through the timeframes and the watchlist, whichever way they go
+  { said: /\b(?:lower|smaller|shorter)(?= time ?frame)/gi, known: 'higher' },
+  {
+    said: /\b(?:next|previous) (?:one|stock|ticker|symbol|instrument)\b(?: (?:in|on|of) (?:my|the) (?:watch ?)?list)?/gi,
+    known: 'next stock',
+  },
+  { said: /前(?=の銘柄)/g, known: '次' },
+  // "Write down that I bought 100 shares"
+  { said: /(?<=다고 )적어(?= ?(?:줘|주세요))/g, known: '기록해' },
+  // "Swap the colors"
+  { said: /반대로 해(?= ?(?:줘|주세요))/g, known: '바꿔' },
 ]
 
 /**
@@ -53,7 +59,7 @@ const IN_EXAMPLES: readonly [RegExp, string][] = [
  * tenth of a millisecond.
  */
 export function classifyClause(clause: string, catalogue: Catalogue): Guess<ClauseKind>[] {
-  const text = IN_EXAMPLES.reduce((rest, [words, known]) => rest.replaceAll(words, known), clause)
+  const text = KNOWN_WORDS.reduce((rest, { said, known }) => rest.replaceAll(said, known), clause)
   return classifierOf('requests').guess(textFeatures(text, catalogue)) as Guess<ClauseKind>[]
 }
 
