@@ -29,7 +29,7 @@ import {
 } from './research/researchTools.ts'
 import { applyDisplayOp, undoDisplayOp } from './workspace/chartDisplay.ts'
 import { applyLayoutOp, undoLayoutOp } from './workspace/chartGrid.ts'
-import { applyViewOp, isSwitchedAgain, isSwitchedBack, restoreView } from './workspace/chartView.ts'
+import { applyViewOp, isSwitchedAgain, isSwitchedBack, restoreView, showsOnlyPart } from './workspace/chartView.ts'
 import { openAgentPanel, restoreAgentPanel } from './workspace/panels.ts'
 import { applyReplayOp, undoReplayOp } from './workspace/replay.ts'
 import { applyTemplateOp, undoTemplateOp } from './workspace/templates.ts'
@@ -105,10 +105,10 @@ const FAMILIES: { [Kind in ChartOpKind]: Family<Kind> } = {
     })),
   view(op, { chartIndex, index }) {
     const snapshot = applyViewOp(chartIndex, op)
-    const done = (taken: Awaited<typeof snapshot>): Done => ({
-      objectIds: [`view:${index}`],
-      undo: { kind: 'view', snapshot: taken },
-    })
+    const done = (taken: Awaited<typeof snapshot>): Done => {
+      const message = showsOnlyPart(chartIndex, op) ? t('chartAgent.chartActions.viewPartly') : undefined
+      return withoutUndefined<Done>({ objectIds: [`view:${index}`], undo: { kind: 'view', snapshot: taken }, message })
+    }
     return snapshot instanceof Promise ? snapshot.then(done) : done(snapshot)
   },
   layout({ layout }, { index }) {

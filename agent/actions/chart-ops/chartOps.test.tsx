@@ -304,6 +304,29 @@ test('the new timeframe counts for what follows, and each operation fails alone'
   expect(told.at(-1)!.state).toBe('undone')
 })
 
+test('a span for which the chart is too narrow says so', async () => {
+  const { controller } = await openChart()
+  const dailyBefore = Array.from({ length: 3000 }, (_, index) => ({
+    ...BARS[0]!,
+    time: BARS[0]!.time - (3000 - index) * 24 * HOUR_MS,
+  }))
+  loadBars([...dailyBefore, ...BARS])
+  const zoomTo = async (fromMs: number, id: string) => {
+    const { turn } = await apply(
+      turnWith([{ kind: 'view', op: 'zoom_range', fromMs, toMs: BARS.at(-1)!.time }], { id }),
+    )
+    return chartOpsView(turn as Turn).ops[0]!.message
+  }
+  await expect.poll(() => controller.getViewport().getAllCandles().length).toBe(3000 + BARS.length)
+  expect({
+    whole: await zoomTo(BARS.at(-30)!.time, TURN_ID),
+    part: await zoomTo(dailyBefore[0]!.time, TURN_ID.replaceAll('1', '2')),
+  }).toEqual({
+    whole: undefined,
+    part: 'Only a part fits in this timeframe',
+  })
+})
+
 test('two timeframes that are taken back with the older first end where they began', async () => {
   const { controller } = await openChart()
   const shownBars = () => {

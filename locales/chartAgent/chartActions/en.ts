@@ -2,6 +2,7 @@ export default {
   styleInvalid: 'This look is not possible',
   templateMissingScripts: '{count} scripts of the template no longer exist',
   templateMissingScripts_one: '1 script of the template no longer exists',
+  viewPartly: 'Only a part fits in this timeframe',
   op: {
     indicatorOpen: 'Add {name}',
     indicatorClose: 'Remove {name}',

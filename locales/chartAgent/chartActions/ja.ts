@@ -1,6 +1,7 @@
 export default {
   styleInvalid: 'このスタイルは使えません',
   templateMissingScripts: 'テンプレートのスクリプト{count}件はもうありません',
+  viewPartly: 'この時間足では一部のみ表示',
   op: {
     indicatorOpen: '{name}を追加',
     indicatorClose: '{name}を削除',

@@ -1,6 +1,7 @@
 export default {
   styleInvalid: '사용할 수 없는 스타일입니다',
   templateMissingScripts: '템플릿의 스크립트 {count}개가 더 이상 없습니다',
+  viewPartly: '이 주기에서는 일부만 표시',
   op: {
     indicatorOpen: '{name} 추가',
     indicatorClose: '{name} 제거',

@@ -1,6 +1,7 @@
 export default {
   styleInvalid: '该样式无效',
   templateMissingScripts: '模板中有 {count} 个脚本已不存在',
+  viewPartly: '当前周期下只能显示一部分',
   op: {
     indicatorOpen: '添加 {name}',
     indicatorClose: '移除 {name}',

@@ -1,6 +1,7 @@
 export default {
   styleInvalid: '該樣式無效',
   templateMissingScripts: '範本中有 {count} 個腳本已不存在',
+  viewPartly: '目前週期下只能顯示一部分',
   op: {
     indicatorOpen: '新增 {name}',
     indicatorClose: '移除 {name}',

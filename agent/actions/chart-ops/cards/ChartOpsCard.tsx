@@ -38,6 +38,8 @@ export function ChartOpsCard({ turn, busy, disabled, onCommand, status, sync, er
   const isConfirmable = state === 'pending' && turn.status === 'pending_action' && !isRecovering
   const awaiting = isConfirmable && action.requiresConfirmation && !busy
   const texts = describeChartOps(turn)
+  // Once the card is folded, only its summary tells that something is missing.
+  const shortcomings = isApplied ? view.ops.flatMap(({ message }) => message || []) : []
   const apply = { label: t('agentCards.chartOps.apply'), onClick: () => onCommand('confirm'), disabled: blocked }
   const undo = isRecovering
     ? undefined
@@ -55,7 +57,7 @@ export function ChartOpsCard({ turn, busy, disabled, onCommand, status, sync, er
       action={action}
       awaiting={awaiting}
       busy={busy}
-      summary={chartOpsSummary(turn)}
+      summary={[chartOpsSummary(turn), ...shortcomings].join(' · ')}
       error={shownError}
       notes={[
         view.recoveryRequired && t('agentCards.sync.recovery'),

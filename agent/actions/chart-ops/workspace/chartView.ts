@@ -60,6 +60,18 @@ export function applyViewOp(chartIndex: number, op: ViewOp): ViewSnapshot | Prom
   return loadEarlierBars(chart, from).then(move)
 }
 
+/** Share of a span. Without it, a bar at the edge would count as missing. */
+const MISSING_SHARE = 0.05
+
+/** Whether the chart has bars of the span for which it is too narrow. */
+export function showsOnlyPart(chartIndex: number, op: ViewOp): boolean {
+  const chart = mountedChart(chartIndex)
+  const shown = visibleRange(chart)
+  if (op.op !== 'zoom_range' || !chart || !shown) return false
+  const firstMs = Math.max(op.fromMs, chart.controller.getViewport().getAllCandles().time[0]!)
+  return shown.from - firstMs > (op.toMs - op.fromMs) * MISSING_SHARE
+}
+
 /** Throws when the chart has none, or when the user has opened something else on it meanwhile. */
 export async function loadEarlierBars(chart: HostedChart, timeMs: number, barsBefore = 0): Promise<void> {
   const isWanted = whileSeriesStays(chart)

@@ -65,7 +65,7 @@ export function composeActions(proposals: readonly Proposal[], surroundings: Sur
   let shown = request
   return toSteps(proposals).map((step, index) => {
     const [{ type, payload, chartTarget }] = step
-    const chartOps = step.flatMap(opsOf)
+    const chartOps = step.flatMap(opsOf).filter((op, place, ops) => !(isTimeframe(op) && isTimeframe(ops[place + 1])))
     const action = withoutUndefined<AgentAction>({
       type,
       id: actionIdOf(turnId, index + 1),
@@ -101,6 +101,11 @@ function toSteps(proposals: readonly Proposal[]): Step[] {
     else steps.push([proposal])
   }
   return steps
+}
+
+/** Of two in a row, only the last one counts. */
+function isTimeframe(op: ChartOp | undefined): boolean {
+  return op?.kind === 'view' && op.op === 'set_timeframe'
 }
 
 function opsOf({ payload }: Proposal): ChartOp[] {

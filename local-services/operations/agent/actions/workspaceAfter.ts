@@ -9,6 +9,9 @@ import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 type Change = ActionPayload & Pick<AgentAction, 'chartTarget'>
 type ShownIndicator = AgentIndicators['active'][number]
 
+/** Charts without a timeframe of their own follow this one. */
+export const MAIN_CHART_ID = 'chart-0'
+
 /**
  * Returns what a question would tell of the workspace if a proposed change were made. Several requests may stand in one
  * question, and each is about the charts as those before it leave them.
@@ -57,16 +60,20 @@ function withChart(
 ): TurnRequest {
   const { context, layout, userDrawings } = request
   const showsOther = shown.instrumentId !== undefined && userDrawings?.chartId === chartId
+  const before = layout?.panes.find((pane) => pane.chartId === chartId)?.interval
+  const isMainSwitched = chartId === MAIN_CHART_ID && shown.interval !== undefined && shown.interval !== before
+  // Only the page knows whether another chart has a timeframe of its own, or follows. The intraday view holds for all.
+  const followed = [before, shown.interval].includes('intraday') ? shown.interval! : ''
+  const beside = <Chart extends { interval: string }>(chart: Chart): Chart => {
+    return isMainSwitched && chart.interval === before ? { ...chart, interval: followed } : chart
+  }
   const panes = layout?.panes.map((pane) => {
     const { instrumentId = pane.instrumentId, interval = pane.interval } = shown
-    if (pane.chartId === chartId) return { ...pane, instrumentId, interval }
-    // A chart without a timeframe of its own follows the active one.
-    const follows = chartId === layout.activeChartId && pane.interval === context?.interval
-    return follows ? { ...pane, interval } : pane
+    return pane.chartId === chartId ? { ...pane, instrumentId, interval } : beside(pane)
   })
   return withoutUndefined<TurnRequest>({
     ...request,
-    context: context?.chartId === chartId ? { ...context, ...shown } : context,
+    context: context && (context.chartId === chartId ? { ...context, ...shown } : beside(context)),
     layout: layout && panes && { ...layout, panes },
     // Nothing tells what is drawn on the other instrument.
     userDrawings: showsOther ? undefined : userDrawings,

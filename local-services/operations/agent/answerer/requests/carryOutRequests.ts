@@ -10,11 +10,16 @@ import {
   withoutWords,
 } from '#local-services/operations/agent/answerer/words.ts'
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
+import { MAIN_CHART_ID, requestWithGrid } from '#local-services/operations/agent/actions/workspaceAfter.ts'
 import { NO_ORDERS } from '#local-services/operations/agent/answerer/helpTopic.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
-import { findTimeframe, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import {
+  findTimeframe,
+  takeTimeframe,
+  timeframesIn,
+} from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { tellMissingScripts } from '#local-services/operations/agent/answerer/backtestTopic.ts'
 import { withMentionedNames, withMentionsAlike } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import { lastAnswered, spokenOfBefore } from '#local-services/operations/agent/answerer/followUps.ts'
@@ -24,6 +29,7 @@ import { MAX_QUOTE_LENGTH } from '#local-services/operations/agent/tools/actions
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
+import { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { RENAMES } from '#local-services/operations/agent/answerer/newNameIn.ts'
 import { asksForVolumeOfDays } from '#local-services/operations/agent/answerer/barTopics.ts'
@@ -31,9 +37,9 @@ import { placeFor } from '#local-services/operations/agent/answerer/doneElsewher
 import { ALERT, REMINDS } from './alertConditions.ts'
 import { addAlert } from './alertRequests.ts'
 import { analysesIn, isAnalysisAlone, withoutAnalyses } from './analysesInRequest.ts'
-import { openChart, setTimeframe, showAnalysis } from './chartRequests.ts'
+import { openChart, setTimeframe, showAnalysis, showTimeframe } from './chartRequests.ts'
 import { chartTypeIn } from './chartTypesInRequest.ts'
-import { chartsInRequest, nameOtherCharts, SHOWN_CHART, namesUpperOrLower } from './chartsInRequest.ts'
+import { chartsInRequest, nameOtherCharts, SHOWN_CHART, THE_OTHERS } from './chartsInRequest.ts'
 import {
   ADD,
   ALL_VERBS,
@@ -73,7 +79,14 @@ import {
   type Clause,
 } from './clauses.ts'
 import { RequestDetails, type ClauseRequest, type RequestHandler } from './ClauseRequest.ts'
-import { changeView, openPanel, setChartType, showNamedDays, VOLUME_AVERAGE } from './displayRequests.ts'
+import {
+  changeView,
+  isAboutDisplay,
+  openPanel,
+  setChartType,
+  showNamedDays,
+  VOLUME_AVERAGE,
+} from './displayRequests.ts'
 import { addDrawings, changeDrawing, changeDrawings } from './drawingRequests.ts'
 import { findDrawingType } from './drawingsInRequest.ts'
 import {
@@ -101,7 +114,7 @@ import { indicatorsNamedIn, namesWithPeriods } from './indicatorsInRequest.ts'
 import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
 import { LENGTH_OF_TIME, listedInstrumentsIn, namesNothing, namesUnlisted } from './instrumentsInRequest.ts'
 import { looksIn, partsByColor, withoutLooks } from './looks.ts'
-import { fillNewChart, partsByPlace, setLayout } from './layoutRequests.ts'
+import { fillNewChart, setLayout, showsByPlace, withoutGrid } from './layoutRequests.ts'
 import { withNameSigns } from './nameSigns.ts'
 import { ALERTS, manageAlerts } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
@@ -213,7 +226,7 @@ const MAX_OFFERS = 2
 /** Nobody asks for so many things at once, and thousands would hold up everybody. */
 const MAX_CLAUSES = 100
 const ALL_OF_THEM =
-  /^[\s，]*(?:[两三四六九][个個张張幅边])?(?:全?都|全部)|\b(?:both|all)\b|全部|両方|모두|(?:둘|두 ?개) ?다/i
+  /^[\s，]*(?:[两三四六九][个個张張幅边])?(?:全?都|全部)|\b(?:both|all|everything)\b|全部|両方|모두|(?:둘|두 ?개) ?다/i
 /** What is left of a verb in Korean and Japanese. */
 const PLEASE = /줘|주세요|해|[은는을를만]|ください|くれ|て|だけで?/g
 
@@ -312,11 +325,9 @@ export async function carryOutRequests(
   }
   // "左边BTC右边ETH" beside a single chart needs a second one.
   const isForTwo = clauses.some(({ text }, index) => index > 0 && nameOtherCharts(clauses[index - 1]!.text, text))
-  const hasLayout = clauses.some(({ guesses }) => guesses[0]!.kind === 'chart.layout')
-  if (isForTwo && !hasLayout && !reading.request.layout && clauses.every(asksForChange)) {
-    const grid = namesUpperOrLower(clauses[0]!.text) ? '2x1' : '1x2'
-    await answering.use('set_workspace', { quote: clauses[0]!.text.trim(), change: { what: 'grid', grid } })
-  }
+  const hasCount = clauses.some(({ text }) => withoutGrid(text) !== text)
+  const grid = isForTwo && !hasCount && clauses.every(asksForChange) ? gridFor(clauses, reading.request) : undefined
+  if (grid) await answering.use('set_workspace', { quote: clauses[0]!.text.trim(), change: { what: 'grid', grid } })
   let asked: string[] = []
   let isChartUnknown = false
   let isCleared = false
@@ -377,6 +388,14 @@ export async function carryOutRequests(
   if (isCleared && !areDrawingsNamed && reading.request.userDrawings?.total) tellOf(answering, DRAWINGS_STAY, '')
   if (cut.length > MAX_CLAUSES) tellOf(answering, REFUSALS.notAll, withNames(signed.withNames(cut[MAX_CLAUSES]!.text)))
   if (answering.text === '' && answering.proposals.length === 0) answering.say(REFUSALS.nothingAsked)
+}
+
+/** The smallest one that has each of the places which the clauses name. Undefined when the present one does. */
+function gridFor(clauses: readonly Clause[], request: TurnRequest): (typeof CHART_GRIDS)[number] | undefined {
+  const hasAll = (workspace: TurnRequest) => {
+    return clauses.every(({ text }) => (chartsInRequest(text, workspace)?.chartIds.length ?? 1) > 0)
+  }
+  return hasAll(request) ? undefined : CHART_GRIDS.find((grid) => hasAll(requestWithGrid(request, grid)))
 }
 
 /** "Buy BTC at 90k or alert me there": only the alert can be set. */
@@ -538,8 +557,13 @@ async function carryOut(
   const isForAll = clause.isForAll ?? (others !== undefined && (spared !== '' || holdsAny(asked, OTHERS)))
   const changeOf = (kind: ClauseKind) => clause.meant ?? changeAskedBy(kind, asked)
   const change = changeToForbid(likeliest, changeOf(likeliest))
+  const keptCharts = chartsKept(answering.reading.request, likeliest, [spared, ...wishes.map(({ text }) => text)])
   // "Keep the volume and hide only the grid"
-  if (spared !== '' && !change && !/^chart\.(?:view|open)|^watch/.test(likeliest)) return refuseChange(answering, quote)
+  const isPossible = change || keptCharts.length > 0 || /^chart\.(?:view|open)|^watch/.test(likeliest)
+  if (spared !== '' && !isPossible) return refuseChange(answering, quote)
+  // "Add MACD, but leave the left chart"
+  const isOfEach = REQUEST_KINDS[likeliest]?.onEachChart || !isAboutChart
+  if (keptCharts.length > 0 && !isOfEach && likeliest !== 'chart.layout') return refuse(REFUSALS.onAllCharts)
   const { indicators } = answering.reading.request
   const meant = [
     ...wishes.filter(({ from }) => change && from.includes(change)),
@@ -561,7 +585,11 @@ async function carryOut(
   for (const { kind } of likely) {
     const handler = HANDLERS[kind]
     if (!handler) return false
-    const charts = chartsMeantIn(answering, asked, kind, around)
+    const charts = withoutKept(answering, chartsMeantIn(answering, asked, kind, { ...around, keptCharts }), {
+      kind,
+      keptCharts,
+      asked,
+    })
     const isOfAny = REQUEST_KINDS[kind]?.about === 'instrument'
     const request = {
       ...around,
@@ -607,10 +635,10 @@ function guessesBesides(answering: Answering, { text, guesses, meant }: Clause, 
   const isOpen = guesses[0]!.kind === 'chart.compare' || guesses[0]!.probability < SURE
   const ofList = guesses.find(({ kind: own, probability }) => own.startsWith('watch') && probability > LIKELY)
   if (isOpen && ofList && groupNamedIn(text, answering.reading)) return certainly(ofList.kind)
-  // "AAPL on the left, BTC on the right"
+  // "AAPL on the left, BTC on the right", "四个图看比特币：15分钟、1小时、4小时、日线"
   if (/^chart\.(?:open|timeframe)$/.test(guesses[0]!.kind)) {
-    const [first = '', second = ''] = partsByPlace(answering, text)
-    if (nameOtherCharts(first, second)) return certainly('chart.layout')
+    const areMany = withoutGrid(text) !== text && timeframesIn(withoutGrid(text)).length > 1
+    if (areMany || showsByPlace(answering, text)) return certainly('chart.layout')
   }
   // "Delete the AAPL alert and put one at 180"
   const isInPlace = holdsAny(before, ALERTS) && holdsAny(before, REMOVE) !== forbids(before)
@@ -648,9 +676,10 @@ async function handle(
   const details = new RequestDetails(asked.text, answering)
   const request = { ...asked, details }
   answering.details = details
-  // Charts without a timeframe of their own follow the active one, and would have changed already.
-  const ownId = reading.request.context?.chartId
-  const inOrder = [...chartIds.filter((id) => id !== ownId), ...chartIds.filter((id) => id === ownId)]
+  // The others may follow the main chart, and would have changed already.
+  const { context, layout } = reading.request
+  const isMain = (id = context?.chartId) => id === MAIN_CHART_ID
+  const inOrder = [...chartIds.filter((id) => !isMain(id)), ...chartIds.filter(isMain)]
   let outcome: Awaited<ReturnType<RequestHandler>> = undefined
   answering.withoutSpared = (workspace) => withoutSpared(workspace, request.spared)
   for (const chartId of inOrder) {
@@ -663,6 +692,15 @@ async function handle(
   answering.withoutSpared = (workspace) => workspace
   answering.turnTo()
   if (outcome === false) return false
+  const named = layout && chartsInRequest(request.quote, reading.request)
+  // "Put the left chart on weekly" and "BTC weekly" are about no other chart.
+  const isOfSome = named || request.namesChart || listedInstrumentsIn(answering, request.text).length > 0
+  for (const { chartId, interval } of layout && isOfSome ? layout.panes : []) {
+    answering.turnTo(chartId)
+    if (interval !== '' && reading.request.context!.interval === '')
+      await showTimeframe(answering, request.quote, interval)
+  }
+  answering.turnTo()
   const isCutShort = steps.slice(stepsBefore).some(({ errorCode = '' }) => errorCode.startsWith('too_many'))
   const done =
     JSON.stringify(proposals.slice(countBefore).map(({ payload }) => payload)) + answering.text.slice(textBefore.length)
@@ -673,8 +711,7 @@ async function handle(
     answering.write(tellLeftOut(written, reading.language))
   }
   // "Remove the first one" names none.
-  const said = request.text || request.isForAll ? request.quote : ''
-  const isOfOneChart = reading.request.layout && chartsInRequest(said, reading.request)?.chartIds.length === 1
+  const isOfOneChart = (request.text || request.isForAll) && named?.chartIds.length === 1
   if (isOfOneChart && /"kind":"(?:indicator|display|research_tool)/.test(done))
     tellOf(answering, REFUSALS.onAllCharts, request.quote)
   if (isCutShort && proposals.length > countBefore) return tellOf(answering, REFUSALS.notAll, request.quote)
@@ -692,7 +729,11 @@ function chartsMeantIn(
   answering: Answering,
   text: string,
   kind: ClauseKind,
-  { before, chartsBefore }: Pick<ClauseRequest, 'before' | 'chartsBefore'>,
+  {
+    before,
+    chartsBefore,
+    keptCharts,
+  }: Pick<ClauseRequest, 'before' | 'chartsBefore'> & { keptCharts: readonly string[] },
 ): ReturnType<typeof chartsInRequest> {
   const { about, onEachChart } = REQUEST_KINDS[kind] ?? {}
   if (!about) return undefined
@@ -707,11 +748,21 @@ function chartsMeantIn(
     return { chartIds: panes.map(({ chartId }) => chartId), rest: (named?.rest ?? text).replace(BOTH, ' ') }
   // "都切到15分钟"
   const isForAll = kind === 'chart.timeframe' && chartsBefore.length === 0 && ALL_OF_THEM.test(text)
-  if (!named && isForAll && panes.length > 0) return { chartIds: panes.map(({ chartId }) => chartId), rest: text }
+  const areOthers = /^chart\.(?:open|timeframe)$/.test(kind) && THE_OTHERS.test(text)
+  const spokenOf = [...chartsBefore, ...keptCharts]
+  const isMeant = (id: string) => {
+    return !areOthers || !(spokenOf.length > 0 ? spokenOf.includes(id) : id === request.context?.chartId)
+  }
+  if (!named && (isForAll || areOthers) && panes.length > 0)
+    return {
+      chartIds: panes.flatMap(({ chartId }) => (isMeant(chartId) ? chartId : [])),
+      rest: text.replace(THE_OTHERS, ' '),
+    }
   // "Close the right chart, the left one to daily": only that one is left.
   const isOnlyOne = named?.chartIds.length === 0 && !request.layout?.panes[1] && nameOtherCharts(before, text)
   if (isOnlyOne) return { ...named, chartIds: [request.context!.chartId] }
-  if (named) return onEachChart ? named : { ...named, chartIds: named.chartIds.slice(0, 1) }
+  const isOfEach = onEachChart || (kind === 'chart.view' && !isAboutDisplay(text))
+  if (named) return isOfEach ? named : { ...named, chartIds: named.chartIds.slice(0, 1) }
   // "Put ETH on the right and go to 15 minutes", "打开右边的图，换成BTC": both are about that chart.
   const goesOn = (onEachChart && (kind !== 'chart.open' || BECOMES.test(text))) || about === 'chart'
   const isOfOther = kind !== 'chart.open' && listedInstrumentsIn(answering, text).length > 0
@@ -731,6 +782,35 @@ function chartsMeantIn(
   if (others.every((id) => id === request.context?.instrumentId)) return undefined
   const showing = panes.filter(({ instrumentId }) => others.includes(instrumentId))
   return { chartIds: showing.map(({ chartId }) => chartId), rest: text }
+}
+
+/** "…, but leave the left one", "except the right chart". "Keep the lines on the left chart" is about the lines. */
+function chartsKept(request: TurnRequest, kind: ClauseKind, texts: readonly string[]): string[] {
+  return texts.flatMap((text) => {
+    // "Delete all indicators except the first one"
+    if (!kind.startsWith('chart') && NTH_ONE.test(text)) return []
+    const named = request.layout && chartsInRequest(text, request)
+    const isOfOther =
+      named &&
+      (sortOf(named.rest, request) ??
+        (/^chart\.(?:open|timeframe)$/.test(kind) ? undefined : findTimeframe(named.rest)))
+    return named && !isOfOther ? named.chartIds : []
+  })
+}
+
+const NTH_ONE = /\b(?:first|second|third|last|\d(?:st|nd|rd|th)) one\b/i
+
+function withoutKept(
+  { reading: { request } }: Answering,
+  charts: ReturnType<typeof chartsInRequest>,
+  { kind, keptCharts, asked }: { kind: ClauseKind; keptCharts: readonly string[]; asked: string },
+): ReturnType<typeof chartsInRequest> {
+  const isKept = (id: string) => keptCharts.includes(id)
+  const ownId = request.context?.chartId ?? ''
+  if (!/^(?:chart|draw)/.test(kind) || !(charts?.chartIds ?? [ownId]).some(isKept)) return charts
+  // "Switch to weekly, but leave this one": the others are meant.
+  const meant = charts?.chartIds ?? request.layout!.panes.map(({ chartId }) => chartId)
+  return { chartIds: meant.filter((id) => !isKept(id)), rest: charts?.rest ?? asked }
 }
 
 const AND_THIS = /\bthis\b.*\band\b|\band this\b|这[个只张]?.*[和跟]|[和跟]这/i

@@ -73,9 +73,9 @@ const SPANS = [
 
 /** "The next higher timeframe", "级别降一级". */
 const LONGER =
-  /\b(?:higher|bigger|larger|longer|next|up)\b|[大高升]|[长長](?!江|城|安|期)|下一个周期|上[のげ]|긴|길게|큰|크게|높|올려/i
+  /\b(?:higher|bigger|larger|longer|next(?!.*\b(?:lower|smaller|shorter|down)\b)|up)\b|[大高升]|[长長](?!江|城|安|期)|下一个周期|上(?:[のげ]|一级)|긴|길게|큰|크게|높|올려|다음/i
 const SHORTER =
-  /\b(?:lower|smaller|shorter|previous|down)\b|小(?!时)|[低降]|短(?!期|[线線])|缩|上一个周期|下[のげ]|짧|작은|작게|낮|내려/i
+  /\b(?:lower|smaller|shorter|previous|down)\b|小(?!时)|[低降]|短(?!期|[线線])|缩|上一个周期|下(?:[のげ]|一级)|짧|작은|작게|낮|내려/i
 
 export const setTimeframe: RequestHandler = async (answering, request) => {
   const { text, quote } = request

@@ -5,7 +5,7 @@ import type { Guess } from '#local-services/operations/agent/classifier/Classifi
 import { cutAtJoints, joinedAgain, type Joint } from '#local-services/operations/agent/classifier/joints.ts'
 import { withNameSigns } from '#local-services/operations/agent/classifier/textFeatures.ts'
 import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
-import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { takeTimeframe, timeframesIn } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { WELL_KNOWN } from '#local-services/operations/agent/answerer/wellKnownNames.ts'
 import {
   ABOVE,
@@ -38,7 +38,7 @@ import {
   visibilityAskedIn,
   type Change,
 } from './verbs.ts'
-import { chartsInRequest } from './chartsInRequest.ts'
+import { chartsInRequest, nameOtherCharts, placesIn, THE_OTHERS } from './chartsInRequest.ts'
 import { findDrawingType, takeLabel } from './drawingsInRequest.ts'
 import { AMONG, CANDLES, cutException, KEEPS, wishIn } from './spared.ts'
 import { CLEARS_CHART, INDICATORS, ownerOfPeriods, REST, SOME_INDICATORS } from './indicatorRequests.ts'
@@ -50,6 +50,7 @@ import { colorIn, looksIn, withoutLooks } from './looks.ts'
 import { ALERTS, NEW_PRICE, THIS_INSTRUMENT } from './manageAlerts.ts'
 import { UNTIL } from './ClauseRequest.ts'
 import { namesPanelAlone } from './displayRequests.ts'
+import { withoutGrid } from './layoutRequests.ts'
 import { INTO_IT, NEW_GROUP, WATCHLIST } from './memberRequests.ts'
 import { forbids, requestIn, withoutPoliteness, withoutQuotations } from './requestIn.ts'
 
@@ -180,6 +181,9 @@ export function* clausesOf(
     const isStyled = namesIndicatorIn(styled, request) && isNameAlone(styled, catalogue)
     if (isStyled && requestIn(text) !== undefined) return certainly('indicator.change')
     const plain = chartsInRequest(text, request)?.rest
+    // "Put all charts on 4h"
+    if (plain !== undefined && withoutGrid(text) === text && isTimeframeAlone(plain) && requestIn(text))
+      return certainly('chart.timeframe')
     // The words for a chart would make it a request about charts.
     const ofChart =
       plain === undefined || guesses[0]!.kind === 'chart.layout' ? guesses : classifyClause(plain, catalogue)
@@ -203,7 +207,12 @@ export function* clausesOf(
       const counted = withIndicatorNames(before.split(/[,，、:：]/, 1)[0]!)
       const isPeriod = /\d/.test(part) && saysOnly(withoutLooks(part), PERIODS, ADD)
       const isOfThem = isPeriod && !/\d/.test(counted) && holdsAny(counted, AVERAGES)
-      return isCondition || isEnd || isOfThem || saysOnlyLooks(part)
+      // "Bitcoin in 15m, | 1h and 4h side by side"
+      const isList = timeframesIn(before.slice(-12)).length > 0 && changesIn(part).length === 0 && !forbids(before)
+      const areTimeframes = isList && placesIn(part).length === 0 && namesTimeframesAlone(part)
+      // "Put the left | and the middle chart on weekly"
+      const isChart = namesChartAlone(part, request) || (namesChartAlone(before, request) && placesIn(part).length > 0)
+      return isCondition || isEnd || isOfThem || areTimeframes || isChart || saysOnlyLooks(part)
     }
     for (const text of yield* cutAtJoints(plain, isCut, isAddition)) {
       const { text: before = '' } = parts.at(-1) ?? {}
@@ -281,9 +290,11 @@ export function* clausesOf(
     const isAdded = changesIn(clause.text).includes('add') && namesIndicator
     if (isBesideRequest && isTimeframeAlone(clause.text) && !isAdded)
       return { ...clause, guesses: certainly('chart.timeframe') }
-    // "AAPL 15m, no indicators"
-    const isChart = isBesideRequest && takeTimeframe(clause.text).timeframe && namesInstrument(clause.text, catalogue)
-    if (isChart && isNameAlone(clause.text, catalogue)) return { ...clause, guesses: certainly('chart.open') }
+    // "AAPL 15m, no indicators", "左边比特币，右边以太坊4小时"
+    const shownOn = (text: string) => kindOfShown(text, request, catalogue)
+    const isBesidePlace = found.some(({ text }) => nameOtherCharts(text, clause.text) && shownOn(text))
+    const shown = isBesideRequest || isBesidePlace ? shownOn(clause.text) : undefined
+    if (shown) return { ...clause, guesses: certainly(shown) }
     const isWanted = isBesideRequest || PLEASE_SHOW.test(clause.text)
     if (isWanted && isNameAlone(clause.text, catalogue) && namesMissingIndicator(clause.text, request))
       return { ...clause, guesses: certainly('indicator.add') }
@@ -307,6 +318,19 @@ export function* clausesOf(
     clauses.push({ ...cleared, things: 'all drawings', isForAll: true, ...toChange('draw', 'remove'), meant: 'remove' })
   return clauses
 }
+
+function namesTimeframesAlone(text: string): boolean {
+  const { timeframe, rest } = takeTimeframe(withoutGrid(text))
+  return timeframe !== undefined && (namesNothing(rest, GO) || namesTimeframesAlone(rest))
+}
+
+/** "Put the left", "and the right one" */
+function namesChartAlone(text: string, request: TurnRequest): boolean {
+  const rest = placesIn(text).length > 0 ? chartsInRequest(text, request)?.rest : undefined
+  return rest !== undefined && saysOnly(rest, PUTS)
+}
+const PUTS = /\b(?:put|set|switch|change|make|one)\b/gi
+
 /** It doesn't say yet what the alert is to wait for. */
 const NEW_ALERT =
   /^(?!.*\d)(?:.*[设加建][^，。]{0,4}(?:提醒|预警|警示)|.*\b(?:set|add|create|put)\b.*\balerts?\b|.*アラートを?(?:設定|追加|作)|.*알림을? ?(?:설정|추가|만들))/i
@@ -443,6 +467,19 @@ function isEnough(text: string, next = ''): boolean {
 }
 const SUFFICES =
   /就[行好够]|够了|可以了|只[要看用留]|\b(?:just|only|enough|fine|all I (?:need|want))\b|だけ|[가-힣]만(?=\s)|충분/i
+
+/** What a chart is to show, without a verb: "AAPL 15m", "右边以太坊4小时", "the others on weekly". */
+function kindOfShown(text: string, request: TurnRequest, catalogue: Catalogue): ClauseKind | undefined {
+  const places = placesIn(text).length
+  const rest = (chartsInRequest(text, request)?.rest ?? text).replace(THE_OTHERS, ' ').replaceAll(SHOWN_ON, ' ')
+  if (!isNameAlone(rest, catalogue)) return undefined
+  const { timeframe } = takeTimeframe(rest)
+  const hasName = namesInstrument(rest, catalogue)
+  if (places > 1 && (hasName || timeframe)) return 'chart.layout'
+  if (hasName) return timeframe || places > 0 ? 'chart.open' : undefined
+  return timeframe && rest !== text ? 'chart.timeframe' : undefined
+}
+const SHOWN_ON = /\b(?:on|in|at|to|with|one)\b|[放看]|에/gi
 
 /** What a clause asks for that leaves out what the one before has said. */
 function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalogue: Catalogue): ClauseKind | undefined {

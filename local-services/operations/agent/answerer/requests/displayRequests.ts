@@ -207,6 +207,11 @@ export function namesPanelAlone(text: string): boolean {
   return words !== undefined && saysOnly(text, words, ...ALL_VERBS)
 }
 
+/** What all charts share. Each has its own days in view. */
+export function isAboutDisplay(text: string): boolean {
+  return rowIn(text, VIEWS) !== undefined
+}
+
 function rowIn(text: string, rows: readonly Row[]): Row | undefined {
   return rows.find(({ words }) => holdsAny(text, words))
 }

@@ -1,12 +1,12 @@
 // Requests for more or fewer charts, and for what each of them is to show.
-import { requestWithGrid } from '#local-services/operations/agent/actions/workspaceAfter.ts'
+import { MAIN_CHART_ID, requestWithGrid } from '#local-services/operations/agent/actions/workspaceAfter.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { takeTimeframe, timeframesIn } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { showTimeframe } from './chartRequests.ts'
-import { chartsInRequest, PLACES } from './chartsInRequest.ts'
+import { chartsInRequest, nameOtherCharts, PLACES } from './chartsInRequest.ts'
 import { ADD } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
@@ -23,7 +23,7 @@ const COUNTS = Object.entries({
   '3x3': '[9九]|nine|아홉',
 }).map(([grid, count]) => {
   const words = [
-    String.raw`(?<![\d.第*×x])(?:${count})(?:[个張张]?(?:图|屏|分屏|宫格|格|窗口|视窗|分割|画面)(?!线)|[ -](?:charts?|panes?|per screen)\b|枚|つの?チャート| ?(?:분할|화면|개로))`,
+    String.raw`(?<![\d.第*×x])(?:${count})(?:[个張张]?(?:图|屏|分屏|宫格|格|窗口|视窗|分割|画面)(?!线)|[ -](?:charts?|panes?|per screen)\b|枚|つの?(?:チャート|(?=並べ))| ?(?:분할|화면|개로))`,
     String.raw`(?:分成?|分[为為]|左右|上下|\b(?:in|into|grid of) |チャートを?|차트 |화면 )(?:${count})(?!\d|[分小]|시간|분)`,
   ]
   return { grid: grid as Grid, words: RegExp(words.join('|'), 'gi') }
@@ -42,7 +42,8 @@ const GRIDS: readonly { grid: Grid; words: RegExp }[] = [
   ...COUNTS,
   {
     grid: '1x2',
-    words: /分屏|分割画面|画面を?分け|\b(?:side by side|in half|split (?:the )?screen)\b|左右に|화면 분할|좌우로/gi,
+    words:
+      /分屏|并排|分割画面|画面を?分け|並べて|나란히|\b(?:side by side|in half|split (?:the )?screen)\b|左右に|화면 분할|좌우로/gi,
   },
 ]
 
@@ -75,11 +76,11 @@ export const setLayout: RequestHandler = async (answering, request) => {
     return
   }
   const instrumentIds = [...new Set(listedInstrumentsIn(answering, text))]
-  const timeframes = timeframesIn(GRIDS.reduce((rest, { words }) => rest.replaceAll(words, ' '), text))
+  const timeframes = timeframesIn(withoutGrid(text))
   // "Daily and weekly side by side": the instrument in each of them. Charts of others keep what they show.
-  const isSpread = timeframes.length > 1 && instrumentIds.length === 0
+  const isSpread = timeframes.length > 1 && instrumentIds.length < 2
   const { context, layout } = reading.request
-  const isOther = isSpread && !contentsByPlace(answering, text)
+  const isOther = isSpread && instrumentIds.length === 0 && !contentsByPlace(answering, text)
   if (isOther && layout?.panes.some(({ instrumentId }) => instrumentId !== context?.instrumentId)) return false
   const grid = gridIn(text, reading.request, isSpread ? timeframes.length : instrumentIds.length)
   const hasContents = instrumentIds.length + timeframes.length > 0
@@ -100,6 +101,11 @@ export const setLayout: RequestHandler = async (answering, request) => {
   await showContents(answering, request, contents)
 }
 
+/** Without the words for how many charts there are to be. */
+export function withoutGrid(text: string): string {
+  return GRIDS.reduce((rest, { words }) => rest.replaceAll(words, ' '), text)
+}
+
 interface Content {
   /** Without it, the chart that the user looks at is meant. */
   chartId: string | undefined
@@ -110,10 +116,11 @@ interface Content {
 async function showContents(answering: Answering, request: ClauseRequest, contents: readonly Content[]): Promise<void> {
   const { reading } = answering
   const { quote } = request
-  const { context } = reading.request
-  // The other charts follow the active one's timeframe. One that is to keep the present timeframe has its turn afterwards.
-  const placeOf = ({ chartId, timeframe }: Content) => {
-    return chartId === context?.chartId ? 1 : timeframe === context?.interval ? 2 : 0
+  const { context, layout } = reading.request
+  // Others may follow the main chart's timeframe. One that is to keep the present timeframe has its turn afterwards.
+  const { interval } = layout?.panes.find((pane) => pane.chartId === MAIN_CHART_ID) ?? context ?? {}
+  const placeOf = ({ chartId = context?.chartId, timeframe }: Content) => {
+    return chartId === MAIN_CHART_ID ? 1 : timeframe === interval ? 2 : 0
   }
   for (const { chartId, instrumentId, timeframe } of contents.toSorted((a, b) => placeOf(a) - placeOf(b))) {
     answering.turnTo(chartId)
@@ -125,8 +132,15 @@ async function showContents(answering: Answering, request: ClauseRequest, conten
   answering.turnTo()
 }
 
+/** Whether a text says of several places what each is to show. */
+export function showsByPlace(answering: Answering, text: string): boolean {
+  const parts = partsByPlace(answering, text)
+  const isFilled = (part: string) => takeTimeframe(part).timeframe ?? listedInstrumentsIn(answering, part)[0]
+  return parts.length > 1 && parts.every(isFilled) && nameOtherCharts(parts[0]!, parts[1]!)
+}
+
 /** "左はAAPL右はビットコイン": the part about each place. */
-export function partsByPlace(answering: Answering, text: string): string[] {
+function partsByPlace(answering: Answering, text: string): string[] {
   const places = PLACES.map(([words]) => words.exec(text)).filter((found) => found !== null)
   return partsBeside(text, places, (before) => listedInstrumentsIn(answering, before).length > 0)
 }
@@ -153,8 +167,8 @@ function contentsOf(
   const timeframe = timeframes.length === 1 ? timeframes[0] : undefined
   if (named.length > 0 && instrumentIds.length <= 1)
     return named.map((chartId) => ({ chartId, instrumentId, timeframe }))
-  if (timeframes.length > 1 && !instrumentId)
-    return panes.map(({ chartId }, index) => ({ chartId, timeframe: timeframes[index] }))
+  if (timeframes.length > 1 && instrumentIds.length < 2)
+    return panes.map(({ chartId }, index) => ({ chartId, instrumentId, timeframe: timeframes[index] }))
   const added =
     panes.find((pane) => pane.instrumentId === '') ?? panes.find((pane) => pane.chartId !== context?.chartId)
   const isForAdded = [ONE_MORE, NTH_CHART, BESIDE].some((words) => words.test(text))

@@ -137,11 +137,16 @@ const GIVES_NAME = /(?:\b(?:called|named)|\brename\b.*\bto|叫做?|改名[为成
 const WHAT_WAS_DONE =
   /(?<=\S )(?:what(?:ever)?|(?:the \w+|those|all)(?: that)?) (?:you|I)(?:['’]ve| have)?(?: just)? (?:added|drawn|drew|made|marked|put|set)\b/i
 
-const CLAUSE_END = /[,，、;；。.!?！？\n]|\b(?:but|instead|just)\b|但|而是/i
+/** "선은 지우지 말고 주봉으로 바꿔줘" and "線を消さずに週足にして" forbid nothing of what follows. */
+const CLAUSE_END =
+  /[,，、;；。.!?！？\n]|\b(?:but|instead|just)\b|但|而是|(?<=지 ?(?:말고|않고)|(?<!忘れ)ずに|ないで)(?=.)/i
 export const ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
 
 const ENDS_CLAUSE = /[,，、;；。.!?！？]\s*$/
-const WANTS = /^[\s，]*要/
+const WANTS = /^[\s，]*要|^\W*go\b/i
+/** "週足に変えて線は消さないで", "주봉으로 바꾸고 선은 지우지 마": what is forbidden there is something else. */
+const OTHER_THING = /^(?!\s*(?:ほし|欲し|싶))\s*[^\s、。,.]{1,12}[はをも은는을를도](?=.)/
+const JOINS_VERB = /(?:て|고|줘)\s*$/
 
 /**
  * Whether the words around a quote forbid what it asks for, as in "Please don't add MACD, just tell me what it says". A
@@ -151,12 +156,13 @@ export function isForbiddenIn(text: string, quote: string): boolean {
   const pieces = text.split(quote)
   return pieces.slice(1).some((after, index) => {
     const said = pieces.slice(0, index + 1).join(quote)
-    const clauses = said.split(CLAUSE_END)
+    const clauses = `${said} `.split(CLAUSE_END)
     // A quote without a verb goes on with a list, as "MACD" does in "Don't add RSI, MACD".
     const hasVerb = hasChartVerb(quote) || changesIn(quote).length > 0 || WANTS.test(quote)
     const before = clauses.slice(hasVerb ? -1 : -2).join(' ')
     // Only Asian languages deny a verb behind it.
-    const [rest = ''] = ENDS_CLAUSE.test(quote) ? [] : after.split(CLAUSE_END)
+    const isEnded = ENDS_CLAUSE.test(quote) || (JOINS_VERB.test(quote) && OTHER_THING.test(after))
+    const [rest = ''] = isEnded ? [] : after.split(CLAUSE_END)
     return FORBIDS.test(withoutPoliteness(before + quote + (ASIAN.test(rest) ? rest : '')).replace(EXCEPTS_THOSE, ' '))
   })
 }

@@ -95,7 +95,12 @@ export const drawOnChart = defineTool({
   gives: undefined,
   hasOthersWords: false,
   run({ shapes, ...where }: z.output<typeof drawArgs>, reading) {
-    const { visibleFromMs = 0, visibleToMs = 0 } = reading.request.context ?? {}
+    const { visibleFromMs = 0, visibleToMs: shownToMs = 0 } = reading.request.context ?? {}
+    // Another chart's market may have closed before the question's own. Nothing can be drawn behind its last bar.
+    const { instrumentId = '' } = targetOf(where.chartId, reading) ?? reading.request.context ?? {}
+    const instrument = reading.markets.catalogue.find(instrumentId)
+    const last = instrument && reading.markets.newestBars(instrument, '1m', 1).at(-1)
+    const visibleToMs = Math.min(shownToMs, last?.startMs ?? Infinity)
     const drawn = shapes.map(({ type, points, tone, text, dashed, fibLevels }): AgentShape => {
       const pointCount = DRAWN_SHAPE_TYPES[type]
       if (points.length !== pointCount)
