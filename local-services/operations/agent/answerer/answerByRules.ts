@@ -85,6 +85,7 @@ import {
 } from './topics.ts'
 import { capitalNamesIn, unlistedCodesIn } from './unlistedCodes.ts'
 import { UNLISTED_INDEX } from './wellKnownNames.ts'
+import { TOPIC_WORDS } from './topicWords.ts'
 import { BEYOND_FIGURES, holdsAny, WHY } from './words.ts'
 
 /** Of the scene "chart.drawing": how far the price is from the drawing. */
@@ -278,6 +279,9 @@ async function answerQuestion(
     }
     // "Which of my stocks rose most today?" is not about all of the market.
     if (isOwn && part.topic && OF_ALL_STOCKS.includes(part.topic)) part.topic = checkupTopic
+    // "Do I need a visa for China?" is about no company.
+    if (isStrange(part) && !holdsAny(part.text, TOPIC_WORDS) && part.text === part.text.toLowerCase())
+      return tellUnsure(answering, part)
     const next = await findSubject(answering, part, {
       earlierIds,
       menu,
@@ -799,11 +803,14 @@ async function answerAbout(
   }
 }
 
+function isStrange({ nearest = [] }: Pick<QuestionPart, 'nearest'>): boolean {
+  return nearest[0]?.topic === STRANGE && clarityOf(nearest) >= SURE
+}
+
 /** Offers the nearest topics, each with the instruments and the days of the question. */
 function tellUnsure(answering: Answering, { text, nearest = [] }: QuestionPart): void {
   const { language, markets } = answering.reading
-  const [first] = nearest
-  if (first?.topic === STRANGE && clarityOf(nearest) >= SURE) {
+  if (isStrange({ nearest })) {
     answering.write(sayWhy(STRANGE_QUESTION, answering.reading))
     answering.followUps = [...TRY[language]]
     return

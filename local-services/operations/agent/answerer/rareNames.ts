@@ -23,7 +23,7 @@ const ASKED_ZH =
 const NO_NAME_ZH =
   '的了吗呢吧啊在是有没不和跟与我你他它这那哪谁什么怎多少几会要想就也还又再从到被把给让对比请说看当今昨前后上下涨跌买卖低价量线位面率额期连每一为个天性日均做得着过概部气隔只开加删去显示画打股该离'
 /** Capitals mark names by themselves. */
-const WORD = String.raw`([a-z]{3,})(?![\p{L}\d'’-])`
+const WORD = String.raw`([a-z]{3,})(?=['’]s\b|(?![\p{L}\d'’-]))`
 /** 楽天モバイル is one name. */
 const NO_KATAKANA = String.raw`(?<![\p{Script=Katakana}\p{Script=Han}ー])`
 /** With these, words end that are more than a name. */
@@ -35,6 +35,8 @@ const NO_KOREAN_NAME = '(?!(?:적정|해당|현시점|반기|연중|전날|오�
  * to nobody else uses it.
  */
 const SUBJECTS = [
+  // What the question before has asked stands behind "And rblx?"
+  String.raw`^\W*(?:and|or|but) ${WORD}(?=\W*$|\?| (?:how|what)\b)`,
   String.raw`\b(?:how|what)(?:['’]?s|['’]?re| is| are| was| were| did| does| do| has| about) ${WORD}`,
   String.raw`^\W*(?:(?:and|so|ok|hey) )?(?:is|was|did|has|does|will|can|could) ${WORD}(?= )`,
   String.raw`^\W*(?:is|was|did|has|does|will|can|could) the ${WORD}(?= (?:stock |shares? )?(?:${MOVES_EN})\b)`,
@@ -45,6 +47,7 @@ const SUBJECTS = [
   String.raw`^\W*${WORD} (?:${TOLD_EN}|today|now)\b`,
   String.raw`^\s*(?:请问|问一?下|想知道|帮我|看看|看下|看一下|最近|现在|查下|查一下)*([^\P{Script=Han}${NO_NAME_ZH}]{2,5}?)(?:现在|最近|目前|的)*(?:${ASKED_ZH})`,
   String.raw`${NO_KATAKANA}([\p{Script=Katakana}ー]{4,})(?=[の株は、 今]|って|いくら|最近|どう)`,
+  String.raw`^[^\p{L}\d]*(\p{Script=Hangul}{2,}?)[은는]\?`,
   String.raw`^[^\p{L}\d]*${NO_KOREAN_NAME}(\p{Script=Hangul}{2})[은는이가]? (?:(?:지금|요즘|최근|현재|많이) )*(?:${TOLD_KO}|내렸|올랐|떨어)`,
   String.raw`^[^\p{L}\d]*${NO_KOREAN_NAME}(\p{Script=Hangul}{3,}?)${NO_KOREAN_ENDING}[은는이가의]? (?:(?:지금|오늘|어제|요즘|최근|현재|올해) )*(?:${TOLD_KO})`,
 ].map((pattern) => new RegExp(pattern, 'u'))
