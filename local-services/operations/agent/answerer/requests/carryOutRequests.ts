@@ -351,8 +351,8 @@ export async function carryOutRequests(
     const isGone = [clauses[index - 1], next?.isForAll ? next : undefined].some((one) => {
       return one?.meant === 'remove' && one.text !== clause.text
     })
-    const namesNone = refersBack(clause.text) && !sortOf(clause.text, reading.request)
-    if (isGone && namesNone && clause.guesses[0]!.kind === 'indicator.remove') continue
+    const namesNone = refersBack(clause.things || clause.text) && !sortOf(clause.text, reading.request)
+    if (isGone && namesNone && /^(?:indicator|draw)\.remove$/.test(clause.guesses[0]!.kind)) continue
     if (next && givesReason(clause.text, next, reading.request, catalogue)) continue
     if (!asksForChange(clause) || (index > 0 && asksMeaning(clause.text))) {
       asked.push(aboutBefore(answering, clause.text, clauses[index - 1] ?? clause))

@@ -560,7 +560,7 @@ function unwantedThingIn(text: string): string {
   return changesIn(thing).length === 0 && !TOUCHES.test(thing) ? thing : ''
 }
 const ONLY_ONE_CHART = /^[\s，]*只[留保要剩]|^\W*(?:keep|leave) (?:only|just)\b|だけ残して|만 남겨/i
-const TOUCHES = /^\s*(?:touch\w*|changes?\b|碰|动|设)|(?:提醒|通知|叫)我/i
+const TOUCHES = /^\s*(?:touch\w*|changes?\b|碰|动|设)|(?:提醒|通知|叫)我|[할울끌출길뺄꿀앨] ?$/i
 
 /** What a text asks for that says what is not wanted, or what alone is. */
 function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogue): Clause | undefined {
