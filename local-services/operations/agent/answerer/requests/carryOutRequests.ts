@@ -1,14 +1,7 @@
 // What a question asks to be done, in the order in which it asks for it.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { tellLeftOut } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
-import {
-  anyWord,
-  anyWordOf,
-  EXCEPTS,
-  holdsAny,
-  PRICE,
-  withoutWords,
-} from '#local-services/operations/agent/answerer/words.ts'
+import { anyWord, EXCEPTS, holdsAny, PRICE, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import { MAIN_CHART_ID, requestWithGrid } from '#local-services/operations/agent/actions/workspaceAfter.ts'
 import { NO_ORDERS } from '#local-services/operations/agent/answerer/helpTopic.ts'
@@ -359,7 +352,7 @@ export async function carryOutRequests(
       continue
     }
     // "The averages are in the way. Remove them." tells what is to go, and needs no answer.
-    const isReason = !/[?？吗]\s*$/.test(before) && !EXPLAINS.test(before)
+    const isReason = !/[?？吗]\s*$/.test(before) && !holdsAny(before, ASKS_MEANING)
     if (isReason && refersBack(clause.text)) asked = asked.filter((text) => text !== before)
     await tell()
     const told = answering.text.trimEnd()
@@ -438,30 +431,28 @@ function takesBack({ text }: Clause, { things, meant, guesses }: Clause): boolea
   return change !== undefined && namesNone && forbids(text) && wishIn(text).from.includes(change)
 }
 
-/** "Add RSI and tell me what it means" asks about the indicator, and "add BTC to my watchlist, how is it doing" about BTC. */
+/** "Add RSI and explain it" asks what the RSI means, and "add BTC to my watchlist, how is it doing" about BTC. */
 function aboutBefore(answering: Answering, text: string, { text: before, guesses }: Clause): string {
   const { kind } = guesses[0]!
   const ids = indicatorsNamedIn(withIndicatorNames(before), answering.reading.request.indicators)
-  const instruments = ids.length > 0 ? [] : listedInstrumentsIn(answering, before)
-  const names = instruments.flatMap((id) => answering.instrument(id)?.displaySymbol ?? []).join(', ')
-  const isAsked = asksMeaning(text)
-  if (isAsked && /\bchart\b/i.test(text)) return 'How is the chart doing?'
-  if (isAsked && ids.length > 0) return ids.map((id) => `What does ${id} mean?`).join(' ')
-  if (!isAsked || kind === 'question' || (names && WHAT.test(text)))
-    return names && ABOUT_IT.test(text) ? `${names} ${text}` : text
-  const [analysis] = kind === 'analysis.show' ? analysesIn(before).wanted : []
-  if (analysis) return `What does ${analysis} say?`
+  const instrumentIds = ids.length > 0 ? [] : listedInstrumentsIn(answering, before)
+  const names = instrumentIds.map((id) => answering.instrument(id)?.displaySymbol).join(', ')
+  if (!asksMeaning(text) || (names && WHAT.test(text))) return names && ABOUT_IT.test(text) ? `${names} ${text}` : text
+  if (/\bchart\b/i.test(text)) return 'How is the chart doing?'
+  if (ids.length > 0) return ids.map((id) => `What does ${id} mean?`).join(' ')
+  if (kind === 'question') return text
+  if (kind === 'analysis.show') return `What does ${analysesIn(before).wanted[0]} say?`
   const type = kind === 'chart.type' && chartTypeIn(before, { isAsked: true })
-  if (type) return `What does ${type === 'hollow' ? 'a candle' : type} mean?`
-  if (/^(?:settings|panel|chart\.view)$/.test(kind)) return `What does ${withoutWords(before, ...ALL_VERBS)} mean?`
-  const lesson = kind.startsWith('draw')
-    ? (LESSONS[findDrawingType(before) ?? ''] ?? 'support')
-    : LESSONS[kind.split('.')[0]!]
+  const named = /^(?:settings|panel|chart\.view)$/.test(kind) && withoutWords(before, ...ALL_VERBS)
+  // A line at a price is where support or resistance may lie.
+  const drawn = kind.startsWith('draw') && (LESSONS[findDrawingType(before) ?? ''] ?? 'support')
+  const lesson = (type && (LESSONS[type] ?? type)) || named || drawn || LESSONS[kind.split('.')[0]!]
   return lesson ? `What does ${lesson} mean?` : `How is ${names || 'the chart'} doing?`
 }
-/** What the help tells of alerts, replays and drawings. A line at a price is where support or resistance may lie. */
+/** By what the help tells of them. */
 const LESSONS: Partial<Record<string, string>> = {
   alert: 'a price alert',
+  hollow: 'a candle',
   replay: 'a replay',
   trendLine: 'a trend line',
   fibRetracement: 'a Fibonacci retracement',
@@ -469,15 +460,13 @@ const LESSONS: Partial<Record<string, string>> = {
 }
 const WHAT = /\bwhat\b|什么|何|뭐/i
 const ABOUT_IT = /\bit(?:s|['’]s)?\b|^\W*(?:explain|解释|説明|설명)|它|それ|그거|그것/i
+
 function asksMeaning(text: string): boolean {
-  return holdsAny(text, ASKS_MEANING) && saysOnly(text, ASKS_MEANING)
+  return holdsAny(text, ASKS_MEANING) && saysOnly(text, ASKS_MEANING, INDICATORS)
 }
-const ASKS_MEANING = anyWordOf({
-  'zh-CN': '解释|说明|介绍|讲讲|讲|说说|告诉|什么|干嘛|干啥|做啥|啥|怎么看|怎么用|有何用|有什么用|作用|意思|指标|是',
-  en: "explain|describe|what|what's|mean|means|meant|meaning|how|tell|work|works|use|used|read|does|about|say|says",
-  ja: '意味|説明|解説|何|使い方|見方|教え|について|って|これ|どう見る|どう使う|か',
-  ko: '설명|의미|뜻|뭐|뭔지|알려|어떻게 쓰|어떻게 보|이게|이건|야|지표|는지|인지|쓰는',
-})
+const ASKS_MEANING = anyWord(
+  "解释|说明|介绍|讲讲|讲|说说|告诉|是干嘛|干嘛|干啥|做啥|是啥|啥|是什么|什么|怎么看|怎么用|用|作用|意思|explain|describe|what|what's|means|mean|meant|meaning|how|tell|works|work|use|used|read|does|about|for|say|says|意味|説明|解説|何|使い方|見方|教え|について|って|これ|どう見る|どう使う|か|설명|의미|뜻|뭐|뭔지|알려|어떻게 쓰|어떻게 보|이게|이건|야|는지|인지|쓰는",
+)
 
 /** "I don't want to delete my alerts, just pause them" asks for something else to be done to the same things. */
 function withThingsForbidden(clauses: readonly Clause[], request: TurnRequest, catalogue: Catalogue): Clause[] {
@@ -503,10 +492,6 @@ function withThingsForbidden(clauses: readonly Clause[], request: TurnRequest, c
 }
 const LISTED = anyWord('列表|清单|一覧|一览|リスト|list|목록')
 const THAT_IS_ALL = /^[\s，]*(?:而?是|只是?)|就(?:[好行]|可以)了?|不如|\b(?:actually\W+)?(?:just|only)\b|\bactually\b/i
-
-/** "Explain the RSI and remove it", "what is MACD, add it" */
-const EXPLAINS =
-  /^\W*explain\b|^\s*[説说]明して|意味を(?:教|説|说)|^\s*설명|^[\s，]*(?:解释|说明)(?:一?下)|(?:を[説说]明して|설명하고)\s*$|^\W*what(?: is|['’]s| does)\b|是什么\s*$/i
 
 /** Whether it is a request, and not a sentence with the same words that only asks, forbids or tells. */
 function asksForChange({ text, guesses, meant }: Clause): boolean {
