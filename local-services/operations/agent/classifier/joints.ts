@@ -73,7 +73,7 @@ const GOES_ON =
 /** "アラートを消さずに | 週足にして", "別刪線 | 換成週線", "alert me at 1900, then | buy 100 shares" */
 const BEGINS_ANOTHER = RegExp(
   [
-    String.raw`(?:(?<!忘れ)ずに|なくても?いいから、?|지 ?말고|도 되니까)\s*\||\|(?:説明|解説)して\S*$|\|설명해\S*(?: 줘\S*)?$`,
+    String.raw`(?:(?<!忘れ)ずに|なくても?いい(?:から|ので)、?|지 ?말고|도 되니까)\s*\||\|(?:説明|解説)して\S*$|\|설명해\S*(?: 줘\S*)?$`,
     // "Set it to 9, but | no need to add OBV"
     String.raw`[,，]\s*(?:but|但是?|不过)\|(?:there['’]?s no need|no need|没有?必要|无需|不[用必]|不需要)`,
     String.raw`\b(?:alert|notify|ping|tell|text|warn) me\b.*, (?:and )?then\|(?:buy|sell) `,

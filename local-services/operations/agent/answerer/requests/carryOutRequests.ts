@@ -465,7 +465,7 @@ function asksMeaning(text: string): boolean {
   return holdsAny(text, ASKS_MEANING) && saysOnly(text, ASKS_MEANING, INDICATORS)
 }
 const ASKS_MEANING = anyWord(
-  "解释|说明|介绍|讲讲|讲|说说|告诉|是干嘛|干嘛|干啥|做啥|是啥|啥|是什么|什么|怎么看|怎么用|用|作用|意思|explain|describe|what|what's|means|mean|meant|meaning|how|tell|works|work|use|used|read|does|about|for|say|says|意味|説明|解説|何|使い方|見方|教え|について|って|これ|どう見る|どう使う|か|설명|의미|뜻|뭐|뭔지|알려|어떻게 쓰|어떻게 보|이게|이건|야|는지|인지|쓰는",
+  "解释|说明|介绍|讲讲|讲|说说|告诉|是干嘛|干嘛|干啥|做啥|是啥|啥|是什么|什么|怎么看|怎么用|是用来|用来|作用|意思|explain|describe|what|what's|means|mean|meant|meaning|how|tell|works|work|use|used|read|does|about|for|say|says|意味|説明|解説|何|使い方|見方|教え|について|って|これ|どう見る|どう使う|か|설명|의미|뜻|뭐|뭔지|알려|어떻게 쓰|어떻게 보|이게|이건|야|는지|인지|쓰는",
 )
 
 /** "I don't want to delete my alerts, just pause them" asks for something else to be done to the same things. */
