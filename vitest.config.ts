@@ -79,6 +79,8 @@ export default defineConfig({
     projects: [
       project({
         name: 'node',
+        // A store, a global, a timer or a spy that one file leaves behind can't reach the next, and nobody has to remember it.
+        isolate: true,
         globalSetup: 'tools/trainClassifiers.js',
         include: ['**/*.test.ts'],
         exclude: [...defaultExclude, 'e2e/**', GLOBAL_EDITION_TESTS],
@@ -86,6 +88,7 @@ export default defineConfig({
       project(
         {
           name: 'global',
+          isolate: true,
           globalSetup: 'tools/trainClassifiers.js',
           include: [GLOBAL_EDITION_TESTS],
         },

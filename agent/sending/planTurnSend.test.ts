@@ -18,7 +18,7 @@ const blindModel = { id: 'small', displayName: 'Small', tier: 'own', vision: fal
 
 beforeEach(async () => {
   await speak('en')
-  // Other test files share the registry, with what their modules have registered.
+  // Each test registers what it needs, and finds nothing that another has registered.
   const { requestExtras, clientResearch } = chartAgentRegistry
   Object.assign(chartAgentRegistry, { requestExtras: new Map(), clientResearch: undefined })
   return () => void Object.assign(chartAgentRegistry, { requestExtras, clientResearch })

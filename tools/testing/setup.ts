@@ -15,7 +15,7 @@ if ('document' in globalThis) {
 }
 
 beforeEach(startFresh)
-// Node tests share their process too, so what one file has replaced there must not reach the next.
+// Journeys share their process, so what one file has replaced there must not reach the next.
 afterAll(() => {
   vi.useRealTimers()
   vi.unstubAllGlobals()

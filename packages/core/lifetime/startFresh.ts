@@ -1,7 +1,7 @@
 /**
- * Stores and singletons live as long as their module, and Node tests share their modules. So each of them says here,
- * beside its declaration, how it returns to the state it was loaded in. The tests' set-up calls `startFresh` before
- * every test, which is why no test depends on those that ran before it. The product itself never calls it.
+ * Stores and singletons live as long as their module, and the tests of a file share their modules. So each of them says
+ * here, beside its declaration, how it returns to the state it was loaded in. The tests' set-up calls `startFresh` before
+ * every test, which is why no test depends on those that ran before it in its file. The product itself never calls it.
  */
 const resets: (() => void)[] = []
 

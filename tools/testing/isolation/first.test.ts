@@ -1,0 +1,3 @@
+import { leaveAllBehind } from './leftBehind.testing.ts'
+
+leaveAllBehind('first')
