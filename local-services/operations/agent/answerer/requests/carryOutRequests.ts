@@ -570,11 +570,7 @@ async function carryOut(
   for (const { kind } of likely) {
     const handler = HANDLERS[kind]
     if (!handler) return false
-    const charts = withoutKept(answering, chartsMeantIn(answering, asked, kind, { ...around, keptCharts }), {
-      kind,
-      keptCharts,
-      asked,
-    })
+    const charts = withoutKept(answering, asked, kind, { ...around, keptCharts })
     const isOfAny = REQUEST_KINDS[kind]?.about === 'instrument'
     const request = {
       ...around,
@@ -734,15 +730,12 @@ function chartsMeantIn(
   // "都切到15分钟"
   const isForAll = kind === 'chart.timeframe' && chartsBefore.length === 0 && ALL_OF_THEM.test(text)
   const areOthers = /^chart\.(?:open|timeframe)$/.test(kind) && THE_OTHERS.test(text)
-  const spokenOf = [...chartsBefore, ...keptCharts]
-  const isMeant = (id: string) => {
-    return !areOthers || !(spokenOf.length > 0 ? spokenOf.includes(id) : id === request.context?.chartId)
+  if (!named && (isForAll || areOthers) && panes.length > 0) {
+    const spokenOf = [...chartsBefore, ...keptCharts]
+    const others = spokenOf.length > 0 ? spokenOf : [request.context!.chartId]
+    const isMeant = (id: string) => !areOthers || !others.includes(id)
+    return { chartIds: panes.map(({ chartId }) => chartId).filter(isMeant), rest: text.replace(THE_OTHERS, ' ') }
   }
-  if (!named && (isForAll || areOthers) && panes.length > 0)
-    return {
-      chartIds: panes.flatMap(({ chartId }) => (isMeant(chartId) ? chartId : [])),
-      rest: text.replace(THE_OTHERS, ' '),
-    }
   // "Close the right chart, the left one to daily": only that one is left.
   const isOnlyOne = named?.chartIds.length === 0 && !request.layout?.panes[1] && nameOtherCharts(before, text)
   if (isOnlyOne) return { ...named, chartIds: [request.context!.chartId] }
@@ -785,17 +778,15 @@ function chartsKept(request: TurnRequest, kind: ClauseKind, texts: readonly stri
 
 const NTH_ONE = /\b(?:first|second|third|last|\d(?:st|nd|rd|th)) one\b/i
 
-function withoutKept(
-  { reading: { request } }: Answering,
-  charts: ReturnType<typeof chartsInRequest>,
-  { kind, keptCharts, asked }: { kind: ClauseKind; keptCharts: readonly string[]; asked: string },
-): ReturnType<typeof chartsInRequest> {
-  const isKept = (id: string) => keptCharts.includes(id)
-  const ownId = request.context?.chartId ?? ''
-  if (!/^(?:chart|draw)/.test(kind) || !(charts?.chartIds ?? [ownId]).some(isKept)) return charts
+function withoutKept(...given: Parameters<typeof chartsMeantIn>): ReturnType<typeof chartsMeantIn> {
+  const [{ reading }, asked, kind, { keptCharts }] = given
+  const { context, layout } = reading.request
+  const charts = chartsMeantIn(...given)
+  const isKept = (id = '') => keptCharts.includes(id)
+  if (!/^(?:chart|draw)/.test(kind) || !(charts?.chartIds ?? [context?.chartId]).some(isKept)) return charts
   // "Switch to weekly, but leave this one": the others are meant.
-  const meant = charts?.chartIds ?? request.layout!.panes.map(({ chartId }) => chartId)
-  return { chartIds: meant.filter((id) => !isKept(id)), rest: charts?.rest ?? asked }
+  const { chartIds, rest } = charts ?? { chartIds: layout!.panes.map(({ chartId }) => chartId), rest: asked }
+  return { chartIds: chartIds.filter((id) => !isKept(id)), rest }
 }
 
 const AND_THIS = /\bthis\b.*\band\b|\band this\b|这[个只张]?.*[和跟]|[和跟]这/i
