@@ -31,11 +31,11 @@ const PLACES = {
     ko: '스크립트 이름 변경과 삭제는 스크립트 스튜디오의 목록에서 합니다.',
   },
   export: {
-    'zh-CN': '在头像菜单里打开「管理账号」，用「账号数据」可以把交易记录、提醒和自选股一起导出为 JSON 文件。',
-    'zh-TW': '在頭像選單裡開啟「管理帳號」，用「帳號資料」可以把交易紀錄、警示和自選股一起匯出為 JSON 檔案。',
-    en: 'Open "Manage account" in the menu of your profile picture. "Your data" exports trades, alerts and the watchlist together, as a JSON file.',
-    ja: 'プロフィール画像のメニューで「アカウント管理」を開くと、「アカウントのデータ」から取引の記録、アラート、ウォッチリストをまとめてJSONファイルに書き出せます。',
-    ko: "프로필 사진 메뉴에서 '계정 관리'를 여세요. '내 데이터'에서 거래 기록, 알림, 관심종목을 JSON 파일로 함께 내보낼 수 있습니다.",
+    'zh-CN': '点右上角你的名字，打开「管理账号」，用「账号数据」可以把交易记录、提醒和自选股一起导出为 JSON 文件。',
+    'zh-TW': '點右上角你的名字，開啟「管理帳號」，用「帳號資料」可以把交易紀錄、警示和自選股一起匯出為 JSON 檔案。',
+    en: 'Choose your name at the top right, then "Manage account". "Your data" exports trades, alerts and the watchlist together, as a JSON file.',
+    ja: '右上の自分の名前から「アカウント管理」を開くと、「アカウントのデータ」で取引の記録、アラート、ウォッチリストをまとめてJSONファイルに書き出せます。',
+    ko: "오른쪽 위의 내 이름을 누르고 '계정 관리'를 여세요. '내 데이터'에서 거래 기록, 알림, 관심종목을 JSON 파일로 함께 내보낼 수 있습니다.",
   },
   share: {
     'zh-CN': '图表不能从这里保存或发送，可以用系统自带的截图。',

@@ -11,7 +11,7 @@ import { hasChartVerb } from './verbs.ts'
 export const ALERT = anyWordOf({
   'zh-CN':
     '提醒我|通知我|告诉我|叫醒我|叫我|喊我|叫一声|喊一声|响一下|响铃|说一声|吱一声|跟我说|跟我讲|告诉一声|报警|提醒|通知|预警|警示',
-  en: 'give me a heads up|heads up|let us know|lmk|inform me|email me|page me|sound a bell|notfy me|alrt me|alrt|allert|price alarm|kindly alert me|shout|holler|beep|vibrate|alert me|notify me|tell me when|tell me if|tell me as soon as|let me know when|let me know if|remind me|ping me|warn me|text me|message me|buzz me|give me a shout|gimme an alert|give me an alert|wake me up|set an alarm|set alarm|alarm|set an alert|set alerts|add alerts|set alert|add an alert|create an alert|alert|wake me',
+  en: 'give me a heads up|heads up|let us know|lmk|inform me|email me|page me|sound a bell|notfy me|alrt me|alrt|allert|price alarm|kindly alert me|shout|holler|beep|vibrate|alert me|notify me|tell me when|tell me if|tell me as soon as|let me know when|let me know if|remind me|ping me|warn me|text me|message me|buzz me|give me a shout|gimme an alert|give me an alert|wake me up|set an alarm|set alarm|alarm|set an alert|set alerts|add alerts|set alert|add an alert|create an alert|alert|wake me|(?<=\\d.{0,30})tell me(?=\\W*$|,)|(?<=\\d.{0,30})let me know(?=\\W*$|,)',
   ja: 'お知らせください|知らせてください|起こして|呼んで|知らせてくれる|知らせて|教えて|鳴らして|通知して|アラート',
   ko: '문자|불러줘|깨워줘|말해줘|연락 주세요|알려 주고|알려주고|알려 줘|알려줘|알려주세요|알려 주세요|알림|알려줄래|알려 줄래',
 })
@@ -34,10 +34,11 @@ export const ENDS_ON =
 /** Why an alert is wanted: "…, so that I can buy 0.1 bitcoin", "跌破1900提醒我买入". What follows may still tell of the alert. */
 export const TO_TRADE = RegExp(
   [
-    String.raw`(?:(?:,? ?\b(?:because|since|as|so(?: that)?|then)\b)?,? ?\b(?:(?:I|we)(?:['’](?:d|ll|m))?(?: (?:can|could|will|would|want|wanna|like|need|plan|going|might|may)(?: to)?)*|to|for) (?:buy|sell|short|purchase|pick up|get (?:in|out)|buying|selling)\b(?: (?:it|some|more|all|half|\d[\d.,]*k?(?: shares?| coins?| units?)?)\b)*`,
-    String.raw`[，,]?\s*(?:因为|以便|方便|好让|这样|到时候?|准备|打算|想|要|好|去|可以|再|来|就|(?<![醒知诉叫喊帮给替])我){0,6}(?<![帮给替]我)(?<=[我去好想要备算便以来再就让]|[我想要][^，。]{0,8}\d)(?:[买卖](?:[入出进掉]|(?![点家盘方]))|[加减补建]仓|抄底)(?:一半|一?点|一?些|\d[\d.]*万?[股手个枚]?)?)((?:(?! (?:and|or)\b)[^,，.。]|[,.](?=\d))*)`,
-    String.raw`(?:(?<![\d.])\d[\d.]*(?!円|ドル|[でに\d.])[^、。\d]{0,9}?)?(?:[买買购購][いう]|[卖売][りる])(?:たい|ため|つもり|予定)[^、。]{0,6}?(?:ので|から|です|(?=[、。]|$))`,
-    String.raw`(?:(?<![\d.])\d[\d.]*(?!에|원|달러|[\d.])[^\s\d]{0,6} ?)?(?<![가-힣])(?:[사팔]|매[수도]하)(?:게|려고|고 싶\S*|기 위해)`,
+    String.raw`(?:(?:,? ?\b(?:because|since|as|so(?: that)?|then)\b)?,? ?\b(?:(?:I|we)(?:['’](?:d|ll|m))?(?: (?:can|could|will|would|want|wanna|like|need|plan|planning|looking|hoping|going|might|may)(?: to)?)*|to|for|gonna|wanna) (?:buy|sell|short|purchase|pick up|get (?:in|out)|buying|selling)\b(?: (?:it|some|more|all|half|\d[\d.,]*k?(?: shares?| coins?| units?)?)\b)*`,
+    String.raw`[，,]?\s*(?:因为|以便|方便|好让|这样|到时候?|准备|打算|想|要|好|去|可以|再|来|就|(?<![醒知诉叫喊帮给替])我){0,6}(?<![帮给替]我)(?<=[我去好想要备算便以来再就让]|[我想要][^，。]{0,8}\d)(?:[买卖](?:[入出进掉]|(?![点家盘方]))|[加减补建清]仓|抄底|上车|[进入离]场|出货)(?:一半|一?点|一?些|\d[\d.]*万?[股手个枚]?)?)((?:(?! (?:and|or)\b|[或和])[^,，.。]|[,.](?=\d))*)`,
+    String.raw`(?:(?<![\d.])\d[\d.]*(?!円|ドル|[でに\d.])[^、。\d]{0,9}?)?(?:[买買购購][いう](?:増し|足し)?|[卖売][りる])(?:たい|ため|つもり|予定)[^、。]{0,6}?(?:ので|から|です|(?=[、。]|$))`,
+    String.raw`(?:(?<![\d.])\d[\d.]*(?!에|원|달러|[\d.])[^\s\d]{0,6} ?|(?:절반|전부|더|좀) )?(?<![가-힣])(?:(?:[사팔]|매[수도]하)(?:게|려고|고 싶\S*|기 위해)|(?:[살팔]|매[수도]할) ?(?:거|생각|예정|수 있)\S*)`,
+    String.raw`\b(?:buy|sell)(?:ing)?(?= (?:price )?al(?:ert|arm)s?\b)|(?:[买卖][入出]?|[加减补]仓)(?=的?(?:提醒|预警|警示))|[買売][いり](?=の?アラート)|매[수도](?= ?알[림람])`,
     SO_THAT_NOT,
   ].join('|'),
   'giu',
@@ -47,13 +48,17 @@ const SAYS_WHEN = /(?:\b(?:at|when|if|once|below|above|under|over|hits)\b|[到�
 /** "Remind me to sell 50 shares at 2100" names the price with the reason, and "…, so that I can buy 1 ETH" another coin. */
 export function withoutReasonToTrade(text: string): string {
   return text.replaceAll(TO_TRADE, (_, rest: string | undefined, start: number) => {
-    return SAYS_WHEN.test(text.slice(0, start)) ? ' ' : ` ${rest ?? ''}`
+    const [said] = text
+      .slice(0, start)
+      .split(/ (?:and|or)\b|[或和]/)
+      .slice(-1) as [string]
+    return SAYS_WHEN.test(said) ? ' ' : ` ${rest ?? ''}`
   })
 }
 
 /** "Wake me when the market opens", "明日9時に通知して": whoever is told the hours may think that a reminder is set. */
 export const REMINDS =
-  /\b(?:wake|remind|ping|notify|nudge) me\b.*\b(?:tomorrow|tonight|(?:market|session) (?:opens?|closes?))\b|(?:\d時|明日|寄り付き).*(?:リマインド|通知|起こ)して|(?:\d ?시에|장 ?(?:열|시작|마감)).*(?:알려|깨워).*(?:줘|주세요)/i
+  /^\W*(?:when|if|once|as soon as)\b[^,.]*\d.*\b(?:tell me|let me know)(?:\W*$|,)|\b(?:wake|remind|ping|notify|nudge) me\b.*\b(?:tomorrow|tonight|(?:market|session) (?:opens?|closes?))\b|(?:\d時|明日|寄り付き).*(?:リマインド|通知|起こ)して|(?:\d ?시에|장 ?(?:열|시작|마감)).*(?:알려|깨워).*(?:줘|주세요)/i
 
 /** "RSI低于30，并且跌破1700时提醒我": an alert waits for one thing, and would drop the other. */
 export function waitsForSeveral(text: string): boolean {

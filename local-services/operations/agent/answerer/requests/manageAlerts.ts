@@ -16,7 +16,7 @@ import {
 import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { REFUSALS, WHICH_ALERT } from '#local-services/operations/agent/wording/refusals.ts'
 import { FIRED } from '#local-services/operations/alerts/storedAlerts.ts'
-import { ALERT } from './alertConditions.ts'
+import { ALERT, withoutReasonToTrade } from './alertConditions.ts'
 import { ALL_VERBS, ANY_ONE, BOTH, LIST, OTHERS, PAUSED_ONES, saysOnly } from './verbs.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
@@ -105,7 +105,7 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
     return
   }
   // An alert at a stop isn't one that is to stop.
-  const spoken = asked
+  const spoken = withoutReasonToTrade(asked)
     .replace(/['’]s\b/, '')
     .replace(/(?<=\b(?:my|the|a) )stop(?= alert)/i, 'stop-loss')
     .replace(shift?.words ?? '', ' ')

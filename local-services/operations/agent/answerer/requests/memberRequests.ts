@@ -175,7 +175,6 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
   }
   const named = groupNamedIn(text, answering.reading)
   if (!named && NEW_GROUP.test(text)) return answering.say(REFUSALS.nameGroup)
-  if (!named && leavesGroupOpen(text, answering.reading.docs)) return tellNoGroup(answering, text)
   // "Daily group" asks for nothing.
   if (named && !/\p{L}/u.test(named.rest.replace(GROUP, ' '))) return false
   if (named) return changeList(answering, request, holdsAny(named.rest, REMOVE, TAKES_OFF, EMPTIES) ? 'remove' : 'add')
@@ -192,6 +191,7 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
       await answering.use('manage_watchlist_group', { quote, op: 'delete', groupId })
     return undefined
   }
+  if (GROUP.test(text) && holdsAny(text, REMOVE, TAKES_OFF, EMPTIES)) return tellNoGroup(answering, text)
   const position = TO_TOP.test(text) ? 'first' : TO_END.test(text) ? 'last' : undefined
   if (!position) return false
   const about = text.replace(TO_TOP, ' ').replace(TO_END, ' ')

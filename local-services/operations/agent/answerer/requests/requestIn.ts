@@ -99,7 +99,7 @@ const ORDERS = joined(
 )
 /** "买多少合适" only asks, and an alert may wait until it is time to buy. */
 const NO_ORDER =
-  /什么|啥|意思|哪|[谁誰]|怎|多少|[吗呢?？]|언제|얼마|信号|提醒|预警|规则|理由|回测|金额|\b(?:alerts?|signals?|strategy)\b|ですか|ますか|シグナル|アラート|신호|알림/i
+  /^[\s，]*(?:[别別]|不[要用])|^\W*(?:do not|don['’]?t|no|without)\b|什么|啥|意思|哪|[谁誰]|怎|多少|[吗呢?？]|언제|얼마|信号|提醒|预警|规则|理由|回测|金额|\b(?:alerts?|signals?|strategy)\b|ですか|ますか|シグナル|アラート|신호|알림/i
 
 export function isOrder(text: string): boolean {
   return ORDERS.test(text) && !NO_ORDER.test(text)
