@@ -122,6 +122,7 @@ test.each([
   ['Which of my stocks are on the Dragon-Tiger list?', /^(?:None o|O)f your stocks/],
   ['When will my stocks pay dividends?', /^It is not clear which instrument/],
   ['Add AAPL to the Banks group', /no such group/],
+  ['Delete the Banks group', /no such group/],
   ['Rename my group to Chips', /^You have several groups/],
   // The chart's instrument is in no group, and the group stays.
   ['Remove it from the Drinks group', /^Nothing has changed, since it isn't in your watchlist/],

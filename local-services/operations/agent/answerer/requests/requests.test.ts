@@ -114,6 +114,12 @@ test.each<[string, string[]]>([
   ['not rsi, macd', ['RSI close', 'MACD open']],
   ['alert me to buy at 1900', ['alert 600519.SH price_below 1900']],
   // What is to be traded is why the alert is wanted.
+  [
+    'Alert me to buy at 1900 and to sell at 2200',
+    ['alert 600519.SH price_below 1900', 'alert 600519.SH price_above 2200'],
+  ],
+  ['设一个1900的买入提醒', ['alert 600519.SH price_below 1900']],
+  ["When AAPL hits 300 tell me, I'm going to sell", ['alert AAPL price_above 300']],
   ['Tell me when BTC is above 900000 so that I can buy 0.1 bitcoin', ['alert BTC/USDT price_above 900000']],
   ['Alert me when BTC hits 120000, I want to buy 1 ETH', ['alert BTC/USDT price_above 120000']],
   ['比特币涨到90万通知我，我要卖出0.1个比特币', ['alert BTC/USDT price_above 900000']],
