@@ -346,7 +346,7 @@ function saysNothing(text: string): boolean {
 }
 
 function isReasonFor(alert: string, text: string): boolean {
-  const isOfAlert = holdsAny(alert, ALERT) && !holdsAny(text, ALERT)
+  const isOfAlert = holdsAny(alert, ALERT) && !holdsAny(text, ALERT) && !forbids(alert) && !takesAway(alert)
   return isOfAlert && withoutReasonToTrade(text) !== text && requestIn(text) !== undefined
 }
 
