@@ -11,6 +11,7 @@ import {
   ABOVE,
   anyWord,
   BELOW,
+  EXCEPTS,
   holdsAny,
   PRICE,
   pricesIn,
@@ -40,7 +41,7 @@ import {
 } from './verbs.ts'
 import { chartsInRequest, nameOtherCharts, placesIn, THE_OTHERS } from './chartsInRequest.ts'
 import { findDrawingType, takeLabel } from './drawingsInRequest.ts'
-import { AMONG, CANDLES, cutException, KEEPS, wishIn } from './spared.ts'
+import { AMONG, CANDLES, cutException, KEEPS, thingsIn, wishIn } from './spared.ts'
 import { CLEARS_CHART, INDICATORS, ownerOfPeriods, REST, SOME_INDICATORS } from './indicatorRequests.ts'
 import { areSomeAverages, indicatorsNamedIn, linesCalledIn } from './indicatorsInRequest.ts'
 import { ONLY_PERIODS, shownIndicatorsIn } from './indicatorsInRequest.ts'
@@ -229,7 +230,9 @@ export function* clausesOf(
   // "Remove everything, just leave the candles", "只留K线，其他都去掉"
   const candles = parts.find(({ text }) => {
     return (
-      CANDLES.test(text) && !holdsAny(text, REMOVE) && [ONLY_CANDLES, KEEPS, SUFFICES].some((one) => one.test(text))
+      CANDLES.test(text) &&
+      !holdsAny(text, REMOVE) &&
+      [ONLY_CANDLES, KEEPS, SUFFICES, EXCEPTS].some((one) => one.test(text))
     )
   })?.text
   const areDrawingsNamed = parts.some(({ text }) => text !== candles && findDrawingType(text) !== undefined)
@@ -443,9 +446,11 @@ function perSort(clause: Clause, { indicators, userDrawings }: TurnRequest): Cla
   const sorts = (['indicator', 'draw'] as const).filter((sort) => shown[sort]?.some(isMeant))
   // Where nothing is hidden, "put everything back" may still undo something.
   if (sorts.length === 0 && guesses[0]!.kind !== 'undo') sorts.push('indicator')
+  // "Everything except the candles and my trend lines"
+  const besides = thingsIn(spared.replace(CANDLES, ' ')).join(', ')
   return sorts.map((sort) => {
     const all = `${way} all ${sort === 'draw' ? 'drawings' : 'indicators'}`
-    return { ...clause, things: all, spared: '', meant: way, isForAll: true, ...toChange(sort, way) }
+    return { ...clause, things: all, spared: besides, meant: way, isForAll: true, ...toChange(sort, way) }
   })
 }
 
@@ -552,7 +557,7 @@ const MOVES_ALERT =
 const INSTEAD_OF_PRICE = /(\d[\d.,]*) ?(?:instead of|rather than|, ?not|而?不是) ?(?:at )?(\d[\d.,]*)/i
 /** The volume is no indicator. */
 const ONLY_CANDLES =
-  /[只就](?:保?[留剩][下着]?|要)(?:K线|蜡烛图?)(?:[和与跟]成交量)?[\s。！]*$|(?:^\s*|, ?|\b(?:leave|keep|want) )(?:only|just) (?:(?:keep|leave) )?(?:the )?(?:candles|bars|(?<=\b(?:leave|keep|want)\b.*)price)(?: and (?:the )?volume)?(?: please)?\W*$|^\s*(?:ローソク足(?:と出来高)?だけ|캔들(?:과 거래량)?만 남)/i
+  /[只就](?:保?[留剩][下着]?|要)(?:K线|蜡烛图?)(?:[和与跟]成交量)?[\s。！]*$|(?:^\s*|, ?|\b(?:leave|keep|want) )(?:only|just) (?:(?:keep|leave) )?(?:the )?(?:candles|bars|(?<=\b(?:leave|keep|want)\b.*)price)(?: and (?:the )?volume)?(?: please)?\W*$|^\s*(?:(?:차트에|チャートに)\s*)?(?:ローソク足(?:と出来高)?だけ|캔들(?:과 거래량)?만 남)/i
 
 /** "不要KDJ" wants it to go, while "不要删KDJ" and "I don't want to pause my alerts" don't want that to happen. */
 function unwantedThingIn(text: string): string {

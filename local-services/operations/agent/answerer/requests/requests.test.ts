@@ -37,6 +37,8 @@ test.each<[string, string[]]>([
   ],
   ['清空图表，但保留我的线', ['clear indicators']],
   ['清空图表，但保留趋势线', ['clear indicators', 'remove level']],
+  ['Remove everything except the candles and my trend lines', ['clear indicators', 'remove level']],
+  ['Get rid of everything I drew', ['remove line', 'remove level']],
   ['추세선 빼고 드로잉 다 지워 줘', ['remove level']],
   ['没看到MACD，给我放上去', ['MACD open']],
   ['我的画线呢，调出来', ['update line {"visible":true}', 'update level {"visible":true}']],
