@@ -198,7 +198,14 @@ export function* clausesOf(
   const sentences = question.split(SENTENCE_END).filter((sentence) => /[\p{L}\d]/u.test(sentence))
   for (const sentence of sentences) {
     const plain = withoutPoliteness(sentence).replace(AMONG, '').replace(VAGUELY, '')
-    const isCut = (joint: Joint) => beginsAnother(joint, catalogue) && !saysNothing(joint.left)
+    // "추세선 빼고 드로잉 다 지워 줘", "remove everything except the candles and my lines", but not "RSI 빼고 MACD 넣어 줘"
+    const isException = ({ left, right }: Joint) => {
+      const goesOn = EXCEPTS.test(left) && CANDLES.test(left) && changesIn(right).length === 0
+      return goesOn || (/빼고\s*$/.test(left) && /(?:^|\s)(?:다|전부|모두)\s/.test(right))
+    }
+    const isCut = (joint: Joint) => {
+      return beginsAnother(joint, catalogue) && !saysNothing(joint.left) && !isException(joint)
+    }
     const isAddition = (part: string, before: string) => {
       // "Set an alert on BTC, 5% down"
       const isCondition = NEW_ALERT.test(before) && CONDITION.test(part) && !namesInstrument(part, catalogue)
