@@ -352,7 +352,7 @@ export async function carryOutRequests(
       continue
     }
     // "The averages are in the way. Remove them." tells what is to go, and needs no answer.
-    const isReason = !/[?？吗]\s*$/.test(before) && !holdsAny(before, ASKS_MEANING)
+    const isReason = !/[?？吗]\s*$/.test(before) && !EXPLAINS.test(before)
     if (isReason && refersBack(clause.text)) asked = asked.filter((text) => text !== before)
     await tell()
     const told = answering.text.trimEnd()
@@ -492,6 +492,10 @@ function withThingsForbidden(clauses: readonly Clause[], request: TurnRequest, c
 }
 const LISTED = anyWord('列表|清单|一覧|一览|リスト|list|목록')
 const THAT_IS_ALL = /^[\s，]*(?:而?是|只是?)|就(?:[好行]|可以)了?|不如|\b(?:actually\W+)?(?:just|only)\b|\bactually\b/i
+
+/** "Explain the RSI and remove it", "what is MACD, add it" */
+const EXPLAINS =
+  /^\W*explain\b|^\s*[説说]明して|意味を(?:教|説|说)|^\s*설명|^[\s，]*(?:解释|说明)(?:一?下)|(?:を[説说]明して|설명하고)\s*$|^\W*what(?: is|['’]s| does)\b|是什么\s*$/i
 
 /** Whether it is a request, and not a sentence with the same words that only asks, forbids or tells. */
 function asksForChange({ text, guesses, meant }: Clause): boolean {
