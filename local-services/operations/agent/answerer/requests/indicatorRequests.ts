@@ -212,11 +212,14 @@ export const hideIndicators: RequestHandler = async (answering, request) => {
       if (isSeen) await openIndicator(answering, request, indicatorId)
       continue
     }
+    // "Show it again" is also about lines that were hidden alone.
+    const isAgain = isSeen && named.length === 0 && !isForAll
+    const meantLines = lines ?? (isAgain ? linesOf(indicatorId, indicators) : undefined)
     // "Only the histogram" hides all other lines.
     const lineVisibility =
       lines && isSeen && ONLY_THESE.test(text)
         ? linesOf(indicatorId, indicators).map((line) => lines.includes(line))
-        : lines && styleOfLines(lines, isSeen)
+        : meantLines && styleOfLines(meantLines, isSeen)
     const style = lineVisibility && { lineVisibility }
     const seen = withoutUndefined({ style, visible: lines && !isSeen ? undefined : isSeen })
     await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, ...seen })
