@@ -98,6 +98,8 @@ export class Answering {
   readonly facts: AnswerFact[] = []
   readonly unknowns: string[] = []
   sections: AnswerSections | undefined
+  /** By the id of another chart that the answer was about for a while. */
+  private readonly levelsBeside = new Map<string, KeyLevel[]>()
   /** What the answer has cost, as the page's diagnostics show it. */
   usage: Record<string, unknown> = {}
   /**
@@ -283,10 +285,25 @@ export class Answering {
     }
   }
 
+  /** The levels of the chart that the answer is about at the moment. Those of other charts aren't shown below the answer. */
+  levels(): readonly KeyLevel[] {
+    const { chartId = '' } = this.reading.request.context ?? {}
+    return (this.isTurned() ? this.levelsBeside.get(chartId) : this.sections?.keyLevels) ?? []
+  }
+
   /** The first name of a price stays: the low of the bars is often their most recent extreme, too. */
   addLevels(levels: KeyLevel[]): void {
-    const { keyLevels } = this.openSections()
-    for (const level of levels) if (!keyLevels.some(({ price }) => price === level.price)) keyLevels.push(level)
+    const known = this.levels()
+    const added = levels.filter(
+      ({ price }, at) => ![...known, ...levels.slice(0, at)].some((one) => one.price === price),
+    )
+    const { chartId = '' } = this.reading.request.context ?? {}
+    if (this.isTurned()) this.levelsBeside.set(chartId, [...known, ...added])
+    else this.openSections().keyLevels.push(...added)
+  }
+
+  private isTurned(): boolean {
+    return this.reading.request.context?.chartId !== this.workspace.context?.chartId
   }
 
   addRisks(risks: string[]): void {

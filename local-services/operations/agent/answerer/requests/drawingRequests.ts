@@ -359,9 +359,9 @@ const NEAREST = /最近的?(?=[支压阻])|\b(?:nearest|closest|next)\b|一番�
 
 /** The levels are told as well, unless the answer has some already: a line without its reason says little. */
 async function markLevels(answering: Answering, { text, quote }: ClauseRequest): Promise<void> {
-  if (!answering.sections?.keyLevels.length) await levels.answer(answering, undefined)
+  if (answering.levels().length === 0) await levels.answer(answering, undefined)
   const side = onlyKeyIn(text, AT_LEVEL)
-  const ofSide = (answering.sections?.keyLevels ?? []).filter(({ kind }) => !side || kind === side)
+  const ofSide = answering.levels().filter(({ kind }) => !side || kind === side)
   const meant = side && NEAREST.test(text) ? ofSide.slice(0, 1) : ofSide
   if (meant.length > 0) await answering.use('draw_on_chart', { quote, shapes: shapesOfLevels(meant) })
 }
