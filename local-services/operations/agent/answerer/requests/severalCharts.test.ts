@@ -60,7 +60,7 @@ test('with the right chart active, the left one changes last, and the right one 
 
 test('levels that are marked on two charts are those of each', async () => {
   const [second, first] = changesOf(await ask('Mark support on both charts', charts(2)))
-  const pricesOf = (shapes?: string) => shapes?.match(/\d+(?:\.\d+)?/g) ?? []
+  const pricesOf = (shapes = ''): string[] => shapes.match(/\d+(?:\.\d+)?/g) ?? []
   expect(pricesOf(first)).not.toHaveLength(0)
   expect(pricesOf(second?.slice(2)).filter((price) => pricesOf(first).includes(price))).toEqual([])
 })
