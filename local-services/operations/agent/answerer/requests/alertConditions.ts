@@ -48,11 +48,8 @@ const SAYS_WHEN = /(?:\b(?:at|when|if|once|below|above|under|over|hits)\b|[到�
 /** "Remind me to sell 50 shares at 2100" names the price with the reason, and "…, so that I can buy 1 ETH" another coin. */
 export function withoutReasonToTrade(text: string): string {
   return text.replaceAll(TO_TRADE, (_, rest: string | undefined, start: number) => {
-    const [said] = text
-      .slice(0, start)
-      .split(/ (?:and|or)\b|[或和]/)
-      .slice(-1) as [string]
-    return SAYS_WHEN.test(said) ? ' ' : ` ${rest ?? ''}`
+    const said = text.slice(0, start).split(/ (?:and|or)\b|[或和]/)
+    return SAYS_WHEN.test(said.at(-1)!) ? ' ' : ` ${rest ?? ''}`
   })
 }
 
@@ -133,17 +130,11 @@ const LEVEL = /(?<![\w.:/])[-−]?\d+(?:\.\d+)?(?![\w.])/g
 /** Of the indicators that swing between two ends. */
 export const HIGHEST_LEVEL = 100
 
-interface SignRequest {
-  /** Each of them is an alert of its own. */
-  signs: IndicatorSign[]
-  /** What is left of the text. It names the instrument. */
-  rest: string
-  /** The text names a timeframe that alerts don't read. */
-  isTimeframeUnsupported: boolean
-}
-
-/** The conditions are parts of one text, and may leave out what the first one names: "RSI over 70", "under 30". */
-export function indicatorSignsIn(conditions: readonly string[]): SignRequest | undefined {
+/**
+ * The conditions are parts of one text, and may leave out what the first one names: "RSI over 70", "under 30". Each sign is an
+ * alert of its own, and what is left of the text names the instrument.
+ */
+export function indicatorSignsIn(conditions: readonly string[]) {
   const [first = { name: undefined, period: undefined, rest: '' }, ...others] = conditions.map(takeIndicator)
   const named = [first, ...others.map((other) => (other.name ? other : { ...first, rest: other.rest }))]
   const parts = named.map((one) => ({ one, ...takeTimeframe(one.rest) }))
@@ -155,6 +146,7 @@ export function indicatorSignsIn(conditions: readonly string[]): SignRequest | u
   return {
     signs: found.map(({ sign }) => withoutUndefined({ ...sign, timeframe: supported })),
     rest: found.map(({ rest }) => rest.replaceAll(AROUND, ' ')).join(' '),
+    // Alerts don't read every timeframe.
     isTimeframeUnsupported: timeframe !== undefined && !supported,
   }
 }

@@ -185,10 +185,10 @@ function conditionsIn(answering: Answering, text: string) {
 /** "Draw a line at 1950 and alert me there." */
 function pricesJustDrawn({ proposals }: Answering, text: string): number[] {
   if (!namesNothing(text, ALERT, ABOVE, BELOW, REACHES)) return []
-  const shapes = proposals
+  return proposals
     .flatMap(({ payload }) => payload.chartOps ?? [])
     .flatMap((op) => (op.kind === 'draw' ? op.shapes : []))
-  return shapes.flatMap(({ type, points }) => (type === 'horizontalLine' ? points[0]!.price : []))
+    .flatMap(({ type, points }) => (type === 'horizontalLine' ? points[0]!.price : []))
 }
 
 /** `about` is the request without what names no instrument. */

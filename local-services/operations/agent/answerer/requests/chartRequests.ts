@@ -140,8 +140,7 @@ function unlistedOwnerIn({ reading }: Answering, question: string): string | und
 export const showAnalysis: RequestHandler = async (answering, request) => {
   const { text, quote, change } = request
   const { wanted, unwanted } = analysesIn(text)
-  const isReplaced = wanted.length > 0 && unwanted.length > 0
-  const isClosed = !isReplaced && (wanted.length === 0 || change === 'hide')
+  const isClosed = wanted.length === 0 || (unwanted.length === 0 && change === 'hide')
   const closed = isClosed ? [...unwanted, ...wanted] : unwanted
   for (const tool of closed) {
     const parts = partsOfAnalysisIn(text, tool)

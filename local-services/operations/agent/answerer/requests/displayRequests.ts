@@ -29,17 +29,10 @@ interface Row {
   hidden?: WorkspaceChange
 }
 
-const switched = (name: DisplaySwitch, words: RegExp): Row => ({
-  words,
-  change: { what: 'switches', switches: { [name]: true } },
-  hidden: { what: 'switches', switches: { [name]: false } },
-})
-
 /** The average over the volume bars, which is no indicator. */
 export const VOLUME_AVERAGE = anyWord(
   '成交量均线|成交量均線|量均线|均量线|均量線|平均成交量|volume average|volume moving average|average volume|average of the volume|volume ma|出来高の移動平均|平均出来高|거래량 이동평균|거래량 평균선|평균 거래량',
 )
-/** A row's words belong to no row below it: the volume's average is not the volume. */
 const VIEWS: readonly Row[] = [
   ...Object.entries({
     log: '对数|log|log scale|logarithmic|logarithmic scale|対数|로그',
@@ -50,34 +43,34 @@ const VIEWS: readonly Row[] = [
     change: { what: 'scale' as const, scale: scale as ScaleType },
     hidden: { what: 'scale' as const, scale: 'linear' as const },
   })),
-  switched('volumeMaEnabled', VOLUME_AVERAGE),
   {
     words: anyWord('成交量|volume|volume bars|volume pane|出来高|거래량'),
     change: { what: 'volume', shown: true },
     hidden: { what: 'volume', shown: false },
   },
-  switched('showGrid', anyWord('网格|格线|格線|那些格子|grid lines|gridlines|grid|グリッド|그리드|격자')),
-  switched(
-    'showCrosshairInfoPanel',
-    /(?:(?:十字[光游]?[标標线線]|光标|游标|鼠标|滑鼠)[^，。]{0,6})?(?:信息框|信息面板|数据框|数据面板|资讯框|资讯面板)|\b(?:box with the )?ohlc values\b(?: by the (?:cursor|crosshair))?|\b(?:crosshair )?info (?:box|panel)\b|情報パネル|정보 ?(?:창|패널)/gi,
-  ),
-  switched('showCrosshair', anyWord('十字线|十字線|十字光标|十字游标|crosshair|crosshairs|十字カーソル|십자선')),
-  switched('showLabels', anyWord('价格标签|price label|price labels|価格ラベル|가격 라벨')),
-  switched('showChartWatermark', anyWord('水印|浮水印|watermark|透かし|ウォーターマーク|워터마크')),
-  switched('showGapMarks', anyWord('缺口|price gaps|(?<!weekend )gaps|gap marks|窓|갭')),
-  switched(
-    'showHighLowMarks',
-    /最高(?:价)?[和与跟、]?最低价?|高低点[标標][记記]|\b(?:the )?high(?:est)?(?: price)?(?: and |[/ ])low(?:est)?\b(?= (?:labels?|marks?|prices?)\b)|高値[・と]?安値|최고가[ ·와]*최저가/gi,
-  ),
+  ...Object.entries({
+    volumeMaEnabled: VOLUME_AVERAGE,
+    showGrid: anyWord('网格|格线|格線|那些格子|grid lines|gridlines|grid|グリッド|그리드|격자'),
+    showCrosshairInfoPanel:
+      /(?:(?:十字[光游]?[标標线線]|光标|游标|鼠标|滑鼠)[^，。]{0,6})?(?:信息框|信息面板|数据框|数据面板|资讯框|资讯面板)|\b(?:box with the )?ohlc values\b(?: by the (?:cursor|crosshair))?|\b(?:crosshair )?info (?:box|panel)\b|情報パネル|정보 ?(?:창|패널)/gi,
+    showCrosshair: anyWord('十字线|十字線|十字光标|十字游标|crosshair|crosshairs|十字カーソル|십자선'),
+    showLabels: anyWord('价格标签|price label|price labels|価格ラベル|가격 라벨'),
+    showChartWatermark: anyWord('水印|浮水印|watermark|透かし|ウォーターマーク|워터마크'),
+    showGapMarks: anyWord('缺口|price gaps|(?<!weekend )gaps|gap marks|窓|갭'),
+    showHighLowMarks:
+      /最高(?:价)?[和与跟、]?最低价?|高低点[标標][记記]|\b(?:the )?high(?:est)?(?: price)?(?: and |[/ ])low(?:est)?\b(?= (?:labels?|marks?|prices?)\b)|高値[・と]?安値|최고가[ ·와]*최저가/gi,
+    invertScale:
+      /倒[过過]来|颠倒|(?:[轴軸标標][^，。]{0,2})(?:反转|翻[转回])|反转(?=[^，。]{0,4}[轴軸标標])|[轴軸]反[过過]来|\bupside down\b|\b(?:un-?)?invert(?:ed)?\b|\bflip the (?:chart|scale|axis)\b|上下反転|위아래로 뒤집|뒤집어/gi,
+  } satisfies Partial<Record<DisplaySwitch, RegExp>>).map(([name, words]) => ({
+    words,
+    change: { what: 'switches' as const, switches: { [name]: true } },
+    hidden: { what: 'switches' as const, switches: { [name]: false } },
+  })),
   {
     words: anyWord('龙虎榜|龍虎榜|dragon-tiger marks|dragon tiger marks'),
     change: { what: 'settings', settings: { showDragonMarks: true } },
     hidden: { what: 'settings', settings: { showDragonMarks: false } },
   },
-  switched(
-    'invertScale',
-    /倒[过過]来|颠倒|(?:[轴軸标標][^，。]{0,2})(?:反转|翻[转回])|反转(?=[^，。]{0,4}[轴軸标標])|[轴軸]反[过過]来|\bupside down\b|\b(?:un-?)?invert(?:ed)?\b|\bflip the (?:chart|scale|axis)\b|上下反転|위아래로 뒤집|뒤집어/gi,
-  ),
 ]
 /** What none of the rows does: "sync the crosshairs", "价格标签放左边", "网格每20根画一条". */
 const BEYOND_VIEWS =
@@ -263,10 +256,7 @@ export async function chartBars({ reading }: Answering, range: { fromMs: number;
 }
 
 /** "Last Friday" is a single bar on a daily chart and would fill the whole view, so the chart scrolls there instead. */
-async function viewOfDays(
-  answering: Answering,
-  text: string,
-): Promise<{ op: 'scroll_to'; from: string } | ({ op: 'zoom_range' } & TimeSpan) | undefined> {
+async function viewOfDays(answering: Answering, text: string) {
   const scrollTo = (startMs: number) => ({ op: 'scroll_to' as const, from: new Date(startMs).toISOString() })
   const [moment, end] = momentsIn(answering, text)
   if (moment !== undefined && end === undefined) {
@@ -279,7 +269,7 @@ async function viewOfDays(
   const span = spanIn(answering, text) ?? spanIn(answering, upToNow)
   if (!span) return undefined
   const { bars } = await chartBars(answering, { fromMs: Date.parse(span.from), toMs: Date.parse(span.to) - 1 })
-  return bars[0] && bars.length < MIN_BARS_IN_VIEW ? scrollTo(bars[0].startMs) : { op: 'zoom_range', ...span }
+  return bars[0] && bars.length < MIN_BARS_IN_VIEW ? scrollTo(bars[0].startMs) : { op: 'zoom_range' as const, ...span }
 }
 
 /** As many as are asked for, up to now. */

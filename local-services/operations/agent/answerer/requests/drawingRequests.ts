@@ -325,10 +325,7 @@ async function drawLines(
 type Extreme = { time: string; price: number }
 
 /** Of the bars that the chart shows, or of some days. */
-async function extremesIn(
-  answering: Answering,
-  range?: { fromMs: number; toMs: number },
-): Promise<Record<keyof typeof EXTREMES, Extreme> | undefined> {
+async function extremesIn(answering: Answering, range?: { fromMs: number; toMs: number }) {
   const { visibleFromMs: fromMs, visibleToMs: toMs } = answering.reading.request.context!
   const { bars } = await chartBars(answering, range ?? { fromMs, toMs })
   if (bars.length < 2) {

@@ -169,17 +169,17 @@ function contentsOf(
     return named.map((chartId) => ({ chartId, instrumentId, timeframe }))
   if (timeframes.length > 1 && instrumentIds.length < 2)
     return panes.map(({ chartId }, index) => ({ chartId, instrumentId, timeframe: timeframes[index] }))
-  const added =
-    panes.find((pane) => pane.instrumentId === '') ?? panes.find((pane) => pane.chartId !== context?.chartId)
-  const isForAdded = [ONE_MORE, NTH_CHART, BESIDE].some((words) => words.test(text))
-  if (!instrumentId) return [{ chartId: isForAdded ? added?.chartId : undefined, timeframe }]
-  // Those that no chart shows yet get one each, in their order: new charts first, and the user's own last.
-  const missing = instrumentIds.filter((id) => !panes.some((pane) => pane.instrumentId === id))
+  // New charts come first, and the user's own last.
   const rankOf = (pane: (typeof panes)[number]) => {
     return pane.instrumentId === '' ? 0 : pane.chartId === context?.chartId ? 2 : 1
   }
-  const others = panes.filter((pane) => !instrumentIds.includes(pane.instrumentId))
-  const free = new Set(others.toSorted((a, b) => rankOf(a) - rankOf(b)).slice(0, missing.length))
+  const ranked = panes.toSorted((a, b) => rankOf(a) - rankOf(b))
+  const isForAdded = [ONE_MORE, NTH_CHART, BESIDE].some((words) => words.test(text))
+  if (!instrumentId) return [{ chartId: isForAdded ? ranked[0]?.chartId : undefined, timeframe }]
+  // Those that no chart shows yet get one each, in their order.
+  const missing = instrumentIds.filter((id) => !panes.some((pane) => pane.instrumentId === id))
+  const others = ranked.filter((pane) => !instrumentIds.includes(pane.instrumentId))
+  const free = new Set(others.slice(0, missing.length))
   return panes.flatMap((pane) => {
     if (!free.has(pane) && others.includes(pane)) return []
     return { chartId: pane.chartId, instrumentId: free.has(pane) ? missing.shift() : pane.instrumentId, timeframe }
@@ -224,10 +224,7 @@ function sizeIn(text: string): Grid | undefined {
 }
 
 /** "Close the left chart": the page drops the last one, so the others move up. */
-function chartsLeftIn(
-  { text, change }: ClauseRequest,
-  request: TurnRequest,
-): { grid: Grid; contents: Content[] } | undefined {
+function chartsLeftIn({ text, change }: ClauseRequest, request: TurnRequest) {
   const { rows = 1, panes = [] } = request.layout ?? {}
   const [named, ...others] = chartsInRequest(text, request)?.chartIds ?? []
   const isAlone = ONLY.test(text)

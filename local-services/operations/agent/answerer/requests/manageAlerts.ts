@@ -85,10 +85,11 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   const asked = isMove ? withPricesInDigits(request.text) : request.text
   if (isMove && priceIn(asked) === undefined && !/[%％]/.test(asked)) return false
   const shift = isMove && !NEW_PRICE.test(asked) ? shiftIn(asked) : undefined
+  const { markets, request: workspace } = answering.reading
+  const mentioned = mentionedIn(asked, workspace, 'alert')
   // "Too many lines, clear them" is about no alerts.
-  const isMentioned = mentionedIn(asked, answering.reading.request, 'alert').length > 0
   const isSpokenOf = holdsAny(`${before}\n${asked}`, ALERTS, ALERT) || priceIn(asked) !== undefined
-  const isNamed = request.isForAll || isMentioned || isSpokenOf
+  const isNamed = request.isForAll || mentioned.length > 0 || isSpokenOf
   const isLast = !isNamed || JUST_SET.test(asked) || (ONE.test(asked) && saysOnly(asked, ALERTS, ...ALL_VERBS))
   if (op === 'delete' && isLast && lastChange(answering)?.action.alertProposal) return takeBack(answering, request)
   if (op === 'delete' && !isNamed) return false
@@ -111,8 +112,6 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
     .replace(shift?.words ?? '', ' ')
   const areForPaused = op === 'delete' && PAUSED_ONES.test(spoken)
   const text = areForPaused ? spoken.replace(PAUSED_ONES, ' ') : spoken
-  const { markets, request: workspace } = answering.reading
-  const mentioned = mentionedIn(text, workspace, 'alert')
   if (ANY_ONE.test(text)) return answering.say(WHICH_ALERT)
   if (mentioned.length > 0) {
     const unnamed = mentioned.reduce((rest, { name }) => rest.replaceAll(`@${name}`, ' '), text)

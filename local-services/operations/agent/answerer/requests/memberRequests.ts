@@ -52,10 +52,9 @@ const TO_TOP =
   /置[顶頂]|[放移排挪钉拖提换][^，。]{0,8}最[前上][面头頭]?|[拖排放提移]到?第一[位个個]?(?![^，。]*第)|提到前面来?|[顶頂]上去|\bpin\b|\b(?:to|at|on) (?:the )?(?:very )?top\b|最上|(?:一番|いちばん)上|맨 ?위/iu
 /** Also "基金组". */
 const GROUP = /\bgroups?\b|[分群][组組]|[组組](?![合件成])|グループ|그룹/iu
-/** "The forex list" is a group as well. */
+/** "The forex list" is a group as well, and so is whatever stands in quotation marks. */
 const NAMED_LIST =
-  /\b(?!(?:watch|my|the|your|this|that|an?|our|favou?rites?|fav|stocks?|whole|entire|to|in|on|from|off|into)\b)[a-z]+ list\b/i
-const INTO_QUOTED = /(?:\b(?:in|into|to) (?:my |the )?|[放加][到进進入])["“「](?!自[选選]|(?:my )?watch)/i
+  /\b(?!(?:watch|my|the|your|this|that|an?|our|favou?rites?|fav|stocks?|whole|entire|to|in|on|from|off|into)\b)[a-z]+ list\b|(?:\b(?:in|into|to) (?:my |the )?|[放加][到进進入])["“「](?!自[选選]|(?:my )?watch)/i
 /** "Remove it from Drinks", also without the "it", is about the chart's instrument, but "Delete Drinks" about the group. */
 const OUT_OF_GROUP =
   /\b(?:it|this)\b|[它这]|これ|이 종목|\b(?:from|out of|off)\b(?!\s+(?:my |the )?watch)|从(?!自)|(?<!自[选選]股?)里|(?<!リスト)から|(?<!종목)에서/iu
@@ -86,7 +85,9 @@ export const unwatch: RequestHandler = async (answering, request) => {
 async function changeList(answering: Answering, request: ClauseRequest, op: 'add' | 'remove'): Promise<void> {
   const { text, quote } = request
   const named = groupMeantIn(answering, request)
-  if (!named && namesGroup(answering, text)) return tellNoGroup(answering, text)
+  // "Add Azure Dragon Group to my watchlist" names only a company.
+  const besides = namesInQuestion(text, answering.reading.markets.catalogue).rest
+  if (!named && (NAMED_LIST.test(text) || GROUP.test(besides))) return tellNoGroup(answering, text)
   const groups = named ? groupsBeside(named, text, answering.reading) : []
   for (const { written } of groups) request.details.passOver(written)
   const rest = groups.at(-1)?.rest.replaceAll(RegExp(GROUP, 'giu'), ' ') ?? text
@@ -205,11 +206,4 @@ const ONE_MORE = /^\W*(?:and |then )*(?:an?(?:other)?|one more)(?: group| one)? 
 
 function tellNoGroup(answering: Answering, text: string): void {
   answering.say(leavesGroupOpen(text, answering.reading.docs) ? REFUSALS.whichGroup : REFUSALS.noGroup)
-}
-
-/** "Add Azure Dragon Group to my watchlist" names only a company. */
-function namesGroup({ reading }: Answering, text: string): boolean {
-  return (
-    NAMED_LIST.test(text) || INTO_QUOTED.test(text) || GROUP.test(namesInQuestion(text, reading.markets.catalogue).rest)
-  )
 }
