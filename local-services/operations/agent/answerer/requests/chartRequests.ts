@@ -14,7 +14,7 @@ import { GO, hasChartVerb, REPLACES, turnsOff } from './verbs.ts'
 import { analysesIn, NO_SETTING, partsOfAnalysisIn } from './analysesInRequest.ts'
 import { SHOWN_CHART } from './chartsInRequest.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
-import { listedInstrumentsIn, namesNothing, namesUnlisted } from './instrumentsInRequest.ts'
+import { findNamed, listedInstrumentsIn, namesNothing, namesUnlisted } from './instrumentsInRequest.ts'
 
 /** "SOL/BTC" is neither of the two. */
 const PAIR = /(?<![a-z\d])[a-z]{2,6}\/[a-z]{2,6}(?![a-z\d])/i
@@ -30,38 +30,30 @@ const STEPS = ['1m', '5m', '15m', '30m', '1h', '4h', '1d', '1w', '1mo', '1q', '1
 export const openChart: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   const { reading } = answering
-  const isNext = NEXT_LISTED.words.test(text) && listedInstrumentsIn(answering, text).length === 0
-  if (isNext) return answering.say(NEXT_LISTED.told)
-  const unlisted = unlistedOwnerIn(answering, text)
+  if (NEXT_LISTED.words.test(text)) return answering.say(NEXT_LISTED.told)
   const { timeframe, rest: asked } = takeTimeframe(text)
-  const unsaid = asked.replaceAll(GO, ' ').replace(/^\s*[把将]/, ' ')
   // "关掉AAPL的图"
   if (turnsOff(text) && !holdsAny(text, GO)) return false
-  const { names, rest } = namesInQuestion(unsaid, reading.markets.catalogue)
+  const { names, rest } = namesInQuestion(asked.replaceAll(GO, ' '), reading.markets.catalogue)
   // "AAPL换成ETH": the chart that shows the first one is to show the second.
   const [replaced, ...others] = REPLACES.test(text) && names.length === 2 ? listedInstrumentsIn(answering, text) : []
   const pane = reading.request.layout?.panes.find(({ instrumentId }) => instrumentId === replaced)
   if (pane && others.length === 1) answering.turnTo(pane.chartId)
   const [pair] = PAIR.exec(text) ?? []
-  const whole = pair ?? unlisted
-  const own = whole ? [whole] : names.length > 0 ? [names[others.length === 1 ? 1 : 0]!] : rest.length > 1 ? [rest] : []
+  const own = pair ? [pair] : names.length > 0 ? [names[others.length === 1 ? 1 : 0]!] : rest.length > 1 ? [rest] : []
   // "What's BTC at? Put it on the chart."
   const isSpokenOf = SPOKEN_OF.test(text) || namesNothing(text.replace(CHART, ' '), GO)
   const spokenOf = isSpokenOf ? namesInQuestion(request.before, reading.markets.catalogue).names : []
   const meant = spokenOf.length === 1 ? spokenOf : own
   const [indexId] = meant.every(isMarketIndex) ? marketIndexIn(reading, text) : []
   if (meant.length === 0 && !indexId) return timeframe ? setTimeframe(answering, request) : false
-  const unclearBefore = answering.clarifications.length
-  const found = indexId ? [] : await answering.use('find_instruments', { names: meant })
-  const instrumentId = indexId ?? found?.[0]?.instrumentId
+  const [instrumentId] = indexId ? [indexId] : await findNamed(answering, meant)
+  if (!instrumentId) return
   // "沪深300股指期货" is not the index.
-  const isOther = FUTURES.test(text) && !reading.markets.catalogue.find(instrumentId ?? '')?.futures
-  if (instrumentId && isOther) return answering.say(UNCLEAR)
-  if (instrumentId) {
-    const isShown = instrumentId === reading.request.context?.instrumentId
-    if (!isShown || !timeframe) await answering.use('switch_chart_symbol', { quote, instrumentId })
-    if (timeframe) await showTimeframe(answering, quote, timeframe)
-  } else if (answering.clarifications.length > unclearBefore) answering.say(UNCLEAR)
+  if (FUTURES.test(text) && !answering.instrument(instrumentId)?.futures) return answering.say(UNCLEAR)
+  if (instrumentId !== reading.request.context?.instrumentId || !timeframe)
+    await answering.use('switch_chart_symbol', { quote, instrumentId })
+  if (timeframe) await showTimeframe(answering, quote, timeframe)
 }
 
 /** What a bar is to span: "one candle per day", "以周为单位显示", "change day to week". The last one counts. */
@@ -90,11 +82,9 @@ export const setTimeframe: RequestHandler = async (answering, request) => {
     // "From the daily to the weekly chart", "日线换成周线": the last one is where to go.
     named.at(-1) ?? SPANS.find(({ words }) => words.test(text))?.timeframe ?? step
   if (!timeframe) return false
-  const listed = listedInstrumentsIn(answering, text)
-  const meant = listed.length > 0 ? listed : marketIndexIn(answering.reading, text)
+  const meant = [...listedInstrumentsIn(answering, text), ...marketIndexIn(answering.reading, text)]
   const isOther = meant.some((id) => id !== context?.instrumentId)
-  if (isOther || unlistedOwnerIn(answering, text) || namesUnlisted(answering, text))
-    return openChart(answering, request)
+  if (isOther || namesUnlisted(answering, text)) return openChart(answering, request)
   await answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe })
 }
 
@@ -117,24 +107,6 @@ export async function showNamedTimeframe(answering: Answering, { text, quote }: 
 export async function showTimeframe(answering: Answering, quote: string, timeframe: string): Promise<void> {
   if (timeframe === answering.reading.request.context?.interval) return
   await answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe })
-}
-
-/** "前复权的周线", "open bigger 1h": these stand before a timeframe and name nobody. */
-const DESCRIBES_CHART =
-  /复权|还原|级别|[该个此本]股|更|完整|普通|一眼|标准|默认|预设|正常|\b(?:bigger|larger|longer|shorter|smaller|higher|lower|wider|full|normal|regular|standard|default|usual|adjusted|line|area|hollow|candle\w*|intraday|live|high|low|left|main|same|other|next|previous|both|all|every|log)\b/i
-
-/**
- * "Open Tesla's weekly chart", "打开茅台的周线": whose chart is asked for stands between the verb and the timeframe. One that is
- * listed nowhere is asked back about, since the chart shows another instrument.
- */
-function unlistedOwnerIn({ reading }: Answering, question: string): string | undefined {
-  const { word } = findTimeframe(question) ?? {}
-  const [, ...behindVerbs] = word ? question.slice(0, question.toLowerCase().indexOf(word)).split(GO) : []
-  const owner = behindVerbs.at(-1)?.replace(/(?:的|['’]s)?\s*$/, '') ?? ''
-  if (!/\p{L}{2}/u.test(owner) || DESCRIBES_CHART.test(owner)) return undefined
-  // It is a name if it would be one in a question.
-  const asked = /[a-z]/i.test(owner) ? `How is ${owner} doing?` : `${owner}怎么样`
-  return namesInQuestion(asked, reading.markets.catalogue).names[0]
 }
 
 export const showAnalysis: RequestHandler = async (answering, request) => {

@@ -113,16 +113,16 @@ export function chartsInRequest(text: string, { context, layout }: TurnRequest):
   const others = panes.filter(({ chartId }) => chartId !== context.chartId)
   if (OTHERS.test(text)) return named(others, OTHERS)
   if (OTHER.test(text)) return only(others, OTHER)
-  const found = PLACES.filter(([words]) => words.test(text))
-  const placeOf = (index: number) => ({ index, row: Math.floor(index / cols), column: index % cols })
-  const isThere = (_: Pane, index: number) => found.every(([, holds]) => holds(placeOf(index), grid))
-  const words = found.map(([one]) => one)
+  const places = PLACES.filter(([words]) => words.test(text))
+  const words = places.map(([one]) => one)
+  const found = places.map(([, holds]) =>
+    panes.filter((_, index) => holds({ index, row: Math.floor(index / cols), column: index % cols }, grid)),
+  )
   // "The left and the middle chart"
-  const listed = LIST.test(text)
-    ? found.map(([, holds]) => panes.filter((_, index) => holds(placeOf(index), grid)))
-    : []
-  if (listed.length > 1 && listed.every((one) => one.length === 1)) return named(listed.flat(), ...words)
-  if (found.length > 0) return only(panes.filter(isThere), ...words)
+  const areListed = LIST.test(text) && found.length > 1 && found.every((one) => one.length === 1)
+  if (areListed) return named(found.flat(), ...words)
+  const meant = panes.filter((pane) => found.every((one) => one.includes(pane)))
+  if (found.length > 0) return only(meant, ...words)
   const shown = SHOWN_CHART.exec(text)?.[0] ?? ''
   const { timeframe } = findTimeframe(shown) ?? {}
   const showing = panes.filter(({ interval }) => interval === timeframe)

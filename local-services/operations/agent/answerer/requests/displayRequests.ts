@@ -24,9 +24,8 @@ type DisplaySwitch = (typeof DISPLAY_SWITCHES)[number]
 
 interface Row {
   words: RegExp
-  change: WorkspaceChange
-  /** What is asked for with a verb such as "hide". */
-  hidden?: WorkspaceChange
+  /** What makes it visible, and what hides it. */
+  change: (isSeen: boolean) => WorkspaceChange
 }
 
 /** The average over the volume bars, which is no indicator. */
@@ -40,13 +39,11 @@ const VIEWS: readonly Row[] = [
     linear: '普通坐标|普通座標|线性坐标|线性座标|linear scale|normal scale|通常の目盛|일반 축',
   }).map(([scale, words]) => ({
     words: anyWord(words),
-    change: { what: 'scale' as const, scale: scale as ScaleType },
-    hidden: { what: 'scale' as const, scale: 'linear' as const },
+    change: (isSeen: boolean) => ({ what: 'scale' as const, scale: isSeen ? (scale as ScaleType) : 'linear' }),
   })),
   {
     words: anyWord('成交量|volume|volume bars|volume pane|出来高|거래량'),
-    change: { what: 'volume', shown: true },
-    hidden: { what: 'volume', shown: false },
+    change: (shown) => ({ what: 'volume', shown }),
   },
   ...Object.entries({
     volumeMaEnabled: VOLUME_AVERAGE,
@@ -63,13 +60,11 @@ const VIEWS: readonly Row[] = [
       /倒[过過]来|颠倒|(?:[轴軸标標][^，。]{0,2})(?:反转|翻[转回])|反转(?=[^，。]{0,4}[轴軸标標])|[轴軸]反[过過]来|\bupside down\b|\b(?:un-?)?invert(?:ed)?\b|\bflip the (?:chart|scale|axis)\b|上下反転|위아래로 뒤집|뒤집어/gi,
   } satisfies Partial<Record<DisplaySwitch, RegExp>>).map(([name, words]) => ({
     words,
-    change: { what: 'switches' as const, switches: { [name]: true } },
-    hidden: { what: 'switches' as const, switches: { [name]: false } },
+    change: (isSeen: boolean) => ({ what: 'switches' as const, switches: { [name]: isSeen } }),
   })),
   {
     words: anyWord('龙虎榜|龍虎榜|dragon-tiger marks|dragon tiger marks'),
-    change: { what: 'settings', settings: { showDragonMarks: true } },
-    hidden: { what: 'settings', settings: { showDragonMarks: false } },
+    change: (showDragonMarks) => ({ what: 'settings', settings: { showDragonMarks } }),
   },
 ]
 /** What none of the rows does: "sync the crosshairs", "价格标签放左边", "网格每20根画一条". */
@@ -77,7 +72,7 @@ const BEYOND_VIEWS =
   /同步|[联连連][动動]|\b(?:un)?(?:sync|link)|같이|放[在到]?[左右]|每\s*\d+\s*根|网格.*自[动動]|\b(?:every \d+|taller|shorter)\b|太高|压低/i
 /** An inverted scale that is to be as before. */
 const UPRIGHT = /翻转?回|正[过過]?[回来]|\bun-?invert|\bright way up\b|元に戻|원래대로/i
-const PANELS: readonly Row[] = Object.entries({
+const PANELS = Object.entries({
   orderflow:
     '订单流|盘口|盤口|五档|买卖盘|逐笔|逐筆|成交明细|成交明細|order flow|order book|market depth|depth panel|time and sales|time & sales|オーダーフロー|板(?=[をのは出])|歩み値|오더플로우|호가|체결창',
   dragon: '龙虎榜|龍虎榜|dragon-tiger list|dragon tiger list|용호방',
@@ -88,10 +83,7 @@ const PANELS: readonly Row[] = Object.entries({
   review: '复盘|複盤|覆盘|review|daily review|振り返り|복기',
   education: '课程|課程|教学|学习中心|lessons|learning center|learning centre|レッスン|学習センター|강의|학습 센터',
   script_editor: '脚本编辑器|脚本工作室|script editor|script studio|スクリプトスタジオ|스크립트 스튜디오',
-}).map(([panel, words]) => ({
-  words: anyWord(words),
-  change: { what: 'panel' as const, panel },
-}))
+}).map(([panel, words]) => ({ panel, words: anyWord(words) }))
 
 /** "No grid" wants it to go as well. */
 const GOES = new Set<ClauseRequest['change']>(['hide', 'remove'])
@@ -124,7 +116,7 @@ export const setChartType: RequestHandler = async (answering, request) => {
   const isAsked = indicatorsNamedIn(text, answering.reading.request.indicators).length === 0
   const chartType = chartTypeIn(text, { isAsked })
   // "로그 차트로 바꿔 줘"
-  if (!chartType) return rowIn(text, VIEWS)?.change.what === 'scale' ? changeView(answering, request) : false
+  if (!chartType) return viewsIn(text).some(isScale) ? changeView(answering, request) : false
   // "Show ETH in hollow candles" beside charts of others.
   const [instrumentId] = listedInstrumentsIn(answering, text)
   if (!instrumentId && namesUnlisted(answering, text)) return answering.say(UNCLEAR)
@@ -134,8 +126,8 @@ export const setChartType: RequestHandler = async (answering, request) => {
   await showNamedTimeframe(answering, request)
   await answering.use('set_workspace', { quote, change: { what: 'chart_type', chartType } })
   // "A line chart with a percent scale" asks for both.
-  const scale = rowIn(text, VIEWS)
-  if (scale?.change.what === 'scale') await answering.use('set_workspace', { quote, change: scale.change })
+  const [scale] = viewsIn(text).filter(isScale)
+  if (scale) await answering.use('set_workspace', { quote, change: scale.change(true) })
   const settings = typeSettingsIn(text, chartType)
   if (settings) await answering.use('set_workspace', { quote, change: { what: 'settings', settings } })
 }
@@ -147,10 +139,9 @@ export const changeView: RequestHandler = async (answering, request) => {
   const count = Number(LAST_BARS.exec(text)?.slice(1).find(Boolean) ?? 0)
   // "看最近三个月" names nothing else that could be changed.
   const ofDays = holdsAny(text, ZOOM) || rows.length === 0 ? await viewOfDays(answering, text) : undefined
-  const span = ofDays ? undefined : count > 0 ? await lastBars(answering, count) : zoomedSpan(answering, text)
   // "Go to March 2 and zoom in"
   const around = ofDays?.op === 'scroll_to' ? zoomedSpan(answering, text, Date.parse(ofDays.from)) : undefined
-  const view = around ? { op: 'zoom_range', ...around } : (ofDays ?? (span && { op: 'zoom_range', ...span }))
+  const view = around ?? ofDays ?? (count > 0 ? await lastBars(answering, count) : zoomedSpan(answering, text))
   if (view) {
     request.details.take('days', 'otherDays', 'time')
     return answering.use('set_chart_view', { quote, ...view })
@@ -162,18 +153,18 @@ export const changeView: RequestHandler = async (answering, request) => {
   if (chartType && chartType !== 'candle') {
     await answering.use('set_workspace', { quote, change: { what: 'chart_type', chartType } })
   }
-  if (rows.some(({ change }) => change.what === 'scale')) await showNamedTimeframe(answering, request)
+  if (rows.some(isScale)) await showNamedTimeframe(answering, request)
   const hides = GOES.has(request.change) || UPRIGHT.test(text)
-  // "The grid annoys me" doesn't ask for what is there already.
-  const { switches = {} } = answering.reading.request.chartDisplay ?? {}
-  const areShown = rows.every(({ change }) => {
-    return change.what === 'switches' && Object.keys(change.switches).every((name) => switches[name])
-  })
-  if (areShown && request.change === undefined && !hides && !hasChartVerb(text)) return false
   const period = holdsAny(text, VOLUME_AVERAGE) ? Number(/\d+/.exec(text)?.[0] ?? 0) : 0
   const changes: WorkspaceChange[] = period
     ? [{ what: 'settings', settings: { volumeMaPeriod: period } }]
-    : rows.map(({ change, hidden }) => (hides && hidden) || change)
+    : rows.map(({ change }) => change(!hides))
+  // "The grid annoys me" doesn't ask for what is there already.
+  const { switches = {} } = answering.reading.request.chartDisplay ?? {}
+  const areShown = changes.every((change) => {
+    return change.what === 'switches' && Object.keys(change.switches).every((name) => switches[name])
+  })
+  if (areShown && request.change === undefined && !hides && !hasChartVerb(text)) return false
   for (const change of changes) await answering.use('set_workspace', { quote, change })
 }
 
@@ -190,7 +181,7 @@ export const openPanel: RequestHandler = async (answering, { text, quote, change
   // "Alerts off" is about the alerts themselves.
   if (!row || (GOES.has(change) && holdsAny(text, ALERTS))) return false
   if (GOES.has(change)) return answering.say(REFUSALS.panelsStay)
-  await answering.use('set_workspace', { quote, change: row.change })
+  await answering.use('set_workspace', { quote, change: { what: 'panel', panel: row.panel } })
   if (answering.steps.at(-1)?.errorCode === 'no_order_flow') answering.say(REFUSALS.noOrderFlow)
 }
 
@@ -205,54 +196,54 @@ export function isAboutDisplay(text: string): boolean {
   return rowIn(text, VIEWS) !== undefined
 }
 
-function rowIn(text: string, rows: readonly Row[]): Row | undefined {
+function rowIn<Named extends Pick<Row, 'words'>>(text: string, rows: readonly Named[]): Named | undefined {
   return rows.find(({ words }) => holdsAny(text, words))
 }
+
+const isScale = ({ change }: Row) => change(true).what === 'scale'
 
 /** "From percent to log" asks for the second scale alone. */
 function viewsIn(text: string): Row[] {
   const rows = VIEWS.map((choice) => ({ choice, words: choice.words }))
   const { wanted, unwanted } = choicesIn(text, rows)
-  const isScale = ({ change }: Row) => change.what === 'scale'
   const scale = wanted.findLast(isScale) ?? unwanted.find(isScale)
   return [...wanted, ...unwanted].filter((row) => !isScale(row) || row === scale)
 }
 
 interface TimeSpan {
+  op: 'zoom_range'
   from: string
   to: string
 }
 
 /** The days that the request names, on the chart's instrument. */
-export function spanIn({ reading }: Answering, question: string): TimeSpan | undefined {
-  const { catalogue } = reading.markets
-  const [start, end = 0] = momentsIn({ reading }, question)
+export function spanIn(answering: Answering, question: string): TimeSpan | undefined {
+  const [start, end = 0] = momentsIn(answering, question)
   if (start && end > start) return spanOf(start, end)
-  const days = datesInQuestion(question, catalogue.day)
-  const schedule = catalogue.find(reading.request.context?.instrumentId ?? '')?.schedule
+  const days = datesInQuestion(question, answering.reading.markets.catalogue.day)
+  const schedule = answering.instrument()?.schedule
   if (!days || !schedule) return undefined
   // The end of the last day, since its bars lie within it.
   return spanOf(schedule.dailyBarTime(days.from), schedule.dailyBarTime(days.to + 1))
 }
 
 /** The times of one day that the request names, such as "yesterday 14:45". */
-export function momentsIn({ reading }: Pick<Answering, 'reading'>, text: string): number[] {
-  const { catalogue, endMs } = reading.markets
-  const instrument = catalogue.find(reading.request.context?.instrumentId ?? '')
+export function momentsIn(answering: Answering, text: string): number[] {
+  const instrument = answering.instrument()
   if (!instrument) return []
   const zone = readersZoneOf(instrument)
-  const today = zonedDay(endMs, zone)
+  const today = zonedDay(answering.reading.markets.endMs, zone)
   const { from, to } = datesInQuestion(text, today) ?? { from: today, to: today }
   return from === to ? minutesIn(text).map((minute) => instantOnDay(from, minute, zone)) : []
 }
 
 /** Those of the chart that the question is about, with some that came before. */
-export async function chartBars({ reading }: Answering, range: { fromMs: number; toMs: number }, lead = 1) {
-  const { markets, request, turns } = reading
-  const { instrumentId, interval, adjustment } = request.context!
-  const instrument = markets.catalogue.find(instrumentId)
+export async function chartBars(answering: Answering, range: { fromMs: number; toMs: number }, lead = 1) {
+  const { markets, request, turns } = answering.reading
+  const { interval, adjustment } = request.context!
+  const instrument = answering.instrument()
   const read = instrument && (await markets.barsBetween(instrument, interval, range, { adjustment, lead, turns }))
-  return { leading: read?.leading ?? [], bars: read?.bars ?? [] }
+  return read ?? { leading: [], bars: [] }
 }
 
 /** "Last Friday" is a single bar on a daily chart and would fill the whole view, so the chart scrolls there instead. */
@@ -269,7 +260,7 @@ async function viewOfDays(answering: Answering, text: string) {
   const span = spanIn(answering, text) ?? spanIn(answering, upToNow)
   if (!span) return undefined
   const { bars } = await chartBars(answering, { fromMs: Date.parse(span.from), toMs: Date.parse(span.to) - 1 })
-  return bars[0] && bars.length < MIN_BARS_IN_VIEW ? scrollTo(bars[0].startMs) : { op: 'zoom_range' as const, ...span }
+  return bars[0] && bars.length < MIN_BARS_IN_VIEW ? scrollTo(bars[0].startMs) : span
 }
 
 /** As many as are asked for, up to now. */
@@ -281,7 +272,7 @@ export async function lastBars(answering: Answering, count: number): Promise<Tim
 }
 
 function spanOf(fromMs: number, toMs: number): TimeSpan {
-  return { from: new Date(fromMs).toISOString(), to: new Date(toMs).toISOString() }
+  return { op: 'zoom_range', from: new Date(fromMs).toISOString(), to: new Date(toMs).toISOString() }
 }
 
 /** "Zoom out" keeps the right edge, and "back to now" the span. */

@@ -40,9 +40,9 @@ import {
   typesNamed,
   wordsFor,
 } from './drawingsInRequest.ts'
-import { REST } from './indicatorRequests.ts'
+import { REST, restyle } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
-import { lastDrawings, lastLine, LATEST, restyle, takeBack } from './lastChange.ts'
+import { lastDrawings, lastLine, LATEST, takeBack } from './lastChange.ts'
 import { looksIn } from './looks.ts'
 import { withoutQuotations } from './requestIn.ts'
 import { moveIn, shiftIn, withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'

@@ -4,7 +4,12 @@ import { withoutDates } from '#local-services/operations/agent/answerer/datesInQ
 import { mentionedIn } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import { findTimeframe, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { anyWord, holdsAny, onlyKeyIn } from '#local-services/operations/agent/answerer/words.ts'
-import { ABOUT_LAST, NAME_EACH, NO_INDICATORS } from '#local-services/operations/agent/wording/refusals.ts'
+import {
+  ABOUT_LAST,
+  NAME_EACH,
+  NO_INDICATORS,
+  WHICH_DRAWING,
+} from '#local-services/operations/agent/wording/refusals.ts'
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
@@ -25,11 +30,13 @@ import {
   styleOfLines,
   withoutParameterNames,
 } from './indicatorsInRequest.ts'
+import { findDrawingType, lineAt, linePricesIn, namesStandingLine } from './drawingsInRequest.ts'
+import { withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
 import { showTimeframe } from './chartRequests.ts'
 import { looksIn, partsByColor, withoutLooks } from './looks.ts'
-import { ALL_VERBS, LIST, OTHERS, REMOVE, REPLACES, saysOnly, visibilityAskedIn } from './verbs.ts'
-import { closeIndicator, lastChange, lastIndicators, restyle, takeBack, withLastLines } from './lastChange.ts'
+import { ALL_VERBS, LIST, OTHERS, REPLACES, saysOnly, visibilityAskedIn } from './verbs.ts'
+import { closeIndicator, lastChange, lastDrawings, lastIndicators, SEVERAL, takeBack } from './lastChange.ts'
 
 /** Which takes the indicators away, and leaves the drawings. */
 export const CLEARS_CHART =
@@ -50,8 +57,6 @@ const PLACES = {
   main: /主图|K[线線棒]上|\boverlays\b|\bon the (?:price|main) chart\b|メインチャート|메인 ?차트/i,
 } as const
 const SUB_PANELS = /副图|\bsub-?pan(?:el|e)s\b/i
-/** "Delete the marks on the KDJ" is about no indicator. */
-export const MARKS = /标记|標記|标注|画线|\b(?:marks?|drawings?|annotations?)\b|マーク|描画|표시한|드로잉/i
 /** "Add EMA 200 and remove the rest": what has just been added is none of it. */
 export const REST = /其[他它余]|[别別]的|剩下|\b(?:rest|others?|else)\b|残り|ほか|他[のはをも]|나머지|다른 [건거것]/i
 /** "Weekly pivots" and "the daily VWAP" have periods of their own, whatever the chart shows. */
@@ -62,21 +67,12 @@ const OWN_PERIOD = /\b(?:intraday|daily|weekly|monthly|quarterly|yearly) (?:anch
  */
 const BEYOND_SETTINGS =
   /\b(?:combine|merge|smooth|shift|anchor|double|halve|recolou?r|reset|transparent|\d+ line|(?:for|means) (?:up|down|ris\w+|fall\w+)|settings$|panels|readouts?|labels?|(?:one|same|own) pane|positions?|places)\b|位置|[顺順]序|順番|위치|순서|放(?:到|在)?[左右]|合[到并併在]|平滑|起点|偏移|往[前后左右][移挪]|翻倍|[换換][个個一][^，。]{0,2}颜色|中[线線]|底色|填充|\bfill\b|数值|名字|[标標]签|透明|只显示\d(?!\d*[日天周])|[打开開]的?[^，。]*[设設]置$|起点を|시작점/i
-/** "筹码分布放左边" is about the side on which the profile lies, and no chart. */
-const SIDE_OF_PROFILE =
-  /(?:筹码|筹码|\bprofile\b|\bvpvr\b)[^，。]{0,12}(?:[左右][边侧側](?!的?图)|\b(?:left|right)\b(?! chart))/i
 const TAKES = /\b(?:drop|lose|no|without|remove)\b|不要|不用|[去拿]掉|빼/i
-/** "布林带宽度到3倍标准差" sets the bands, and opens no indicator of their width. */
-const WIDTH_THAT_BECOMES = /(?<=带)宽度(?=[改调調设設放收拉]?[到成为為至])/
-
-/** No period has so many digits. */
-const AT_PRICE = /\d{4}|\d\.\d/
-
 const BECOMES_ANOTHER = /[改换換]成?|\b(?:to|for|with)\b|(?:じゃ|では)なくて?|말고|を(?=.+に)|[을를](?=.+로)/i
 
 export const addIndicators: RequestHandler = async (answering, request) => {
   const { quote } = request
-  if (BEYOND_SETTINGS.test(request.text) || SIDE_OF_PROFILE.test(quote)) return false
+  if (BEYOND_SETTINGS.test(request.text)) return false
   const { indicators } = answering.reading.request
   const scripts = scriptsToRunIn(request.text, answering)
   for (const { id } of scripts) await answering.use('run_script', { quote, script: id })
@@ -86,8 +82,8 @@ export const addIndicators: RequestHandler = async (answering, request) => {
   // "Show MACD only on the daily"
   const areRestricted = indicatorIds.length > 0 && indicatorIds.every((id) => detailsIn(text, id)?.visibleTimeframes)
   if (areRestricted) return changeIndicators(answering, request)
-  // "Add an average line at 2000" wants no moving average.
-  if (indicatorIds.join() === 'MA' && AT_PRICE.test(withoutDates(text))) return false
+  // "Add an average line at 2000" wants no moving average: no period has so many digits.
+  if (indicatorIds.join() === 'MA' && /\d{4}|\d\.\d/.test(withoutDates(text))) return false
   const { timeframe } = findTimeframe(text.replace(OWN_PERIOD, ' ')) ?? {}
   if (timeframe && indicatorIds.length > 0) await showTimeframe(answering, quote, timeframe)
   for (const indicatorId of indicatorIds) await openIndicator(answering, { ...request, text }, indicatorId)
@@ -105,61 +101,59 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
   if (change !== 'remove') return hideIndicators(answering, request)
   const { indicators } = answering.reading.request
   const named = indicatorsNamedIn(text, indicators)
-  const isElsewhere = MARKS.test(text) || scriptsToRunIn(text, answering).length > 0
-  if (isElsewhere || (BEYOND_SETTINGS.test(text) && named.length > 0)) return false
+  if (scriptsToRunIn(text, answering).length > 0 || (BEYOND_SETTINGS.test(text) && named.length > 0)) return false
   // "把KDJ的J线去掉"
-  const [id = '', ...others] = named
-  if (others.length === 0 && shownIndicator(id, indicators) && linesCalledIn(text, id).length > 0)
+  if (named.some((id) => linesCalledIn(text, id).length > 0))
     return hideIndicators(answering, { ...request, change: 'hide' })
   if (areSomeAverages(text, indicators)) return answering.say(ABOUT_LAST.whichAverage)
   const place = onlyKeyIn(text, PLACES)
   if (named.length === 0 && !place && SOME_INDICATORS.test(text)) return answering.say(ABOUT_LAST.which)
   const areAll = named.length === 0 && meansAllIndicators(request)
-  // "Remove the 50" doesn't mean a BOLL that was added last.
-  const [period = ''] = named.length === 0 ? (/\d+/.exec(text) ?? []) : []
-  const isPeriodAlone = period !== '' && saysOnly(text.replace(period, ' '), ...ALL_VERBS)
-  if (isPeriodAlone && !lastChange(answering)?.action.authority?.quote.includes(period)) return answering.say(NAME_EACH)
-  if (named.length === 0 && !areAll)
-    return takeBack(answering, request, { spokenOf: shownIndicatorsIn(before, indicators) })
-  const isAnySpared = spared.indicators.length + spared.averages.length > 0
-  if (areAll && !isAnySpared && indicators?.active.length === 0) return answering.say(NO_INDICATORS)
-  const isClear = areAll && !isAnySpared && !place
-  if (isClear) await answering.use('set_chart_indicator', { quote, op: 'clear' })
-  const isThere = ({ panel }: { panel?: string }) => !isClear && (!place || panel === place)
-  for (const indicatorId of areAll ? shownNames(indicators, isThere) : shownIndicatorsIn(text, indicators)) {
+  // "I don't need RSI. Remove it."
+  const asked = named.length > 0 || areAll ? text : withIndicatorNames(before)
+  const meant = areAll ? indicatorsAt(place, indicators) : shownIndicatorsIn(asked, indicators)
+  if (named.length === 0 && !areAll && meant.length !== 1) {
+    // "Remove the 50" doesn't mean a BOLL that was added last.
+    const [period = ''] = /\d+/.exec(text) ?? []
+    const isLast = period === '' || lastChange(answering)?.action.authority?.quote.includes(period)
+    if (meant.length === 0) return isLast ? takeBack(answering, request) : answering.say(NAME_EACH)
+    if (!holdsAny(text, SEVERAL)) return answering.say(ABOUT_LAST.which)
+  }
+  if (areAll && spared.indicators.length + spared.averages.length === 0) {
+    if (indicators?.active.length === 0) return answering.say(NO_INDICATORS)
+    if (!place) return answering.use('set_chart_indicator', { quote, op: 'clear' })
+  }
+  for (const indicatorId of meant) {
     // "Remove the averages, but leave the 20"
-    const lines = linesNamedIn(text, indicatorId, indicators, spared)
+    const lines = linesNamedIn(asked, indicatorId, indicators, spared)
     if (lines?.length !== 0) await closeIndicator(answering, { quote, indicatorId }, lines)
   }
 }
 
 /** The indicator whose averages are to go, or to be seen, by their periods alone: "Remove the 50", "把5和10删掉". */
-export function ownerOfPeriods(text: string, indicators: AgentIndicators | undefined): string | undefined {
+export function ownerOfPeriods(text: string, indicators?: AgentIndicators): string | undefined {
   const periods = (text.match(/\d+/g) ?? []).map(Number)
-  const isAsked = periods.length > 0 && (holdsAny(text, REMOVE) || visibilityAskedIn(text) !== undefined)
-  if (!isAsked || !saysOnly(text, /\d+/g, RegExp(LIST, 'gi'), ...ALL_VERBS)) return undefined
-  const isOwner = ({ params }: AgentIndicators['active'][number]) =>
-    periods.every((period) => [params['periods']].flat().includes(period))
-  const [owner, ...others] = shownNames(indicators, isOwner)
+  if (periods.length === 0 || visibilityAskedIn(text) === undefined) return undefined
+  if (!saysOnly(text, /\d+/g, RegExp(LIST, 'gi'), ...ALL_VERBS)) return undefined
+  const [owner, ...others] = shownNames(indicators, ({ params }) => {
+    return periods.every((period) => [params['periods']].flat().includes(period))
+  })
   return others.length === 0 ? owner : undefined
 }
 
-export const changeIndicators: RequestHandler = async (answering, asked) => {
-  const request = { ...asked, text: asked.text.replace(WIDTH_THAT_BECOMES, ' ') }
+export const changeIndicators: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   const { indicators } = answering.reading.request
   const named = indicatorsNamedIn(withoutParameterNames(text), indicators)
   const indicatorIds = named.length > 0 ? named : lastIndicators(answering)
-  const details = indicatorIds.map((indicatorId) => ({ indicatorId, set: detailsIn(text, indicatorId) }))
-  if (details.length > 0 && details.every(({ set }) => set)) {
-    for (const { indicatorId, set } of details) {
+  if (indicatorIds.length > 0 && indicatorIds.every((id) => detailsIn(text, id))) {
+    for (const indicatorId of indicatorIds) {
       const op = shownIndicator(indicatorId, indicators) ? 'configure' : 'open'
-      await answering.use('set_chart_indicator', { quote, op, indicatorId, ...set })
+      await answering.use('set_chart_indicator', { quote, op, indicatorId, ...detailsIn(text, indicatorId) })
     }
     return
   }
-  if (BEYOND_SETTINGS.test(text) || SIDE_OF_PROFILE.test(quote) || scriptsToRunIn(text, answering).length > 0)
-    return false
+  if (BEYOND_SETTINGS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
   // "Make the short average red"
   if (areSomeAverages(withoutLooks(text), indicators)) return answering.say(ABOUT_LAST.whichAverage)
   // "Set the RSI to 9 and color it purple" opens it with both.
@@ -175,6 +169,50 @@ export const changeIndicators: RequestHandler = async (answering, asked) => {
   return changed.length > 0
 }
 
+/** "The line" may also be that of an indicator, and several drawings are never meant by it. */
+const NAMES_DRAWINGS =
+  /\b(?:drawings?|lines|marks|my|all)\b|[画绘]|我的|所有|全部|都|[标標][记記注]|描画|すべて|드로잉|모든|전부|모두/i
+
+/** Gives an indicator, some of its lines or drawings another color, width or stroke. Returns false when the text names none. */
+export const restyle: RequestHandler = async (answering, { text, quote, before, details, spared }) => {
+  const { request } = answering.reading
+  const look = details.takeLook()
+  if (Object.keys(look).length === 0) return false
+  const { indicators } = request
+  const isNamed = indicatorsNamedIn(text, indicators).length > 0
+  const indicatorIds = isNamed ? shownIndicatorsIn(text, indicators) : lastIndicators(answering)
+  const type = findDrawingType(withoutLooks(text)) ?? (namesStandingLine(text) ? '' : undefined)
+  const last = lastDrawings(answering, text)
+  if (!isNamed && type === undefined && last)
+    return answering.use('edit_member_drawings', { quote, op: 'update', ...last, patch: look })
+  if (!isNamed && type !== undefined && request.userDrawings) {
+    const [price, ...others] = linePricesIn(withPricesInDigits(text))
+    const line = price === undefined || others.length > 0 ? undefined : lineAt(answering, price)
+    const isOneOfMany = type === '' && !NAMES_DRAWINGS.test(text) && request.userDrawings.drawings.length > 1
+    if (price === undefined ? isOneOfMany : !line) return answering.say(WHICH_DRAWING)
+    const which = line ? { ids: [line.id] } : type ? { type } : { all: true }
+    return answering.use('edit_member_drawings', { quote, op: 'update', ...which, patch: look })
+  }
+  if (indicatorIds.length === 0) return answering.say(ABOUT_LAST.noColor)
+  // "把红色那条均线换成橙色", "5日线白色 10日线黄色"
+  if (looksIn(text).filter(({ look: { color } }) => color).length > 1) return answering.say(ABOUT_LAST.which)
+  for (const indicatorId of indicatorIds) {
+    const style = styleIn(withLastLines(answering, text, before), look, indicatorId, indicators, spared)
+    if (!style) return answering.say(ABOUT_LAST.which)
+    await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, style })
+  }
+}
+
+/** "Add a 200-day average", "make it purple": the text with the words for what it is about, so that the other averages stay. */
+export function withLastLines(answering: Answering, text: string, before: string): string {
+  const { indicators } = answering.reading.request
+  if (/\d/.test(withoutLooks(text)) || indicatorsNamedIn(text, indicators).length > 0) return text
+  const said = before || answering.read(lastChange(answering)?.action.authority?.quote ?? '')
+  const named = withIndicatorNames(said)
+  const isLine = lastIndicators(answering).some((id) => linesNamedIn(named, id, indicators)?.length)
+  return isLine ? named : text
+}
+
 const ONLY_THESE = /只|\b(?:only|just)\b|だけ|만(?=\s)/i
 
 /** "Hide" keeps the settings, and "show" brings them back. */
@@ -188,33 +226,27 @@ export const hideIndicators: RequestHandler = async (answering, request) => {
   const named = indicatorsNamedIn(text, indicators)
   if (areSomeAverages(text, indicators)) return answering.say(ABOUT_LAST.whichAverage)
   const isForAll = meansAllIndicators(request)
-  const place = onlyKeyIn(text, PLACES)
-  const all = isForAll ? shownNames(indicators, ({ panel }) => !place || panel === place) : []
   // "均线挡住K线了，先隐藏"
   const spokenOf = shownIndicatorsIn(withIndicatorNames(before), indicators)
+  const all = indicatorsAt(onlyKeyIn(text, PLACES), indicators)
   const others = isForAll ? all : spokenOf.length === 1 ? spokenOf : lastIndicators(answering)
   const missing = named.filter((id) => !shownIndicator(id, indicators))
   const meant = named.length > 0 ? [...shownIndicatorsIn(text, indicators), ...missing] : others
+  const asked = isForAll ? text : withLastLines(answering, text, before)
   for (const indicatorId of meant) {
     const entry = shownIndicator(indicatorId, indicators)
     const isShown = entry !== undefined && entry.visible !== false
     const isSeen = isToggled ? !isShown : change === 'show'
     // Of many, the next answer goes on where this one had no more room.
     if (isForAll && isSeen === isShown) continue
-    const lines = linesNamedIn(
-      isForAll ? text : withLastLines(answering, text, before),
-      indicatorId,
-      indicators,
-      spared,
-    )
+    const lines = linesNamedIn(asked, indicatorId, indicators, spared)
     // What the chart lacks can be opened, and needs no hiding.
     if (!entry || lines?.length === 0) {
       if (isSeen) await openIndicator(answering, request, indicatorId)
       continue
     }
     // "Show it again" is also about lines that were hidden alone.
-    const isAgain = isSeen && named.length === 0 && !isForAll
-    const meantLines = lines ?? (isAgain ? linesOf(indicatorId, indicators) : undefined)
+    const meantLines = lines ?? (isSeen && named.length === 0 ? linesOf(indicatorId, indicators) : undefined)
     // "Only the histogram" hides all other lines.
     const lineVisibility =
       lines && isSeen && ONLY_THESE.test(text)
@@ -235,14 +267,12 @@ async function openIndicator(answering: Answering, request: ClauseRequest, indic
   const isAnySeen = periodsShown(indicatorId, indicators) !== undefined || looksIn(text).length > 0
   if (!params && isAnySeen && areSomeAverages(text, indicators)) return answering.say(ABOUT_LAST.whichAverage)
   // "Add VWAP 20", which has no such setting
-  const isAlone = indicatorsNamedIn(text, indicators).length === 1
-  if (!params && isAlone)
+  if (!params && indicatorsNamedIn(text, indicators).length === 1)
     details.leave(/\d[\d.]*/.exec(takeTimeframe(withoutDates(withoutLooks(text))).rest)?.[0] ?? '')
   // Of "the 20 and 60 day averages in red and blue", no line would get the color that it is to have.
   const look = partsByColor(text).length > 1 ? {} : details.takeLook()
   const opened = { id: indicatorId, instanceId: indicatorId, params: params ?? {}, panel: 'main' as const }
-  const style =
-    Object.keys(look).length > 0 ? styleIn(text, look, indicatorId, { available: [], active: [opened] }) : undefined
+  const style = styleIn(text, look, indicatorId, { available: [], active: [opened] })
   // Averages that are there need only be seen.
   const isSet = params && String(params['periods']) !== String(periodsShown(indicatorId, indicators) ?? '')
   const change = { quote, op: 'open' as const, indicatorId, params: isSet ? params : undefined, style }
@@ -250,7 +280,7 @@ async function openIndicator(answering: Answering, request: ClauseRequest, indic
 }
 
 /** Of several averages, "make the 20-day one red" names a line, and "change the 20-day one to 30" sets it. */
-function setsParams(text: string, id: string, indicators: AgentIndicators | undefined): boolean {
+function setsParams(text: string, id: string, indicators?: AgentIndicators): boolean {
   const params = paramsIn(withoutLooks(text), id, indicators)
   const shown = periodsShown(id, indicators)
   const periods = params?.['periods']
@@ -265,8 +295,13 @@ function meansAllIndicators({ text, isForAll, spared, before }: ClauseRequest): 
   return holdsAny(text, INDICATORS) || SUB_PANELS.test(text)
 }
 
+function indicatorsAt(place: string | undefined, indicators?: AgentIndicators): string[] {
+  return shownNames(indicators, ({ panel }) => !place || panel === place)
+}
+
 /** "RSI换OBV", "Replace RSI and KDJ with OBV". Returns false when nothing on the chart is to make room for another one. */
-async function replaceIndicators(answering: Answering, { text: asked, quote }: ClauseRequest): Promise<boolean> {
+async function replaceIndicators(answering: Answering, request: ClauseRequest): Promise<boolean> {
+  const { text: asked, quote } = request
   if (!REPLACES.test(asked)) return false
   const text = asked.replace(/用(.+?)来?(?:替换|代替|替代|取代|换掉?)(.+)/, '$2换成$1')
   const { indicators } = answering.reading.request
@@ -275,16 +310,13 @@ async function replaceIndicators(answering: Answering, { text: asked, quote }: C
   const next = named.filter((id) => !old.includes(id))
   // "Switch the SMA to an EMA" beside an EMA: what is to go isn't there.
   const [first = '', last = ''] = text.split(BECOMES_ANOTHER, 2)
-  const isIn = (part: string, ids: string[]) => indicatorsNamedIn(part, indicators).some((id) => ids.includes(id))
-  const isReversed = isIn(first, next) && isIn(last, old) && !isIn(first, old)
+  const gone = indicatorsNamedIn(first, indicators)
+  const isReversed = gone.length > 0 && !gone.some((id) => old.includes(id))
   if (old.length === 0 || next.length === 0 || isReversed) return false
   // "Replace the 5-day average with an EMA" leaves the other averages, and the EMA has 5 days.
   const periods = /\d/.test(last) ? last : first.replaceAll(/[a-z]+/gi, ' ')
-  const opened = next.map((id) =>
-    withoutUndefined({ indicatorId: id, params: paramsIn(`${id} ${periods}`, id, indicators) }),
-  )
   for (const indicatorId of shownIndicatorsIn(text, indicators))
     await closeIndicator(answering, { quote, indicatorId }, linesNamedIn(first, indicatorId, indicators))
-  for (const one of opened) await answering.use('set_chart_indicator', { quote, op: 'open', ...one })
+  for (const id of next) await openIndicator(answering, { ...request, text: `${id} ${periods}` }, id)
   return true
 }

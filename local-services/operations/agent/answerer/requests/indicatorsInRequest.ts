@@ -7,7 +7,7 @@ import {
   timeframesIn,
 } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { holdsWord } from '#local-services/operations/agent/answerer/words.ts'
-import type { IndicatorStyleChange } from '#packages/core/agent/actions/ChartOp.ts'
+import type { IndicatorOp, IndicatorStyleChange } from '#packages/core/agent/actions/ChartOp.ts'
 import { styledLineCount } from '#packages/core/agent/actions/indicatorSettings.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
@@ -39,7 +39,7 @@ const OTHER_PARAMETER =
 const NAMED_PARAMETERS: readonly { words: string; keys: readonly string[] }[] = [
   {
     words:
-      '倍?(?:标准|標準)差|倍数|σ|シグマ|標準偏差|시그마|표준편차|배수|multipliers?|sigmas?|(?:standard )?deviations?|std ?dev',
+      '倍?(?:标准|標準)差|(?<=带)宽度(?=[改调调設设放收拉]?[到成为為至])|倍数|σ|シグマ|標準偏差|시그마|표준편차|배수|multipliers?|sigmas?|(?:standard )?deviations?|std ?dev',
     keys: ['multiplier', 'stdDev', 'bbMult', 'stdDevBands'],
   },
   { words: '快[线線]|fast(?: line| length| period)?|短期线|短期線|단기선', keys: ['fast'] },
@@ -59,21 +59,15 @@ export function withoutParameterNames(text: string): string {
 }
 
 /** What the text says of an indicator's settings. One of several averages joins those that the chart has. */
-export function paramsIn(
-  clause: string,
-  id: string,
-  indicators: AgentIndicators | undefined,
-): IndicatorParams | undefined {
+export function paramsIn(clause: string, id: string, indicators?: AgentIndicators): IndicatorParams | undefined {
   const hasPeriods = 'periods' in (getIndicatorMeta(id)?.defaultParams ?? {})
-  // "Add MACD and a 60-day average", "add a 20-day EMA and a 50-day average"
-  const isPlain = id === 'MA' || (hasPeriods && !indicatorsNamedIn(clause, indicators).includes('MA'))
-  const own = isPlain
-    ? clause
-    : clause.replace(AND_AVERAGES, hasPeriods ? ' ' : ' MA ').replaceAll(COUNTED_AVERAGE, ' ')
   // "Set the RSI to 9 and the averages to 10 and 30"
-  const joint = id === 'MA' ? clause.search(AND_AVERAGES) : -1
+  const joint = clause.search(AND_AVERAGES)
   const isBehind = joint > 0 && indicatorsNamedIn(clause.slice(0, joint), indicators).some((other) => other !== id)
-  const text = partAbout(isBehind ? clause.slice(joint) : own, id)
+  const ofAverages = isBehind ? clause.slice(joint) : clause
+  // "Add MACD and a 60-day average", "add a 20-day EMA and a 50-day average"
+  const others = clause.replace(AND_AVERAGES, hasPeriods ? ' ' : ' MA ').replaceAll(COUNTED_AVERAGE, ' ')
+  const text = partAbout(id === 'MA' ? ofAverages : others, id)
   const called = NAMED_PARAMETERS.filter(({ words }) => new RegExp(words, 'i').test(text))
   if (called.length > 0) return calledParamsIn(text, id, called)
   const numbersIn = (part: string) => (part.match(NUMBERS) ?? []).map(Number)
@@ -83,18 +77,11 @@ export function paramsIn(
     : BECOMES_BEHIND.test(rest)
       ? ['', ...rest.split(OLD_BEFORE)].slice(-2)
       : rest.split(BECOMES, 2)
-  const asked = indicatorsIn(text)
-  // "Add MACD and RSI 21" sets the second one alone.
-  const ofOthers = asked.flatMap((one) => (one.id === id ? [] : numbersIn(one.written ?? '')))
-  const ownIn = (part: string) => numbersIn(part).filter((number) => !ofOthers.includes(number))
-  const [named, next] = [ownIn(before), ownIn(after)]
+  const [named, next] = [numbersIn(before), numbersIn(after)]
   const isChange = next.length > 0
   if (OTHER_PARAMETER.test(text) || named.length + next.length === 0) return undefined
-  if (!hasPeriods) {
-    // "RSI 14改21" names the old one, too.
-    const written = isChange ? undefined : asked.find((one) => one.id === id && one.params)
-    return written?.params ?? indicatorsIn(`${id} ${(isChange ? next : named).join(' ')}`)[0]?.params
-  }
+  // "RSI 14改21" names the old one, too.
+  if (!hasPeriods) return indicatorsIn(`${id} ${(isChange ? next : named).join(' ')}`)[0]?.params
   const shown = isChange && named.length === 0 ? [] : (periodsShown(id, indicators) ?? [])
   const left = isChange ? shown.filter((period) => !named.includes(period)) : shown
   return { periods: [...new Set([...left, ...(isChange ? next : named)])].toSorted((a, b) => a - b) }
@@ -114,19 +101,21 @@ function calledParamsIn(text: string, id: string, called: typeof NAMED_PARAMETER
   return isKnown ? Object.fromEntries(found) : undefined
 }
 
+type ShownIndicator = AgentIndicators['active'][number]
+
 /** The one on the chart that goes by this name, or is of this type. */
-export function shownIndicator(id: string, indicators: AgentIndicators | undefined) {
+export function shownIndicator(id: string, indicators?: AgentIndicators): ShownIndicator | undefined {
   return indicators?.active.find((entry) => entry.instanceId === id || entry.id === id)
 }
 
 /** Of the averages that share an indicator. Undefined for any other. */
-export function periodsShown(id: string, indicators: AgentIndicators | undefined): number[] | undefined {
+export function periodsShown(id: string, indicators?: AgentIndicators): number[] | undefined {
   const periods = shownIndicator(id, indicators)?.params['periods']
   return Array.isArray(periods) ? periods : undefined
 }
 
 /** The places of all lines that an indicator draws. */
-export function linesOf(id: string, indicators: AgentIndicators | undefined): number[] {
+export function linesOf(id: string, indicators?: AgentIndicators): number[] {
   const { id: type = id, colors } = shownIndicator(id, indicators) ?? {}
   const count = periodsShown(id, indicators)?.length ?? colors?.length ?? Math.max(1, styledLineCount(type))
   return Array.from({ length: count }, (_, line) => line)
@@ -150,25 +139,25 @@ export function linesNamedIn(clause: string, id: string, indicators?: AgentIndic
 }
 
 /** Of the averages that share an indicator, those that a text picks. Undefined when it means all of them. */
-export function periodsNamedIn(text: string, id: string, indicators: AgentIndicators | undefined) {
+export function periodsNamedIn(text: string, id: string, indicators?: AgentIndicators) {
   const lines = linesNamedIn(text, id, indicators)
   const periods = lines?.length ? periodsShown(id, indicators) : undefined
   return periods?.filter((_, line) => lines!.includes(line))
 }
 
 /** "MA 50 200" for "Put the 50 and 200 day averages on". */
-export function namesWithPeriods(text: string, indicators: AgentIndicators | undefined): string[] {
+export function namesWithPeriods(text: string, indicators?: AgentIndicators): string[] {
   return indicatorsNamedIn(text, indicators).map((id) => {
     return [id, ...(periodsNamedIn(text, id, indicators) ?? [])].join(' ')
   })
 }
 
-/** How the lines that a text picks are to look. Undefined for one that the chart doesn't have. */
+/** How the lines that a text picks are to look. Undefined for one that the chart doesn't have, and without a look. */
 export function styleIn(text: string, look: Look, id: string, indicators?: AgentIndicators, spared?: Spared) {
   const { color, lineStyle, lineWidth } = look
   const all = linesOf(id, indicators)
   const lines = linesNamedIn(text, id, indicators, spared) ?? all
-  if (lines.length === 0) return undefined
+  if (lines.length === 0 || Object.keys(look).length === 0) return undefined
   return withoutUndefined<IndicatorStyleChange>({
     colors: color && styleOfLines(lines, color),
     lineStyles: lineStyle && styleOfLines(lines, lineStyle),
@@ -191,10 +180,9 @@ const COUNTED = [
   'three|三[条根本 ]|세 ?[개줄]',
   'four|四[条根本 ]|네 ?[개줄]',
 ].map((words) => RegExp(words, 'i'))
-const TOGETHER =
-  /^(?!.*(?:加|\badd\b|追加|추가))|都|全部?|[这那](?=[两三四])|\b(?:all|both|the(?= (?:two|three|four)\b))\b|とも|両方|すべて|다(?=\s)|모두|전부/i
+const ADDS = /加|\badd\b|追加|추가/i
 
-export function areSomeAverages(text: string, indicators: AgentIndicators | undefined): boolean {
+export function areSomeAverages(text: string, indicators?: AgentIndicators): boolean {
   const count = COUNTED.findIndex((words) => words.test(text)) + 2
   if (/\d/.test(text) || (count < 2 && !SOME_LINES.test(text))) return false
   const shown = indicators?.active.flatMap(({ params }) => (Array.isArray(params['periods']) ? params['periods'] : []))
@@ -202,7 +190,7 @@ export function areSomeAverages(text: string, indicators: AgentIndicators | unde
     const periods = periodsShown(id, indicators) ?? getIndicatorMeta(id)?.defaultParams['periods']
     if (!Array.isArray(periods)) return false
     // Beside an EMA, nobody knows which ones "both averages" are.
-    const areAll = count === periods.length && count === shown?.length && TOGETHER.test(text)
+    const areAll = count === shown?.length && !ADDS.test(text)
     return count < 2 ? periods.length > 1 : !areAll
   })
 }
@@ -243,10 +231,7 @@ const DEFAULTS = /默[认認]|预[设設]|\bdefaults?\b(?! colou?rs?)|初期値|
 const COLORS = /颜色|配色|\bcolou?rs?\b|色/i
 
 /** "Calculate the average from the highs", "均线只在日线上显示", "恢复MACD默认参数". Undefined when a text asks for none of it. */
-export function detailsIn(
-  text: string,
-  type: string,
-): { source?: string; visibleTimeframes?: string[]; params?: Record<string, unknown> } | undefined {
+export function detailsIn(text: string, type: string): Partial<IndicatorOp> | undefined {
   const meta = getIndicatorMeta(type)
   const source = READS.test(text) ? SOURCES.find(({ words }) => words.test(text))?.source : undefined
   if (source) return meta?.supportsSource === false ? undefined : { source }
@@ -270,22 +255,21 @@ function partAbout(text: string, id: string): string {
 }
 
 /** The names of those on the chart that the text means, by which they can be changed. */
-export function shownIndicatorsIn(text: string, indicators: AgentIndicators | undefined): string[] {
+export function shownIndicatorsIn(text: string, indicators?: AgentIndicators): string[] {
   return indicatorsNamedIn(text, indicators).flatMap((type) => shownNames(indicators, ({ id }) => id === type))
 }
 
 /** The names by which the page knows those on the chart: their types, and of several of one type their own. */
 export function shownNames(
-  indicators: AgentIndicators | undefined,
-  isMeant: (shown: AgentIndicators['active'][number]) => boolean = () => true,
+  { active = [] }: Partial<AgentIndicators> = {},
+  isMeant: (shown: ShownIndicator) => boolean = () => true,
 ): string[] {
-  const { active = [] } = indicators ?? {}
   const isAlone = (type: string) => active.filter(({ id }) => id === type).length === 1
   return active.filter(isMeant).map(({ id, instanceId }) => (id && isAlone(id) ? id : instanceId))
 }
 
 /** Also by other names than those that the page has sent: "布林", "MA20", "the 20-day line". */
-export function indicatorsNamedIn(text: string, indicators: AgentIndicators | undefined): string[] {
+export function indicatorsNamedIn(text: string, indicators?: AgentIndicators): string[] {
   const coded = withIndicatorCodes(text)
   const found = findIndicators(coded, indicators)
   const spelt = coded

@@ -1,4 +1,4 @@
-// "Take that back", "make it red" and "remove it": requests about what the agent has just done, or about what was just named.
+// "Take that back" and "remove it": requests about what the agent has just done.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { numberOf } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
@@ -7,21 +7,12 @@ import { ABOUT_LAST, NAME_EACH, WHICH_DRAWING } from '#local-services/operations
 import type { AgentAction, UserDrawingEdit } from '#packages/core/agent/actions/AgentAction.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { changesIn, OTHERS, REMOVE, saysOnly, SET } from './verbs.ts'
-import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
-import { findDrawingType, linePricesIn, lineAt, namesStandingLine } from './drawingsInRequest.ts'
-import {
-  indicatorsNamedIn,
-  linesNamedIn,
-  periodsShown,
-  shownIndicatorsIn,
-  shownNames,
-  styleIn,
-} from './indicatorsInRequest.ts'
+import type { ClauseRequest } from './ClauseRequest.ts'
+import { findDrawingType } from './drawingsInRequest.ts'
+import { linesNamedIn, periodsShown, shownNames } from './indicatorsInRequest.ts'
 import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
-import { looksIn, withoutLooks } from './looks.ts'
-import { withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 
-const SEVERAL = /\b(?:them|those|these|both)\b|们|都|[これそ]れら|것들/gi
+export const SEVERAL = /\b(?:them|those|these|both)\b|们|都|[これそ]れら|것들/gi
 
 /** As `edit_member_drawings` takes them. Those that didn't travel with the question are known by their type alone. */
 const drawingsOf = ({ ops, bulk }: UserDrawingEdit) => {
@@ -45,33 +36,21 @@ export function lastDrawings(answering: Answering, text: string): ReturnType<typ
   return edit && (edit.bulk ?? edit.ops?.[0])?.op === 'update' ? drawingsOf(edit) : undefined
 }
 
-/**
- * Takes back what the agent has done last. "I don't need RSI. Remove it." means the indicator that stands in the words
- * before, whose ids are `spokenOf`.
- */
+/** Takes back what the agent has done last, or several changes. */
 export async function takeBack(
   answering: Answering,
-  { text, quote, before, change }: ClauseRequest,
-  {
-    spokenOf = [],
-    isMeant,
-    isForAll = false,
-  }: { spokenOf?: readonly string[]; isMeant?: (action: AgentAction) => boolean; isForAll?: boolean } = {},
+  { quote, before, change }: ClauseRequest,
+  changes = changesBefore(answering).slice(-1),
 ): Promise<void> {
-  if (spokenOf.length > 1 && !holdsAny(text, SEVERAL)) return answering.say(ABOUT_LAST.which)
-  for (const indicatorId of spokenOf) await closeIndicator(answering, { quote, indicatorId })
-  if (spokenOf.length > 0) return
   if (findDrawingType(before)) return answering.say(WHICH_DRAWING)
   const isRemoval = change === 'remove'
   const added = isRemoval ? lastAdded(answering, quote) : []
-  const last = lastChange(answering, isMeant)
+  const last = changes.at(-1)
   if (!last) return answering.say(isRemoval ? NAME_EACH : ABOUT_LAST.nothing)
   // "Remove everything" after "hide my lines" doesn't want these back.
   if (isRemoval && last.action.userDrawingEdit) return answering.say(NAME_EACH)
   if (last.action.state === 'pending' && added.length === 0) return answering.say(ABOUT_LAST.waits)
-  const parts = (isForAll ? changes(answering, isMeant).toReversed() : [last]).flatMap((one) =>
-    partsOf(answering, quote, one),
-  )
+  const parts = changes.toReversed().flatMap((one) => partsOf(answering, quote, one))
   // What a change has added can go, whatever else it has done.
   const ofLast = parts.filter(({ adds }) => adds && isRemoval)
   const undone = [added, ofLast, parts].find((some) => some.length > 0) ?? []
@@ -79,8 +58,7 @@ export async function takeBack(
   const isPartOfNext = ({ indicatorId }: Part, place: number) =>
     indicatorId !== undefined && undone.slice(place + 1).some((part) => part.closes === indicatorId)
   const steps = undone.filter((part, place) => !isPartOfNext(part, place)).map(({ reverse }) => reverse)
-  if (isForAll ? steps.every((step) => !step) : steps.includes(undefined) || steps.length === 0)
-    return answering.say(ABOUT_LAST[placeOfUndo(last.action)])
+  if (steps.length === 0 || steps.includes(undefined)) return answering.say(ABOUT_LAST[placeOfUndo(last.action)])
   for (const step of steps) await step?.()
 }
 
@@ -103,16 +81,13 @@ function placeOfUndo({ type, undoable, scriptManage, scriptSave }: AgentAction):
   return isFinal ? 'stays' : 'onCard'
 }
 
-/** What was declined, has failed or is undone already is no change. */
-export function lastChange(
-  answering: Answering,
-  isMeant?: (action: AgentAction) => boolean,
-): EarlierAction | undefined {
-  return changes(answering, isMeant).at(-1)
+export function lastChange(answering: Answering): EarlierAction | undefined {
+  return changesBefore(answering).at(-1)
 }
 
-function changes({ reading }: Answering, isMeant: (action: AgentAction) => boolean = () => true): EarlierAction[] {
-  return reading.earlierActions().filter(({ action }) => /^(?:applied|pending)$/.test(action.state) && isMeant(action))
+/** What was declined, has failed or is undone already is no change. */
+export function changesBefore({ reading }: Answering): EarlierAction[] {
+  return reading.earlierActions().filter(({ action }) => /^(?:applied|pending)$/.test(action.state))
 }
 
 export const LATEST = /\b(?:last|latest|newest)\b(?: ones?\b)?|最[后後新]一?|마지막/gi
@@ -211,89 +186,32 @@ function partsOf(answering: Answering, quote: string, { action, interval: timefr
 /** What a request has added by opening an indicator: the whole of it, or averages beside those that were there. */
 function partOfIndicator(answering: Answering, quote: string, action: AgentAction, ids: readonly string[]): Part {
   const { id: actionId, chartTarget, authority, chartOps = [] } = action
-  const { indicators } = answering.reading.request
-  const [indicatorId] = shownNames(indicators, ({ instanceId }) => ids.includes(instanceId))
+  const [indicatorId] = shownNames(answering.reading.request.indicators, ({ instanceId }) => ids.includes(instanceId))
   // It may be gone already.
   if (!indicatorId) return { actionId, reverse: () => Promise.resolve() }
-  const first = answering.reading.earlierActions().find(({ action: { state, chartOpResults = [] } }) => {
-    return state === 'applied' && chartOpResults.some(({ objectIds }) => objectIds.some((id) => ids.includes(id)))
+  const first = changesBefore(answering).find(({ action: { chartOpResults = [] } }) => {
+    return chartOpResults.some(({ objectIds }) => objectIds.some((id) => ids.includes(id)))
   })
-  const asked = withIndicatorNames(answering.read(authority?.quote ?? ''))
+  const which = { quote, chartId: chartTarget?.chartId, indicatorId }
   // One that was there before has no layer in its name, and belongs to the user.
-  const isNew = first?.action.id === actionId && ids.some((id) => id.includes('#'))
-  const lines = isNew ? undefined : linesNamedIn(asked, indicatorId, indicators)
+  if (first?.action.id === actionId && ids.some((id) => id.includes('#')))
+    return { actionId, adds: 'indicator', closes: indicatorId, reverse: () => closeIndicator(answering, which) }
+  const asked = withIndicatorNames(answering.read(authority?.quote ?? ''))
+  // The places of its lines change when others go first.
+  const linesAsked = () => linesNamedIn(asked, indicatorId, answering.reading.request.indicators)
   // "Make it 9" adds nothing, nor does a request for averages that were there.
   const setsPeriods = chartOps.some((op) => op.kind === 'indicator' && op.indicator.params)
-  if (!isNew && (!setsPeriods || !lines?.length || holdsAny(asked, SET))) return { actionId }
-  const which = { quote, chartId: chartTarget?.chartId, indicatorId }
-  if (isNew)
-    return { actionId, adds: 'indicator', closes: indicatorId, reverse: () => closeIndicator(answering, which) }
-  // The places of its lines change when others go first.
-  const linesLeft = () => linesNamedIn(asked, indicatorId, answering.reading.request.indicators)
-  return { actionId, adds: 'indicator', indicatorId, reverse: () => closeIndicator(answering, which, linesLeft()) }
-}
-
-/** "The line" may also be that of an indicator, and several drawings are never meant by it. */
-const NAMES_DRAWINGS =
-  /\b(?:drawings?|lines|marks|my|all)\b|[画绘]|我的|所有|全部|都|[标標][记記注]|描画|すべて|드로잉|모든|전부|모두/i
-
-/** Gives an indicator, some of its lines or drawings another color, width or stroke. Returns false when the text names none. */
-export const restyle: RequestHandler = async (answering, { text, quote, before, details, spared }) => {
-  const { request } = answering.reading
-  const look = details.takeLook()
-  if (Object.keys(look).length === 0) return false
-  const { indicators } = request
-  const isNamed = indicatorsNamedIn(text, indicators).length > 0
-  const shown = shownIndicatorsIn(text, indicators)
-  const indicatorIds = isNamed ? shown : lastIndicators(answering)
-  const named = findDrawingType(withoutLooks(text))
-  const type = named ?? (namesStandingLine(text) ? '' : undefined)
-  const last = lastDrawings(answering, text)
-  if (!isNamed && type === undefined && last)
-    return answering.use('edit_member_drawings', { quote, op: 'update', ...last, patch: look })
-  if (!isNamed && type !== undefined && request.userDrawings) {
-    const [price, ...others] = linePricesIn(withPricesInDigits(text))
-    const line = price === undefined || others.length > 0 ? undefined : lineAt(answering, price)
-    const isOneOfMany = type === '' && !NAMES_DRAWINGS.test(text) && request.userDrawings.drawings.length > 1
-    if (price === undefined ? isOneOfMany : !line) return answering.say(WHICH_DRAWING)
-    const which = line ? { ids: [line.id] } : type ? { type } : { all: true }
-    return answering.use('edit_member_drawings', { quote, op: 'update', ...which, patch: look })
-  }
-  if (indicatorIds.length === 0) return answering.say(ABOUT_LAST.noColor)
-  // "把红色那条均线换成橙色", "5日线白色 10日线黄色"
-  if (looksIn(text).filter(({ look: { color } }) => color).length > 1) return answering.say(ABOUT_LAST.which)
-  for (const indicatorId of indicatorIds) {
-    const style = styleIn(withLastLines(answering, text, before), look, indicatorId, indicators, spared)
-    if (!style) return answering.say(ABOUT_LAST.which)
-    await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, style })
-  }
-}
-
-/** "Add a 200-day average", "make it purple": the text with the words for what it is about, so that the other averages stay. */
-export function withLastLines(answering: Answering, text: string, before: string): string {
-  const { indicators } = answering.reading.request
-  if (/\d/.test(withoutLooks(text)) || indicatorsNamedIn(text, indicators).length > 0) return text
-  const said = before || answering.read(lastChange(answering)?.action.authority?.quote ?? '')
-  const named = withIndicatorNames(said)
-  const isLine = lastIndicators(answering).some((id) => linesNamedIn(named, id, indicators)?.length)
-  return isLine ? named : text
-}
-
-/** The card of the change shows the name, so one that leaves no doubt is enough. */
-function plainName(name: string, { reading }: Answering): string {
-  return shownNames(reading.request.indicators, ({ instanceId }) => instanceId === name)[0] ?? name
+  if (!setsPeriods || !linesAsked()?.length || holdsAny(asked, SET)) return { actionId }
+  return { actionId, adds: 'indicator', indicatorId, reverse: () => closeIndicator(answering, which, linesAsked()) }
 }
 
 /** Those that the last change has opened or set, in this answer or in an earlier one. */
 export function lastIndicators(answering: Answering): string[] {
   const proposed = answering.proposals.flatMap(({ payload }) => payload.chartOps ?? []).at(-1)
-  if (proposed) return proposed.kind === 'indicator' ? [proposed.indicator.indicatorId] : []
-  const { state, chartOps = [], chartOpResults = [] } = lastChange(answering)?.action ?? {}
+  const last = proposed ? { chartOps: [proposed] } : lastChange(answering)?.action
+  const { chartOps = [], chartOpResults = [] }: Partial<AgentAction> = last ?? {}
+  const ids = chartOpResults.flatMap(({ objectIds }) => objectIds)
+  const shown = shownNames(answering.reading.request.indicators, ({ instanceId }) => ids.includes(instanceId))
   // Until the page has reported, it goes by its type.
-  if (state === 'pending') return chartOps.flatMap((op) => (op.kind === 'indicator' ? op.indicator.indicatorId : []))
-  return chartOpResults.flatMap(({ index, status, objectIds }) => {
-    return status === 'applied' && chartOps[index]?.kind === 'indicator'
-      ? objectIds.map((id) => plainName(id, answering))
-      : []
-  })
+  return shown.length > 0 ? shown : chartOps.flatMap((op) => (op.kind === 'indicator' ? op.indicator.indicatorId : []))
 }

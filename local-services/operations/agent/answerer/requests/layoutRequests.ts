@@ -2,11 +2,12 @@
 import { MAIN_CHART_ID, requestWithGrid } from '#local-services/operations/agent/actions/workspaceAfter.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { takeTimeframe, timeframesIn } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { numberOf } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { showTimeframe } from './chartRequests.ts'
-import { chartsInRequest, nameOtherCharts, PLACES } from './chartsInRequest.ts'
+import { chartsInRequest, PLACES } from './chartsInRequest.ts'
 import { ADD } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
@@ -48,7 +49,7 @@ const GRIDS: readonly { grid: Grid; words: RegExp }[] = [
 ]
 
 /** "2行3列", "2*3", "2 by 2". In Taiwan, a 列 is a row. */
-const SIZES = [/([一二两三1-3])\s*(?:[*×x]|by|行)\s*([一二两三1-3])/i, /([一二两三1-3])列([一二两三1-3])[欄栏]/]
+const SIZE = /([一二两三1-3])\s*(?:[*×x]|by|行|列(?=.[欄栏]))\s*([一二两三1-3])/i
 /** Nothing here enlarges a chart, links charts, lets them change places or moves them to a window. */
 const BEYOND =
   /\bswap\b|[互对][换換调調]|交[换換]|入れ替え|자리.*바꿔|放大|放到最大|最大化|全屏|全萤幕|铺满|[联连連][动動]|联动|同步|一起[变切]|跟[着著]|绑|弹|独立|单独|各[占放]|存[成一]|[保储儲]存|\b(?:maximi[sz]e|full ?screen|blow up|link|unlink|sync\w*|detach|pop|own window|save)\b|全画面|连动|連動|同期|최대화|전체 ?화면|연동|동기화/i
@@ -68,7 +69,6 @@ export const setLayout: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   const { reading } = answering
   if (BEYOND.test(text)) return false
-  const shown = gridOf(reading.request)
   const left = chartsLeftIn(request, reading.request)
   if (left) {
     await showContents(answering, request, left.contents)
@@ -80,24 +80,19 @@ export const setLayout: RequestHandler = async (answering, request) => {
   // "Daily and weekly side by side": the instrument in each of them. Charts of others keep what they show.
   const isSpread = timeframes.length > 1 && instrumentIds.length < 2
   const { context, layout } = reading.request
-  const isOther = isSpread && instrumentIds.length === 0 && !contentsByPlace(answering, text)
+  const isOther = isSpread && instrumentIds.length === 0 && !showsByPlace(answering, text)
   if (isOther && layout?.panes.some(({ instrumentId }) => instrumentId !== context?.instrumentId)) return false
   const grid = gridIn(text, reading.request, isSpread ? timeframes.length : instrumentIds.length)
   const hasContents = instrumentIds.length + timeframes.length > 0
-  if (grid && (grid !== shown || !hasContents)) {
+  if (grid && grid !== gridOf(reading.request))
     await answering.use('set_workspace', { quote, change: { what: 'grid', grid } })
-  }
   if (!hasContents) return grid !== undefined
   const named = chartsInRequest(text, reading.request)?.chartIds ?? []
   const placed = contentsByPlace(answering, text)
-  if (!grid && named.length === 0 && !isSpread && !BESIDE.test(text) && !placed) return false
-  const asked = { text, named, instrumentIds, timeframes }
-  const contents =
-    placed ??
-    contentsOf(reading.request, asked).map((content) => ({
-      ...content,
-      timeframe: timeframeFor(answering, text, content),
-    }))
+  // Each of the places may be one of the charts by now.
+  const arePlaced = placed.length > 0 && placed.every(({ chartId }) => chartId)
+  if (!grid && named.length === 0 && !isSpread && !BESIDE.test(text) && !arePlaced) return false
+  const contents = arePlaced ? placed : contentsOf(answering, { text, named, instrumentIds, timeframes })
   await showContents(answering, request, contents)
 }
 
@@ -134,34 +129,29 @@ async function showContents(answering: Answering, request: ClauseRequest, conten
 
 /** Whether a text says of several places what each is to show. */
 export function showsByPlace(answering: Answering, text: string): boolean {
-  const parts = partsByPlace(answering, text)
-  const isFilled = (part: string) => takeTimeframe(part).timeframe ?? listedInstrumentsIn(answering, part)[0]
-  return parts.length > 1 && parts.every(isFilled) && nameOtherCharts(parts[0]!, parts[1]!)
+  return contentsByPlace(answering, text).length > 0
 }
 
-/** "左はAAPL右はビットコイン": the part about each place. */
-function partsByPlace(answering: Answering, text: string): string[] {
+/** "左はAAPL右はビットコイン": what each place is to show. Empty unless a text says it of several. */
+function contentsByPlace(answering: Answering, text: string): Content[] {
   const places = PLACES.map(([words]) => words.exec(text)).filter((found) => found !== null)
-  return partsBeside(text, places, (before) => listedInstrumentsIn(answering, before).length > 0)
-}
-
-/** Undefined unless each place is one of the charts. */
-function contentsByPlace(answering: Answering, text: string): Content[] | undefined {
-  const parts = partsByPlace(answering, text)
-  const contents = parts.flatMap((part) => {
-    const [chartId, ...others] = chartsInRequest(part, answering.reading.request)?.chartIds ?? []
-    const [[instrumentId], { timeframe }] = [listedInstrumentsIn(answering, part), takeTimeframe(part)]
-    return chartId && others.length === 0 && (instrumentId ?? timeframe) ? { chartId, instrumentId, timeframe } : []
+  const parts = partsBeside(text, places, (before) => listedInstrumentsIn(answering, before).length > 0)
+  const contents = parts.map((part) => {
+    const [chartId] = chartsInRequest(part, answering.reading.request)?.chartIds ?? []
+    const [instrumentId] = listedInstrumentsIn(answering, part)
+    return { chartId, instrumentId, timeframe: takeTimeframe(part).timeframe }
   })
-  return parts.length > 1 && contents.length === parts.length ? contents : undefined
+  const areAll = contents.every(({ instrumentId, timeframe }) => instrumentId ?? timeframe)
+  return areAll && contents.length > 1 ? contents : []
 }
 
 /** What the charts are to show. */
 function contentsOf(
-  { context, layout }: TurnRequest,
+  answering: Answering,
   asked: { text: string; named: readonly string[]; instrumentIds: readonly string[]; timeframes: readonly string[] },
 ): Content[] {
   const { text, named, instrumentIds, timeframes } = asked
+  const { context, layout } = answering.reading.request
   const panes = layout?.panes ?? []
   const [instrumentId] = instrumentIds
   const timeframe = timeframes.length === 1 ? timeframes[0] : undefined
@@ -180,9 +170,13 @@ function contentsOf(
   const missing = instrumentIds.filter((id) => !panes.some((pane) => pane.instrumentId === id))
   const others = ranked.filter((pane) => !instrumentIds.includes(pane.instrumentId))
   const free = new Set(others.slice(0, missing.length))
+  // "BTC 1h, ETH 4h": the timeframe that stands beside an instrument.
+  const parts = text.split(/[,，、:：]|\band\b|和/i)
   return panes.flatMap((pane) => {
     if (!free.has(pane) && others.includes(pane)) return []
-    return { chartId: pane.chartId, instrumentId: free.has(pane) ? missing.shift() : pane.instrumentId, timeframe }
+    const shown = free.has(pane) ? missing.shift() : pane.instrumentId
+    const own = parts.find((part) => listedInstrumentsIn(answering, part).join() === shown) ?? ''
+    return { chartId: pane.chartId, instrumentId: shown, timeframe: timeframe ?? takeTimeframe(own).timeframe }
   })
 }
 
@@ -211,16 +205,12 @@ function namedGridIn(text: string, request: TurnRequest): Grid | undefined {
   const larger = CHART_GRIDS.filter((grid) => chartCountOf(grid) > chartCountOf(gridOf(request)))
   if (ONE_MORE.test(text)) return larger[0]
   if (BESIDE.test(text)) return request.layout ? undefined : BELOW_THIS.test(text) ? '2x1' : '1x2'
-  const named = sizeIn(text) ?? GRIDS.find(({ words }) => holdsAny(text, words))?.grid
+  const size = SIZE.exec(text)?.slice(1).map(numberOf).join('x')
+  const sized = CHART_GRIDS.find((grid) => grid === size)
+  const named = sized ?? GRIDS.find(({ words }) => holdsAny(text, words))?.grid
   if (named || !holdsAny(text, ADD) || chartsInRequest(text, request)?.chartIds.length !== 0) return named
   // "Add a third chart" beside two.
   return larger.find((grid) => chartsInRequest(text, requestWithGrid(request, grid))?.chartIds.length === 1)
-}
-
-function sizeIn(text: string): Grid | undefined {
-  const found = SIZES.map((words) => words.exec(text)).find(Boolean)
-  const size = found?.slice(1).map((count) => Number(count) || ' 一二三'.indexOf(count.replace(/两/, '二')))
-  return CHART_GRIDS.find((grid) => grid === size?.join('x'))
 }
 
 /** "Close the left chart": the page drops the last one, so the others move up. */
@@ -238,13 +228,6 @@ function chartsLeftIn({ text, change }: ClauseRequest, request: TurnRequest) {
   return grid && (rows === 1 || left.length === 1) ? { grid, contents } : undefined
 }
 const ONLY = /只[留保看要剩]|\b(?:only|just)\b|だけ|만(?= )/i
-
-/** "BTC 1h, ETH 4h": the timeframe that stands beside an instrument. */
-function timeframeFor(answering: Answering, text: string, { instrumentId, timeframe }: Content): string | undefined {
-  const parts = text.split(/[,，、:：]|\band\b|和/i)
-  const own = parts.find((part) => instrumentId && listedInstrumentsIn(answering, part).join() === instrumentId)
-  return timeframe ?? (own && takeTimeframe(own).timeframe)
-}
 
 /** A single chart travels without its layout. */
 function gridOf({ layout }: TurnRequest): Grid {

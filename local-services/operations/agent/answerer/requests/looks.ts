@@ -20,8 +20,10 @@ const COLORS: Record<string, RegExp> = {
   '#9e9e9e': anyWordOf({ 'zh-CN': '灰色|灰的|[调改变换]灰', en: 'gray|grey', ja: 'グレー|灰色', ko: '회색' }),
   '#ffffff': anyWordOf({ 'zh-CN': '白色|白的|[调改变换]白', en: 'white', ja: '白色|白く|白に', ko: '흰색|하얀' }),
 }
-const LOOKS: readonly { look: Look; words: RegExp }[] = [
+const LOOKS: readonly { look: Look | ((found: RegExpExecArray) => Look); words: RegExp }[] = [
   ...Object.entries(COLORS).map(([color, words]) => ({ look: { color }, words })),
+  // As a page of colors writes one.
+  { look: ([code]) => ({ color: code.toLowerCase() }), words: /#[\da-f]{6}\b/gi },
   { look: { lineStyle: 'dashed' }, words: /虚[线線]|\bdash(?:ed|es)?\b|破線|파선/gi },
   { look: { lineStyle: 'dotted' }, words: /点[线線]|\bdotted\b|\b(?:to|as|with|in) dots\b|点線|점선/gi },
   { look: { lineStyle: 'solid' }, words: /实[线線]|\bsolid\b|実線|실선/gi },
@@ -34,25 +36,22 @@ const LOOKS: readonly { look: Look; words: RegExp }[] = [
     look: { lineWidth: 1 },
     words: /(?<![太粗详仔])细|太粗|(?<!too )\bthin(?:ner)?\b|\btoo thick\b|細[いくめ]|얇[게은]|가늘게|가는(?= )/gi,
   },
+  // "两个像素", "3px", "line width 2", "粗细改成2"
+  {
+    look: ([, pixels, named]) => ({ lineWidth: numberOf(pixels ?? named) }),
+    words:
+      /(?:(?:粗细|线宽|\bline (?:width|thickness)|\bthickness|太さ|굵기)[^\d一二两三四，。,]{0,10})?(?<!\d)(\d+|[一二两三四])\s*个?\s*(?:px|像素|pixels?|ピクセル|픽셀)|(?:粗细|线宽|\bline (?:width|thickness)|\bthickness|太さ|굵기)[^\d一二两三四，。,]{0,10}(\d+|[一二两三四])/gi,
+  },
 ]
-/** As a page of colors writes one. */
-const COLOR_CODE = /#[\da-f]{6}\b/gi
-/** "两个像素", "3px", "line width 2", "粗细改成2" */
-const LINE_WIDTH =
-  /(?:(?:粗细|线宽|\bline (?:width|thickness)|\bthickness|太さ|굵기)[^\d一二两三四，。,]{0,10})?(?<!\d)(\d+|[一二两三四])\s*个?\s*(?:px|像素|pixels?|ピクセル|픽셀)|(?:粗细|线宽|\bline (?:width|thickness)|\bthickness|太さ|굵기)[^\d一二两三四，。,]{0,10}(\d+|[一二两三四])/gi
 
 /** In their order, with the words for them. */
 export function looksIn(text: string): { look: Look; word: string; index: number }[] {
   const found = LOOKS.flatMap(({ look, words }) => {
-    return [...text.matchAll(words)].map(({ index, 0: word }) => ({ look, word, index }))
+    return [...text.matchAll(words)].map((match) => {
+      return { look: typeof look === 'function' ? look(match) : look, word: match[0], index: match.index }
+    })
   })
-  const written = [...text.matchAll(COLOR_CODE)].map(({ index, 0: word }) => {
-    return { look: { color: word.toLowerCase() }, word, index }
-  })
-  const widths = [...text.matchAll(LINE_WIDTH)].map(({ index, 0: word, 1: pixels, 2: named }) => {
-    return { look: { lineWidth: numberOf(pixels ?? named) }, word, index }
-  })
-  return [...found, ...written, ...widths].toSorted((one, other) => one.index - other.index)
+  return found.toSorted((one, other) => one.index - other.index)
 }
 
 /** The last one counts: "把红色那条换成橙色". */

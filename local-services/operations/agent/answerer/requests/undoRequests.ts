@@ -8,7 +8,7 @@ import type { RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType } from './drawingsInRequest.ts'
 import { INDICATORS } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
-import { lastChange, takeBack } from './lastChange.ts'
+import { changesBefore, lastChange, takeBack } from './lastChange.ts'
 import { ALERTS, manageAlerts } from './manageAlerts.ts'
 import { OTHERS } from './verbs.ts'
 
@@ -48,16 +48,15 @@ export const undo: RequestHandler = async (answering, request) => {
   // "误删了，找回来"
   if (RESTORES.test(`${request.before}\n${text}`)) {
     const isOfDrawings = findDrawingType(text) !== undefined
-    return isOfDrawings ? answering.say(ABOUT_LAST.onChart) : takeBack(answering, request, { isMeant: isRemoval })
+    const removals = changesBefore(answering).filter(({ action }) => isRemoval(action))
+    return isOfDrawings ? answering.say(ABOUT_LAST.onChart) : takeBack(answering, request, removals.slice(-1))
   }
   const isMeant = changeNamedIn(answering, text)
-  const last = lastChange(answering, isMeant)?.action
+  const changes = changesBefore(answering).filter(({ action }) => isMeant(action))
   // "Undo all of that" is about the last answer.
   const isForAll = holdsAny(text, OTHERS) && !/\b(?:that|this|it)\b|[这那]/i.test(text)
-  await takeBack(answering, request, { isMeant, isForAll })
-  if (isForAll) return
-  const isOther = (action: AgentAction) => action.id !== last?.id && isMeant(action)
-  if (!last || !SEVERAL.test(text) || !lastChange(answering, isOther)) return
+  await takeBack(answering, request, isForAll ? changes : changes.slice(-1))
+  if (isForAll || changes.length < 2 || !SEVERAL.test(text)) return
   answering.startParagraph()
   answering.say(REFUSALS.onlyLastUndone)
 }
