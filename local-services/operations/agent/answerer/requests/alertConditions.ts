@@ -59,10 +59,9 @@ export const REMINDS =
 
 /** "RSI低于30，并且跌破1700时提醒我": an alert waits for one thing, and would drop the other. */
 export function waitsForSeveral(text: string): boolean {
+  // "涨到2100或跌到1900" sets two alerts.
   const parts = text.split(ALL_OF).flatMap((part) => {
-    const members = part.split(ANY_OF)
-    // "涨到2100或跌到1900" sets two alerts.
-    return members.some(namesIndicator) && conditionsOf(part).length === 1 ? members : [part]
+    return namesIndicator(part) && conditionsOf(part).length === 1 ? part.split(ANY_OF) : part
   })
   const alerts = parts.filter((part) => holdsAny(part, ALERT))
   const conditions = parts.filter((part) => saysCondition(part) && !PRICE_ALONE.test(part))
@@ -72,7 +71,7 @@ export function waitsForSeveral(text: string): boolean {
 /** "RSI above 70 or below 30": each of them is an alert of its own. */
 export function conditionsOf(text: string): string[] {
   const members = text.split(ANY_OF)
-  return members.some(namesIndicator) && members.every(saysCondition) ? members : [text]
+  return members.every(saysCondition) ? members : [text]
 }
 
 function saysCondition(text: string): boolean {
@@ -135,12 +134,11 @@ export const HIGHEST_LEVEL = 100
  * alert of its own, and what is left of the text names the instrument.
  */
 export function indicatorSignsIn(conditions: readonly string[]) {
-  const [first = { name: undefined, period: undefined, rest: '' }, ...others] = conditions.map(takeIndicator)
-  const named = [first, ...others.map((other) => (other.name ? other : { ...first, rest: other.rest }))]
-  const parts = named.map((one) => ({ one, ...takeTimeframe(one.rest) }))
+  const named = conditions.map(takeIndicator)
+  const parts = named.map((one) => ({ one: one.name ? one : named[0]!, ...takeTimeframe(one.rest) }))
   const timeframe = parts.find((part) => part.timeframe)?.timeframe
   const found = parts.flatMap(({ one, rest }) => takeSign({ ...one, rest }) ?? [])
-  const isUnclear = others.some(({ name }, index) => !name && !isOnScale(found[index + 1]?.sign))
+  const isUnclear = named.some(({ name }, index) => index > 0 && !name && !isOnScale(found[index]?.sign))
   if (found.length < conditions.length || isUnclear) return undefined
   const supported = isOneOf(timeframe, ALERT_TIMEFRAMES) ? timeframe : undefined
   return {

@@ -44,10 +44,9 @@ import {
   namesUnlisted,
 } from './instrumentsInRequest.ts'
 import { withoutLooks } from './looks.ts'
-import { ALERTS } from './manageAlerts.ts'
 import { withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 import { isOrder } from './requestIn.ts'
-import { changesIn, SET, turnsOff } from './verbs.ts'
+import { SET } from './verbs.ts'
 
 /** "Its support" is a price as well, which the report knows. */
 export const AT_LEVEL = {
@@ -73,12 +72,6 @@ const WAITS_FOR_OTHER =
 const ASKS_VALUE =
   /^(?!.*(?:[时時就到过過破穿叉]|\d ?시에|如果|一旦|[高低]于|\b(?:when|if|once|as soon as)\b|たら|면|때|[가져라]도 )).*(?:告[诉訴]我|\btell me\b|教えて|알려 ?(?:줘|주세요))/is
 
-const ONE_MORE = /\b(?:another|new one|one more)\b|再[来设加建]|新的|もう(?:一つ|1つ|ひとつ)|新しく|하나 더|새로/i
-
-/** What goes on the watchlist is what the next words are about. */
-const PUT_ON_LIST =
-  /\b(?:add|put)\b.*\bwatch ?list\b|\b(?:follow|track|watch(?! ?list))\b|关注|盯|看[着著]|(?:加|添|放|收).*自[选選]|自[选選].*(?:加|添|放)|ウォッチ.*(?:追加|入れ)|관심.*(?:추가|넣)/iu
-
 /** An alert goes by the last price, and says so in the program. */
 const IN_OTHER_WAYS =
   /\b(?:by|via) (?:e-?mail|phone|sms|text)\b|\bsilently\b|\b(?:it )?closes?(?= (?:above|below|over|under) \d)|收[盘盤]价?(?=[跌突站高低][破上于].{0,3}\d(?!\d*日))/gi
@@ -86,13 +79,13 @@ const IN_OTHER_WAYS =
 export const addAlert: RequestHandler = async (answering, asked) => {
   // "比特币到十万叫醒我"
   // "I want to buy 100 shares at 1900, alert me" tells the price with the reason.
-  const reason = /\d/.test(asked.text) || !isOrder(asked.before) ? '' : `to ${asked.before}, `
+  const reason = isOrder(asked.before) ? `to ${asked.before}, ` : ''
   const said = withNamesOfAlerts(withPricesInDigits(reason + asked.text))
   const written = withoutReasonToTrade(said)
   asked.details.passOver(TO_TRADE)
   // "加个RSI，跌破30提醒我", "Add a 50-day average and alert me below it": neither is about a price of the chart.
   const { name, period = '' } = takeIndicator(asked.before)
-  const isPrice = (price: number) => price > HIGHEST_LEVEL || isNearChart(answering, price)
+  const isPrice = (price: number) => price > HIGHEST_LEVEL || !isFarFrom(answering, price)
   const namesOther = namesIndicator(written) || listedInstrumentsIn(answering, written).length > 0
   const isOfOther = namesOther || !name || PERCENT.test(written) || pricesIn(written).some(isPrice)
   const ofIndicator = `${name}${period} ${written}`
@@ -102,8 +95,8 @@ export const addAlert: RequestHandler = async (answering, asked) => {
   const before = answering.proposals.length
   for (const [way] of text.matchAll(IN_OTHER_WAYS)) asked.details.leave(way)
   // "Alert me at 250 in red"
-  const plain = namesOther ? text : withoutLooks(text).replace('用 ', ' ')
-  await setAlert(answering, { ...asked, text: plain.replace(ENDS_ON, ' ').replaceAll(IN_OTHER_WAYS, ' ') })
+  const plain = withoutLooks(text).replace(ENDS_ON, ' ').replaceAll(IN_OTHER_WAYS, ' ')
+  await setAlert(answering, { ...asked, text: plain })
   if (ENDS_ON.test(text) && answering.proposals.length > before) {
     asked.details.take('days', 'time')
     answering.startParagraph()
@@ -122,7 +115,7 @@ const setAlert = async (answering: Answering, request: ClauseRequest): Promise<v
   const { conditions, about, prices, ofIndicator } = found
   if (ofIndicator?.isTimeframeUnsupported) return answering.say(ABOUT_ALERT.unknownTimeframe)
   const unclearBefore = answering.clarifications.length
-  const instrumentIds = await instrumentOf(answering, request, about, prices)
+  const instrumentIds = await instrumentOf(answering, request, about, prices?.[0])
   if (instrumentIds.length === 0) return
   // Which of several prices belongs to which of several instruments, nobody can tell.
   const isOfOther = instrumentIds[0] !== answering.reading.request.context?.instrumentId
@@ -160,21 +153,22 @@ function conditionsIn(answering: Answering, text: string) {
     const conditions = found.signs.map((indicator): Condition => async () => ({ indicator }))
     return { conditions, about: found.rest, ofIndicator: found }
   }
-  const named = pricesIn(withoutCounts(withoutNames(answering, text)))
+  // The number of an index is no price.
+  const { names } = namesInQuestion(text, answering.reading.markets.catalogue)
+  const named = pricesIn(withoutCounts(names.reduce((rest, name) => rest.replaceAll(name, ' '), text)))
   const prices = [...new Set(named.length > 0 ? named : pricesJustDrawn(answering, text))]
   if (prices.length > 0) {
     const directions = directionsIn(text)
-    // "Draw a line at 1950, then alert me when it breaks above"
-    const directionOf = (price: number) => (directions.has(price) ? directions.get(price) : wayIn(text))
-    const conditions = prices.map((price): Condition => async () => ({ price, direction: directionOf(price) }))
+    const conditions = prices.map((price): Condition => {
+      // "Draw a line at 1950, then alert me when it breaks above"
+      return async () => ({ price, direction: directions.get(price) ?? wayIn(text) })
+    })
     return { conditions, about: withoutPrices(answering, text, prices), prices }
   }
   // "If it drops 5% or rises 5%", "one 3% above the price and one 3% below"
   const parts = text.split(PARTS).filter((part) => PERCENT.test(part))
-  const percents = [parts.map(percentIn), [percentIn(text)]].find(
-    (some): some is number[] => some.length > 0 && !some.includes(undefined),
-  )
-  if (percents) {
+  const percents = (parts.length > 1 ? parts : [text]).flatMap((part) => percentIn(part) ?? [])
+  if (percents.length > 0 && percents.length >= parts.length) {
     const about = withoutWords(text, RegExp(PERCENT, 'gi'), RISES, FALLS, ABOVE, BELOW)
     return { conditions: percents.map((percent) => atPercent(answering, percent)), about }
   }
@@ -192,26 +186,15 @@ function pricesJustDrawn({ proposals }: Answering, text: string): number[] {
 }
 
 /** `about` is the request without what names no instrument. */
-async function instrumentOf(
-  answering: Answering,
-  request: ClauseRequest,
-  about = request.text,
-  [price]: readonly number[] = [],
-): Promise<string[]> {
-  const { text, before, namesChart } = request
-  // "Delete the AAPL alert and set a new one at 250"
-  // "How's AAPL doing, alert me at 200"
-  const isToldOf = changesIn(before).length === 0 && !turnsOff(before) && !holdsAny(before, ALERT)
-  // "Alert me on BTC at 100k, 110k and 120k"
-  const isOneMore = ONE_MORE.test(text) || isFarFrom(answering, price)
-  const goesOn = isToldOf || PUT_ON_LIST.test(before) || (holdsAny(before, ALERT, ALERTS) && isOneMore)
-  const spokenOf = goesOn && !namesChart ? listedInstrumentsIn(answering, before) : []
-  // "Add AAPL to my watchlist and alert me when it falls below 40" is not about the chart.
+async function instrumentOf(answering: Answering, request: ClauseRequest, about: string, price?: number) {
+  const { before, namesChart } = request
   const known = [ALERT, ABOVE, BELOW, REACHES, SET, ...Object.values(AT_LEVEL)]
-  const isUnnamed = goesOn && !namesChart && namesMeantIn(answering, about, ...known).length === 0
+  // "How's AAPL doing, alert me at 200", "delete the AAPL alert and set a new one at 250"
+  const spokenOf = listedInstrumentsIn(answering, before)
   // After "How's BTC?", an alert at 2100 is for the share of the chart that trades there.
-  const isOfChart = isFarFrom(answering, price, spokenOf[0]) && !isFarFrom(answering, price)
-  if (isUnnamed && spokenOf.length === 1 && !isOfChart) return spokenOf
+  const isOfChart = namesChart || (isFarFrom(answering, price, spokenOf[0]) && !isFarFrom(answering, price))
+  const isUnnamed = !isOfChart && namesMeantIn(answering, about, ...known).length === 0
+  if (isUnnamed && spokenOf.length === 1) return spokenOf
   // "How's Tesla?", which isn't listed, or "compare BTC with ETH"
   if (isUnnamed && (spokenOf.length > 1 || namesUnlisted(answering, before))) {
     answering.say(UNCLEAR)
@@ -224,19 +207,11 @@ async function instrumentOf(
 const NO_NAME =
   /(?<=\bit\s+)[a-z]+\b|(?<=\b(?:this|an?|we|you|me)\s+)[a-z]+\b(?! alert| \d)|\b(?:pretty|a?round|about|near|roughly|somewhere|give|up|with|so|then|there)\b|到时候?(?=[提叫喊通告])|なったら|(?<=[醒叫喊知]我)[^，。\d]{1,4}$/g
 
-/** Far from what it trades at, the price may be that of an instrument which isn't listed: "alert me at 200 nvda". */
-function isNearChart(answering: Answering, price: number): boolean {
-  const instrument = answering.instrument()
-  const last = instrument && answering.reading.markets.quoteIn(instrument, 'qfq').last
-  return last !== undefined && Math.abs(price / last - 1) < NEAR
-}
-const NEAR = 0.5
-
 const THIS_ONE = /\bthis (?:one|stock|chart)\b|(?<!from )\bhere\b|[这這][个個只支]|この銘柄|이 종목/i
 
-/** An instrument may be named by a number, too. */
+/** An instrument may be named by a number, too, and "alert me at 200 nvda" is about one that isn't listed. */
 function withoutPrices(answering: Answering, text: string, prices: readonly number[]): string {
-  const isOfChart = prices.every((price) => isNearChart(answering, price)) && !namesUnlisted(answering, text)
+  const isOfChart = !prices.some((price) => isFarFrom(answering, price)) && !namesUnlisted(answering, text)
   const isPlain = isOfChart && listedInstrumentsIn(answering, text).length === 0 && !namesNothing(text, ALERT, PRICE)
   const plain = isPlain ? text.replaceAll(NO_NAME, ' ') : text
   return plain.replaceAll(PRICE, (written) => (prices.includes(priceIn(written)!) ? ' ' : written))
@@ -244,14 +219,12 @@ function withoutPrices(answering: Answering, text: string, prices: readonly numb
 
 /** Each price goes the way of its own part of the sentence, or else of the part before: "above 2100 or 2200, or below 1900". */
 function directionsIn(text: string): Map<number, Way | undefined> {
-  const directions = new Map<number, Way | undefined>()
   let direction: Way | undefined
-  for (const part of text.split(PARTS)) {
-    const areBoth = [ABOVE, BELOW].every((words) => holdsAny(part, words))
+  const directions = text.split(PARTS).flatMap((part) => {
     direction = wayIn(part) ?? direction
-    for (const price of pricesIn(part)) directions.set(price, areBoth ? undefined : direction)
-  }
-  return directions
+    return pricesIn(part).map((price) => [price, direction] as const)
+  })
+  return new Map(directions)
 }
 
 function wayIn(text: string): Way | undefined {
@@ -263,10 +236,8 @@ const PARTS = /[，、；;]|,(?!\d)|\b(?:or|and)\b|[或和]|または|また|그
 /** "Above 2100 and below 1900" can't be true at once, so each of them is an alert of its own. */
 function excludeEachOther(text: string): boolean {
   const directions = [...directionsIn(text)]
-  const [above, below] = (['above', 'below'] as const).map((way) =>
-    directions.flatMap(([price, direction]) => (direction === way ? price : [])),
-  ) as [number[], number[]]
-  return !namesIndicator(text) && above.length * below.length > 0 && Math.min(...above) > Math.max(...below)
+  const isBelow = (level: number) => directions.some(([price, way]) => way === 'below' && price < level)
+  return !namesIndicator(text) && directions.some(([price, way]) => way === 'above' && isBelow(price))
 }
 
 function atPercent(answering: Answering, percent: number): Condition {
@@ -283,17 +254,10 @@ function atPercent(answering: Answering, percent: number): Condition {
 /** With its sign. */
 function percentIn(text: string): number | undefined {
   const percent = Number(PERCENT.exec(text)?.[1])
+  // "If it drops over 5%"
   const ways = holdsAny(text, RISES, FALLS) ? [RISES, FALLS] : [ABOVE, BELOW]
   const [rises, falls] = ways.map((words) => holdsAny(text, words))
   return percent > 0 && rises !== falls ? (rises ? percent : -percent) : undefined
-}
-
-/** The number of an index is no price. */
-function withoutNames({ reading }: Answering, text: string): string {
-  const { request, markets } = reading
-  const mentioned = (request.mentions ?? []).map(({ name }) => `@${name}`)
-  const { names } = namesInQuestion(text, markets.catalogue)
-  return [...mentioned, ...names].reduce((rest, name) => rest.replaceAll(name, ' '), text)
 }
 
 /** For whoever names no price. The report that knows the level is told with it. */

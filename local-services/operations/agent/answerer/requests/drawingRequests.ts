@@ -74,15 +74,13 @@ const UNDRAWN_TYPES = ['arrow', 'text', 'channel', 'pitchfork', 'gann', 'vertica
 const CONNECTS = /[连連](?!续)|\b(?:connect|join|(?:up|down)trend line)\b|結[ぶん]|이어/i
 const ZONE = /区域|区间|高亮|\b(?:highlight|shade|range)\b|ゾーン|구간/i
 const MONTH = /\b(?:january|february|march|april|june|july|august|september|october|november|december)\b/i
-/** Each needs a drawing of its own. */
-const LINES_BETWEEN_BARS = ['trendLine', 'fibRetracement']
 const ON_IT = /\b(?:on|in) it\b|[在给]它|それに|거기에/i
 const FIB_LEVEL = /(?<![\d.])0\.(?:236|382|618|786)(?!\d)/
 export const addDrawings: RequestHandler = async (answering, asked) => {
   // "A trend line and a fib", but not "a fib, from the low to the high"
   const parts = FROM_TO.test(asked.text) ? [asked.text] : asked.text.split(LIST)
   const kinds = parts.map((part) => findDrawingType(part) || (holdsAny(part, LEVELS) ? 'levels' : ''))
-  if (kinds.every(Boolean) && new Set(kinds).size > 1 && LINES_BETWEEN_BARS.some((type) => kinds.includes(type))) {
+  if (kinds.every(Boolean) && new Set(kinds).size > 1) {
     for (const text of parts) {
       answering.startParagraph()
       await addDrawings(answering, { ...asked, text })
@@ -131,7 +129,11 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
   }
   if (prices.length > 0)
     return drawLines(answering, request, prices, isLabelled ? { text: answering.asWritten(label) } : {})
-  if (PRESENT_PRICE.test(text)) return markPresentPrice(answering, request)
+  if (PRESENT_PRICE.test(text)) {
+    const { adjustment } = answering.reading.request.context!
+    const { last } = answering.reading.markets.quoteIn(answering.instrument()!, adjustment)
+    return drawLines(answering, request, [last])
+  }
   if (sides.length > 0) {
     const extremes = await extremesIn(answering)
     const found = sides.flatMap((side) => extremes?.[side].price ?? [])
@@ -213,10 +215,8 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
   const isSome = HIDDEN_ONES.test(text) || (JUST_DRAWN.test(text) && !lastLine(answering))
   if ((isRemoval && isSome) || [ONE_OF_THEM, ANY_ONE].some((words) => words.test(text)))
     return answering.say(WHICH_DRAWING)
-  const edit = async (which: NonNullable<typeof edited>) => {
-    const patch = isRemoval ? {} : { patch: { visible: change === 'show' } }
-    await answering.use('edit_member_drawings', { quote, op: isRemoval ? 'remove' : 'update', ...which, ...patch })
-  }
+  const how = isRemoval ? { op: 'remove' as const } : { op: 'update' as const, patch: { visible: change === 'show' } }
+  const edit = (which: NonNullable<typeof edited>) => answering.use('edit_member_drawings', { quote, ...how, ...which })
   if (type === undefined) return edit(edited!)
   const [price, ...others] = linePricesIn(text)
   if (price !== undefined) {
@@ -298,12 +298,6 @@ async function markPrices(answering: Answering, request: ClauseRequest, prices: 
   if (!summary) return
   const found = prices.map((price) => summary[price])
   await drawLines(answering, request, found, { dashed: true })
-}
-
-async function markPresentPrice(answering: Answering, request: ClauseRequest): Promise<void> {
-  const { instrumentId } = answering.reading.request.context!
-  const [quoted] = (await answering.use('read_realtime_quote', { instrumentIds: [instrumentId], terms: 'chart' })) ?? []
-  return quoted ? drawLines(answering, request, [quoted.quote.last]) : tellUnreadable(answering, answering.instrument())
 }
 
 async function drawLines(

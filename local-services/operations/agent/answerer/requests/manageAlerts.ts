@@ -1,6 +1,5 @@
 // "Pause my alerts", "delete the alerts on AAPL": requests about alerts that the user has.
 import { tellNoAlerts } from '#local-services/operations/agent/answerer/alertsTopic.ts'
-import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { mentionedIn } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import {
@@ -37,7 +36,7 @@ const AROUND = [
   anyWordOf({
     'zh-CN':
       '太多了|旧的(?=.*\\d)|之前的(?=.*\\d)|先|清|撤|不要了|继续|开起来|开回来|关着|停着|挂起|所有|只|刚才|线(?=[拖移挪])|应该是|现有|价位|价格|价|到|从|元|块',
-    en: 'too many|old(?= .*\\d)|previous(?= .*\\d)|freeze|hold|switch|turn|off|drop|stop alerting me|stop notifying me|no longer needed|turn back on|only|for|at|price|one|ones|existing|running|with|paused|stopped',
+    en: "'s|’s|too many|old(?= .*\\d)|previous(?= .*\\d)|freeze|hold|switch|turn|off|drop|stop alerting me|stop notifying me|no longer needed|turn back on|only|for|at|price|one|ones|existing|running|with|paused|stopped",
     ja: 'ミュートを|無効に|オフ|オン|設定した|価格|私|円|へ',
     ko: '무음|일시|전체|가격|멈춘|중지한|시작|원|과|와',
   }),
@@ -82,7 +81,7 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   if (change === undefined || change === 'toggle') return false
   const op = OPS[change]
   const isMove = op === 'set_threshold'
-  const asked = isMove ? withPricesInDigits(request.text) : request.text
+  const asked = withPricesInDigits(request.text)
   if (isMove && priceIn(asked) === undefined && !/[%％]/.test(asked)) return false
   const shift = isMove && !NEW_PRICE.test(asked) ? shiftIn(asked) : undefined
   const { markets, request: workspace } = answering.reading
@@ -95,10 +94,9 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   if (op === 'delete' && !isNamed) return false
   // "Cancel the 2100 alert and the AAPL one"
   const parts = isMove ? [] : asked.replaceAll(/(?<=\d),(?=\d{3})/g, '').split(LIST)
-  const ways = parts.map((part) =>
-    [listedInstrumentsIn(answering, part), pricesIn(part)].map(({ length }) => length > 0),
-  )
-  if (new Set(ways.map(String)).size === 2 && ways.every(([isNamed, isPriced]) => isNamed !== isPriced)) {
+  const areOfName = parts.map((part) => listedInstrumentsIn(answering, part).length > 0)
+  const areClearParts = parts.every((part, place) => areOfName[place] !== pricesIn(part).length > 0)
+  if (areClearParts && new Set(areOfName).size > 1) {
     for (const part of parts) {
       answering.startLine()
       await manageAlerts(answering, { ...request, text: part, before: asked })
@@ -107,7 +105,6 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   }
   // An alert at a stop isn't one that is to stop.
   const spoken = withoutReasonToTrade(asked)
-    .replace(/['’]s\b/, '')
     .replace(/(?<=\b(?:my|the|a) )stop(?= alert)/i, 'stop-loss')
     .replace(shift?.words ?? '', ' ')
   const areForPaused = op === 'delete' && PAUSED_ONES.test(spoken)
@@ -116,24 +113,22 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   if (mentioned.length > 0) {
     const unnamed = mentioned.reduce((rest, { name }) => rest.replaceAll(`@${name}`, ' '), text)
     const price = op === 'set_threshold' ? pricesIn(unnamed).at(-1) : undefined
-    await answering.use('manage_alert', { quote, op, price, alertIds: mentioned.map(({ id }) => id) })
-    return
+    return answering.use('manage_alert', { quote, op, price, alertIds: mentioned.map(({ id }) => id) })
   }
   const { names } = namesInQuestion(text.replaceAll(ALERTS, ' ').replaceAll(/\b(?:on|off)\b/g, ' '), markets.catalogue)
   const found = names.length > 0 ? await answering.use('find_instruments', { names }) : []
   if (names.length > 0 && !found?.length) return answering.say(UNCLEAR)
-  const instrumentIds = (found ?? []).map(({ instrumentId }) => instrumentId)
-  // "把AAPL的提醒换成比特币12万": an alert stays with its instrument.
-  if (isMove && instrumentIds.length > 1) return tellImpossible(answering, quote)
   const spokenBefore = ITS.test(text) ? listedInstrumentsIn(answering, before) : []
-  if (spokenBefore.length > 0) instrumentIds.push(...spokenBefore)
-  else if (workspace.context && (namesChart || holdsAny(text, THIS_INSTRUMENT)))
-    instrumentIds.push(workspace.context.instrumentId)
+  const instrumentIds = [...(found ?? []).map(({ instrumentId }) => instrumentId), ...spokenBefore]
+  const symbols = instrumentIds.map((id) => answering.instrument(id)?.displaySymbol)
+  const isOfChart = spokenBefore.length === 0 && (namesChart || holdsAny(text, THIS_INSTRUMENT))
+  if (isOfChart) symbols.push(answering.instrument()?.displaySymbol)
   const unnamed = names.reduce((rest, name) => rest.replaceAll(name, ' '), text).replaceAll(THIS_INSTRUMENT, ' ')
   // "The last alert" and "those above 2000" mean some of them, and so does a name that isn't listed.
   const isClear = saysOnly(unnamed, ...AROUND, ...(isMove ? [MOVES] : []), ...(spared.isAny ? [OTHERS] : []))
-  // Nothing here sets an end: "Mute the alerts for an hour".
-  if (!isClear && op === 'pause' && FOR_A_TIME.test(unnamed)) return tellImpossible(answering, quote)
+  // "把AAPL的提醒换成比特币12万", "mute the alerts for an hour": an alert stays with its instrument, and nothing here sets an end.
+  const isBeyond = isMove ? names.length > 1 : op === 'pause' && !isClear && FOR_A_TIME.test(unnamed)
+  if (isBeyond) return answering.say(REFUSALS.nothingChanged, { request: answering.asWritten(quote) })
   if (!isClear || (isMove && !shift && !NEW_PRICE.test(unnamed))) return answering.say(WHICH_ALERT)
   const prices = pricesIn(unnamed)
   const toPrice = isMove && !shift ? prices.pop() : undefined
@@ -141,7 +136,6 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   // "Delete all alerts except Apple's" when there is none on what was understood.
   const isKept = alerts.some(({ symbol, condition }) => spared.hasAlert(symbol, priceOf(condition)))
   if (op === 'delete' && spared.namesAlert && !isKept) return answering.say(WHICH_ALERT)
-  const symbols = instrumentIds.map((id) => markets.catalogue.find(id)?.displaySymbol)
   const own = alerts.filter(({ symbol, condition }) => {
     return (symbols.length === 0 || symbols.includes(symbol)) && !spared.hasAlert(symbol, priceOf(condition))
   })
@@ -175,20 +169,14 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   const alertsMeant = isOne ? meant.filter(({ symbol }) => symbol === shown) : meant
   const areOthers = BOTH.test(text) && names.length + prices.length === 0 && meant.length !== 2
   if (areOthers || (isOne && alertsMeant.length !== 1)) return answering.say(WHICH_ALERT)
-  if (!shift) {
-    await answering.use('manage_alert', { quote, op, price: toPrice, alertIds: alertsMeant.map(({ id }) => id) })
-    return
-  }
+  if (!shift)
+    return answering.use('manage_alert', { quote, op, price: toPrice, alertIds: alertsMeant.map(({ id }) => id) })
   for (const { id, symbol, condition } of alertsMeant) {
     const instrument = markets.catalogue.findBySymbol(symbol)
     const moved = shift.moved(priceOf(condition))
     const price = instrument ? quotedPrice(instrument, moved) : moved
     await answering.use('manage_alert', { quote, op, price, alertIds: [id] })
   }
-}
-
-function tellImpossible(answering: Answering, quote: string): void {
-  answering.say(REFUSALS.nothingChanged, { request: answering.asWritten(quote) })
 }
 
 function priceOf(condition: Readonly<Record<string, unknown>>): number {

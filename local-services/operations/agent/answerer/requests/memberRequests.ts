@@ -3,7 +3,7 @@ import type { Answering } from '#local-services/operations/agent/answerer/Answer
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { newNameIn, RENAMES } from '#local-services/operations/agent/answerer/newNameIn.ts'
 import { WELL_KNOWN } from '#local-services/operations/agent/answerer/wellKnownNames.ts'
-import { anyWord, anyWordOf, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
+import { anyWord, anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import {
   groupNamedIn,
   groupsBeside,
@@ -93,13 +93,12 @@ async function changeList(answering: Answering, request: ClauseRequest, op: 'add
   const rest = groups.at(-1)?.rest.replaceAll(RegExp(GROUP, 'giu'), ' ') ?? text
   const isOfGroup = op === 'remove' && !OUT_OF_GROUP.test(rest)
   if (named && isOfGroup && namesNothing(rest, WATCHLIST, REMOVE, TAKES_OFF, EMPTIES)) {
-    for (const { group } of groups) {
+    for (const { id: groupId } of groups.map(({ group }) => group)) {
       // What leaves a group stays in the watchlist.
-      const members = watchedInstruments(answering.reading, group.id).map(({ instrumentId }) => instrumentId)
-      const change = { quote, groupId: group.id, instrumentIds: members }
-      if (!holdsAny(rest, EMPTIES))
-        await answering.use('manage_watchlist_group', { quote, op: 'delete', groupId: group.id })
-      else if (members.length > 0) await answering.use('change_watchlist', { ...change, op: 'remove' })
+      const instrumentIds = watchedInstruments(answering.reading, groupId).map(({ instrumentId }) => instrumentId)
+      if (!holdsAny(rest, EMPTIES)) await answering.use('manage_watchlist_group', { quote, op: 'delete', groupId })
+      else if (instrumentIds.length > 0)
+        await answering.use('change_watchlist', { quote, op: 'remove', groupId, instrumentIds })
     }
     return
   }
@@ -116,24 +115,20 @@ async function changeList(answering: Answering, request: ClauseRequest, op: 'add
  */
 async function watchedInstrumentsIn(answering: Answering, request: ClauseRequest): Promise<string[]> {
   const { text, before, namesChart } = request
-  const { reading } = answering
   const words = [WATCHLIST, ADD, REMOVE, TAKES_OFF, WATCH_FIRST]
-  const { catalogue } = reading.markets
-  const isNameless = namesInQuestion(withoutWords(text, ...words), catalogue).names.length === 0
   // "把右边图那只加自选" is about that chart's.
   const isOfOthers = !namesChart && NOT_THE_CHARTS.test(text)
-  const isPlain = isNameless && !isOfOthers && saysOnly(text, ...words, AROUND_WATCHED)
+  const isPlain = !isOfOthers && saysOnly(text, ...words, AROUND_WATCHED)
   // "画了线的那只不看了，取关吧", "全部加起来"
-  const isUnclear = isPlain ? ANOTHER.test(before) : isNameless && isOfOthers && namesNothing(text, ...words)
+  const isUnclear = isPlain ? ANOTHER.test(before) : isOfOthers && namesNothing(text, ...words)
   if (isUnclear) {
     answering.say(UNCLEAR)
     return []
   }
   if (!isPlain) return instrumentsMeantIn(answering, text, ...words)
-  const { names } = namesInQuestion(before, catalogue)
-  const isOfOther = names.length > 0 || holdsAny(before, WELL_KNOWN)
-  if (isOfOther) return instrumentsMeantIn(answering, names.length > 0 ? names.join('、') : before, ...words)
-  return reading.request.context ? [reading.request.context.instrumentId] : []
+  const { names } = namesInQuestion(before, answering.reading.markets.catalogue)
+  const unlisted = holdsAny(before, WELL_KNOWN) ? before : ''
+  return instrumentsMeantIn(answering, names.join('、') || unlisted, ...words)
 }
 
 /** "510300这个ETF加自选" puts it into no group "ETF". */
@@ -156,8 +151,7 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
     if (!named) return name && GROUP.test(text) ? tellNoGroup(answering, text) : false
     for (const own of [named.written, name]) request.details.passOver(own)
     const newName = answering.asWritten(name)
-    await answering.use('manage_watchlist_group', { quote, op: 'rename', groupId: named.group.id, name: newName })
-    return undefined
+    return answering.use('manage_watchlist_group', { quote, op: 'rename', groupId: named.group.id, name: newName })
   }
   const name = NEW_GROUP.test(withoutQuotations(text)) ? newNameIn(text) : undefined
   if (name) {
@@ -197,8 +191,7 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
   if (!position) return false
   const about = text.replace(TO_TOP, ' ').replace(TO_END, ' ')
   const instrumentIds = await watchedInstrumentsIn(answering, { ...request, text: about })
-  if (instrumentIds.length > 0) await answering.use('reorder_watchlist', { quote, instrumentIds, position })
-  return undefined
+  return instrumentIds.length > 0 ? answering.use('reorder_watchlist', { quote, instrumentIds, position }) : undefined
 }
 
 /** "… and another one called Chips" */

@@ -59,7 +59,7 @@ const BARS_BACK = /(\d+)\s*[根本個个]?\s*(?:K[线線棒]|bars?|candles?|봉)
 const AROUND = anyWordOf({
   'zh-CN':
     '行情|走势|分时|历史|盘中|盘|K线|那段|这段|模式|随机|随便|找个|挑|选|地方|一段|日期|放|看|播|起|开始|打开|进入|启动|用|按|点|之后|以后|那天|这天|当天|初|张|K棒|开启',
-  en: "start|open|bar|bars|candle|candles|mode|random|date|session|session's|price|prices|action|run|play|go|at|day|market|move|moves|chart|alright|can|i|begin|beginning",
+  en: "'s|’s|start|open|bar|bars|candle|candles|mode|random|date|session|session's|price|prices|action|run|play|go|at|day|market|move|moves|chart|alright|can|i|begin|beginning",
   ja: 'バー|相場|動き|適当な日|日|始めて|始める|開始|スタート|したい|見せて|見たい|の',
   ko: '차트|바|아무 날짜나|골라서|시작해|시작|켜|장|모드|움직임',
 })
@@ -67,17 +67,12 @@ const AROUND = anyWordOf({
 const THERE =
   /[这那](?:根|里|[天日])|起点|再放一遍|\bstarting point\b|\b(?:here|there|this (?:bar|candle))\b|この足|ここ|이 봉|여기/i
 
-type ReplayOp = 'play' | 'pause' | 'set_speed' | 'step' | 'exit'
-
 export const controlReplay: RequestHandler = async (answering, request) => {
   const { text, quote } = request
   const { replay } = answering.reading.request
-  const control = async (op: ReplayOp, how: { speed?: number; steps?: number } = {}) => {
-    await answering.use('control_replay', { quote, op, ...how })
-  }
   // "1月から再生"
   const isNamed = REPLAY.test(text) || (PLAYS.test(text) && FROM.test(text))
-  if (EXIT.test(text) && (isNamed || !PAUSE.test(text))) return control('exit')
+  if (EXIT.test(text) && (isNamed || !PAUSE.test(text))) return answering.use('control_replay', { quote, op: 'exit' })
   // "Replay from March 2 and pause": it stands still where it begins.
   const isToBegin = isNamed && !replay
   const isFromDay = isToBegin && FROM.test(text) && spanIn(answering, text) !== undefined
@@ -85,15 +80,16 @@ export const controlReplay: RequestHandler = async (answering, request) => {
   const count = COUNT.exec(text)?.[1]
   const speed = count && STEPS.test(text) ? undefined : speedIn(text, replay?.speed)
   // "Replay at double speed" begins one when none is running.
-  if (speed && !isToBegin) return control('set_speed', { speed })
-  if (RESUMES.test(text) && !FROM.test(text)) return control('play')
-  if (PAUSE.test(text) && !isFromDay) return control('pause')
+  if (speed && !isToBegin) return answering.use('control_replay', { quote, op: 'set_speed', speed })
+  if (RESUMES.test(text) && !FROM.test(text)) return answering.use('control_replay', { quote, op: 'play' })
+  if (PAUSE.test(text) && !isFromDay) return answering.use('control_replay', { quote, op: 'pause' })
   const isStart = FROM.test(text) || BARS_BACK.test(text) || STARTS.test(text)
   const isBackwards = BACKWARDS.test(text.replace(BARS_BACK, ' ').replace(REPLAY, ' '))
   if (isNamed && (isStart || !STEPS.test(text)) && !isBackwards) return startReplay(answering, request)
   if (BACKWARDS.test(text)) return false
-  if (STEPS.test(text)) return control('step', { steps: Math.min(MAX_REPLAY_STEPS, numberOf(count)) })
-  return PLAYS.test(text) && !FROM.test(text) ? control('play') : false
+  const steps = Math.min(MAX_REPLAY_STEPS, numberOf(count))
+  if (STEPS.test(text)) return answering.use('control_replay', { quote, op: 'step', steps })
+  return PLAYS.test(text) && !FROM.test(text) ? answering.use('control_replay', { quote, op: 'play' }) : false
 }
 
 function speedIn(text: string, present = DEFAULT_REPLAY_SPEED): number | undefined {
@@ -115,18 +111,15 @@ async function startReplay(answering: Answering, request: ClauseRequest): Promis
   const text = whole.replace(end, ' ').replaceAll(/\bfrom /gi, 'on ')
   const { names } = namesInQuestion(text, answering.reading.markets.catalogue)
   const asked = names.reduce((rest, name) => rest.replaceAll(name, ' '), takeTimeframe(text).rest)
-  const dated = asked.replace(BARS_BACK, ' ')
-  const dateless = withoutDates(dated)
-  const rest = dateless.replaceAll(/['’]s\b/g, ' ')
+  const rest = asked.replace(BARS_BACK, ' ')
   const isPlain = saysOnly(rest, ...[REPLAY, FROM].map((words) => new RegExp(words, 'gi')), AROUND)
   const back = BARS_BACK.exec(text)?.[1]
   const [moment] = momentsIn(answering, text)
   const ofDays = moment === undefined ? spanIn(answering, text)?.from : new Date(moment).toISOString()
   const named = back ? (await lastBars(answering, Number(back)))?.from : ofDays
-  // A day that is still to come, or that no month has.
-  const namesOther = dateless !== dated || THERE.test(text) || namesUnlisted(answering, request.before)
+  const isOpen = !isPlain || THERE.test(text) || namesUnlisted(answering, request.before)
   // "22年10月" is no October of last year.
-  if (named ? /\d/.test(rest) : !isPlain || namesOther) return answering.say(REFUSALS.whichDay)
+  if (named ? /\d/.test(withoutDates(rest)) : isOpen) return answering.say(REFUSALS.whichDay)
   await showNamedTimeframe(answering, request)
   request.details.take('days', 'otherDays', 'time')
   request.details.leave(end)
