@@ -11,6 +11,7 @@ import {
   BELOW,
   holdsAny,
   keysIn,
+  onlyKeyIn,
   PRICE,
   priceIn,
   pricesIn,
@@ -53,8 +54,6 @@ export const AT_LEVEL = {
   support: anyWord('支撑位|支撑|support|supports|支持線|サポート|지지선|지지'),
   resistance: anyWord('阻力位|阻力|压力位|压力|resistance|resistances|抵抗線|レジスタンス|저항선|저항'),
 }
-type LevelSide = keyof typeof AT_LEVEL
-type Way = 'above' | 'below'
 
 const PERCENT = /(\d+(?:\.\d+)?)\s*[%％]/
 const RISES = anyWord(
@@ -106,7 +105,7 @@ export const addAlert: RequestHandler = async (answering, asked) => {
 
 /** What the tool is told beside the instrument. Undefined when the answer has said why it can't wait for that. */
 type Condition = (instrument: Instrument) => Promise<AtPrice | { indicator: IndicatorSign } | undefined>
-type AtPrice = { price: number; direction?: Way | undefined; isBackAdjusted?: boolean }
+type AtPrice = { price: number; direction?: ReturnType<typeof wayIn>; isBackAdjusted?: boolean }
 
 const setAlert = async (answering: Answering, request: ClauseRequest): Promise<void> => {
   const { text, quote } = request
@@ -218,8 +217,8 @@ function withoutPrices(answering: Answering, text: string, prices: readonly numb
 }
 
 /** Each price goes the way of its own part of the sentence, or else of the part before: "above 2100 or 2200, or below 1900". */
-function directionsIn(text: string): Map<number, Way | undefined> {
-  let direction: Way | undefined
+function directionsIn(text: string) {
+  let direction: ReturnType<typeof wayIn>
   const directions = text.split(PARTS).flatMap((part) => {
     direction = wayIn(part) ?? direction
     return pricesIn(part).map((price) => [price, direction] as const)
@@ -227,9 +226,8 @@ function directionsIn(text: string): Map<number, Way | undefined> {
   return new Map(directions)
 }
 
-function wayIn(text: string): Way | undefined {
-  const [isAbove, isBelow] = [holdsAny(text, ABOVE), holdsAny(text, BELOW)]
-  return isAbove === isBelow ? undefined : isAbove ? 'above' : 'below'
+function wayIn(text: string) {
+  return onlyKeyIn(text, { above: ABOVE, below: BELOW })
 }
 const PARTS = /[，、；;]|,(?!\d)|\b(?:or|and)\b|[或和]|または|また|그리고|(?<=거나|주고)/i
 
@@ -255,13 +253,12 @@ function atPercent(answering: Answering, percent: number): Condition {
 function percentIn(text: string): number | undefined {
   const percent = Number(PERCENT.exec(text)?.[1])
   // "If it drops over 5%"
-  const ways = holdsAny(text, RISES, FALLS) ? [RISES, FALLS] : [ABOVE, BELOW]
-  const [rises, falls] = ways.map((words) => holdsAny(text, words))
-  return percent > 0 && rises !== falls ? (rises ? percent : -percent) : undefined
+  const way = holdsAny(text, RISES, FALLS) ? onlyKeyIn(text, { above: RISES, below: FALLS }) : wayIn(text)
+  return percent > 0 && way ? (way === 'above' ? percent : -percent) : undefined
 }
 
 /** For whoever names no price. The report that knows the level is told with it. */
-function atNearest(answering: Answering, side: LevelSide): Condition {
+function atNearest(answering: Answering, side: keyof typeof AT_LEVEL): Condition {
   return async (instrument) => {
     const found = await addReport(answering, instrument.instrumentId)
     if (!found) tellUnreadable(answering, instrument)

@@ -11,13 +11,7 @@ import { shapesOfLevels } from '#local-services/operations/agent/actions/shapesO
 import type { ShapeArguments } from '#local-services/operations/agent/tools/actions/chartTools.ts'
 import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { term } from '#local-services/operations/agent/wording/terms.ts'
-import {
-  CAN_DRAW,
-  NAME_EACH,
-  NO_DRAWINGS,
-  OTHER_MARKS,
-  WHICH_DRAWING,
-} from '#local-services/operations/agent/wording/refusals.ts'
+import { CAN_DRAW, NO_DRAWINGS, OTHER_MARKS, WHICH_DRAWING } from '#local-services/operations/agent/wording/refusals.ts'
 import { MAX_SHAPES } from '#packages/core/agent/actions/ChartOp.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
@@ -207,8 +201,8 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
   const type = findDrawingType(text) ?? (isForAll || holdsAny(text, AGENTS) ? '' : undefined)
   const edited = lastDrawings(answering, text)
   if (type === undefined && !edited) {
-    if (REST.test(text)) return answering.say(NAME_EACH)
-    const isLast = saysOnly(text, LATEST, ...AROUND) && !ONE_OF_THEM.test(text.replace(LATEST, ' '))
+    const isSome = REST.test(text) || ONE_OF_THEM.test(text.replace(LATEST, ' '))
+    const isLast = !isSome && saysOnly(text, LATEST, ...AROUND)
     return isLast ? takeBack(answering, request) : answering.say(WHICH_DRAWING)
   }
   const isRemoval = change === 'remove'

@@ -109,11 +109,8 @@ const SAME_PRICE = 0.005
 /** The user's only horizontal line near a price, or the only one at all. Undefined when several could be meant. */
 export function lineAt({ reading }: Answering, price: number | undefined, lineId?: string) {
   const { drawings = [] } = reading.request.userDrawings ?? {}
-  const [line, ...others] = drawings.filter(({ id, type, points }) => {
-    return (
-      type === 'horizontalLine' && id === (lineId ?? id) && (price === undefined || isNear(points[0]!.price, price))
-    )
-  })
+  const lines = drawings.filter(({ id, type }) => type === 'horizontalLine' && id === (lineId ?? id))
+  const [line, ...others] = lines.filter(({ points }) => price === undefined || isNear(points[0]!.price, price))
   return others.length === 0 ? line : undefined
 }
 

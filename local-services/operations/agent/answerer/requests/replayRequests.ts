@@ -84,9 +84,8 @@ export const controlReplay: RequestHandler = async (answering, request) => {
   if (RESUMES.test(text) && !FROM.test(text)) return answering.use('control_replay', { quote, op: 'play' })
   if (PAUSE.test(text) && !isFromDay) return answering.use('control_replay', { quote, op: 'pause' })
   const isStart = FROM.test(text) || BARS_BACK.test(text) || STARTS.test(text)
-  const isBackwards = BACKWARDS.test(text.replace(BARS_BACK, ' ').replace(REPLAY, ' '))
-  if (isNamed && (isStart || !STEPS.test(text)) && !isBackwards) return startReplay(answering, request)
-  if (BACKWARDS.test(text)) return false
+  if (BACKWARDS.test(isNamed ? text.replace(BARS_BACK, ' ').replace(REPLAY, ' ') : text)) return false
+  if (isNamed && (isStart || !STEPS.test(text))) return startReplay(answering, request)
   const steps = Math.min(MAX_REPLAY_STEPS, numberOf(count))
   if (STEPS.test(text)) return answering.use('control_replay', { quote, op: 'step', steps })
   return PLAYS.test(text) && !FROM.test(text) ? answering.use('control_replay', { quote, op: 'play' }) : false

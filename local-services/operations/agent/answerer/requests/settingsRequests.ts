@@ -1,6 +1,6 @@
 // Requests about how the program looks and behaves.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { anyWord, holdsAny, keysIn } from '#local-services/operations/agent/answerer/words.ts'
+import { anyWord, keysIn, onlyKeyIn } from '#local-services/operations/agent/answerer/words.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { OTHER_SETTINGS } from '#local-services/operations/agent/wording/refusals.ts'
 import en from '#locales/settings/tabs/en.ts'
@@ -55,8 +55,8 @@ export const changeSettings: RequestHandler = async (answering, { text, quote, d
   const priceColors = priceColorsIn(answering, text)
   const isOfNew = DEFAULTS.test(text) || NEW_CHARTS.test(text)
   const chartType = isOfNew && !RESETS_COLORS.test(text) ? chartTypeIn(text, { isAsked: false }) : undefined
-  const [isDark, isLight] = [DARK, LIGHT].map((words) => holdsAny(text.replace(TOO_MUCH, ' '), words))
-  const brightness = isDark === isLight || NO_THEME.test(text) ? undefined : isDark ? 'dark' : 'light'
+  const theme = onlyKeyIn(text.replace(TOO_MUCH, ' '), { dark: DARK, light: LIGHT })
+  const brightness = NO_THEME.test(text) ? undefined : theme
   details.takeLook(({ color }) => priceColors !== undefined || color === '#ffffff')
   const [tab] = keysIn(text, TABS)
   if (priceColors ?? chartType ?? brightness)
