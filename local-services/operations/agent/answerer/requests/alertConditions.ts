@@ -96,10 +96,10 @@ export const OVER_LEVELS: Partial<Record<string, { rises_to: number; falls_to: n
 
 const SIGN_WORDS = {
   golden_cross: anyWord(
-    '金叉|黄金交叉|golden cross(?:es)?|bullish cross|crosses? up(?!.{0,9}\\d)|ゴールデンクロス|골든크로스|골든 크로스',
+    '金叉|黄金交叉|golden cross(?:es)?|bullish cross|crosses? up(?!.{0,9}\\d)|ゴールデンクロス|골든 ?크로스',
   ),
   death_cross: anyWord(
-    '死叉|死亡交叉|death cross(?:es)?|dead cross|bearish cross|crosses? down(?!.{0,9}\\d)|デッドクロス|데드크로스|데드 크로스',
+    '死叉|死亡交叉|death cross(?:es)?|dead cross|bearish cross|crosses? down(?!.{0,9}\\d)|デッドクロス|데드 ?크로스',
   ),
   bullish_divergence: anyWord('底背离|bullish divergence|強気ダイバージェンス|상승 다이버전스'),
   bearish_divergence: anyWord('顶背离|bearish divergence|弱気ダイバージェンス|하락 다이버전스'),

@@ -40,9 +40,7 @@ const NAMES = Object.fromEntries(Object.entries(DRAWINGS).map(([type, words]) =>
 const DRAWING_WORDS = toWords(DRAWINGS)
 
 /** "帮我删掉" says nothing of whose they are. */
-export const OWN = anyWord(
-  '(?<![帮幫给給替])我的?|my|mine|i drew|i made|i have drawn|私の|自分の|自分で|내가|내|제가|제',
-)
+export const OWN = anyWord('(?<![帮幫给給替])我的?|my|mine|i drew|i made|i have drawn|私の|自分[ので]|내가?|제가?')
 export const AGENTS = anyWordOf({
   'zh-CN': '你的|你画|你标|AI画|AI标|标注|标记',
   en: "your|yours|ai|ai's|agent's|you drew|you just drew|you have drawn|mark|marks|annotations",

@@ -22,9 +22,7 @@ import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { lastChange, takeBack } from './lastChange.ts'
 import { shiftIn, withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 
-export const ALERTS = anyWord(
-  '价格预警|预警|提醒|闹钟|到价警示|警示|alert|alerts|price alert|price alerts|alarm|alarms|アラート|알림|알람',
-)
+export const ALERTS = anyWord('(?:价格)?预警|提醒|闹钟|(?:到价)?警示|alerts?|price alerts?|alarms?|アラート|알림|알람')
 
 /** What else stands in a request that means all alerts, those of an instrument or those at a price. */
 const AROUND = [
@@ -147,9 +145,9 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   })
   // "Delete all alerts above 2000" means those that are higher. With one at 2000 itself, or others of another instrument, it
   // may mean fewer.
-  const areClear =
-    atPrices.length === 0 && isHigher !== isLower && new Set(beyond.map(({ symbol }) => symbol)).size === 1
-  if (beyond.length > 0 && !areClear && (atPrices.length === 0 || !ONE.test(unnamed))) return answering.say(WHICH_ALERT)
+  const isOneSide = isHigher !== isLower && new Set(beyond.map(({ symbol }) => symbol)).size === 1
+  const areClear = atPrices.length === 0 ? isOneSide : ONE.test(unnamed)
+  if (beyond.length > 0 && !areClear) return answering.say(WHICH_ALERT)
   const spokenOf = atPrices.length === 0 ? beyond : atPrices
   const matching = spokenOf.filter(({ status = 'active', statusReason }) => {
     if (areForPaused) return status !== 'active' && statusReason !== FIRED

@@ -18,9 +18,7 @@ import { withoutQuotations } from './requestIn.ts'
 import { KEEPS } from './spared.ts'
 import { ADD, OTHERS, REMOVE, saysOnly } from './verbs.ts'
 
-export const WATCHLIST = anyWord(
-  '自选股|自选|观察列表|观察清单|watchlist|watch list|ウォッチリスト|ウォッチ|관심종목|관심 종목|관심',
-)
+export const WATCHLIST = anyWord('自选股?|观察列表|观察清单|watch ?list|ウォッチ(?:リスト)?|관심(?: ?종목)?')
 /** Elsewhere, "drop" is what prices do. */
 const TAKES_OFF = /移出|拿掉|\b(?:drop|take)\b|빼/gi
 const EMPTIES = /\b(?:clear|empty|wipe)\b|清空|空に|비[우워]/gi
