@@ -175,36 +175,44 @@ export const backtestTopic: Topic = {
   async answer(answering, instrumentId) {
     if (await tellRisk(answering, instrumentId)) return
     const { question, reading } = answering
-    const { language, request } = reading
-    const mentioned = request.mentions?.find(({ kind }) => kind === 'script')
-    const scripts = await readScripts(reading)
-    const own = mentioned?.id ?? question
-    const named = findStrategy(strategiesOf(scripts), own)
-    const isNamed = named !== undefined
-    // The words of "Weekly stop" ask for nothing.
-    if (named && findTimeframe(named.title)) answering.details.take('timeframe')
-    if (named && dateWordsIn(named.title)) answering.details.take('days')
-    const ready = readyScriptFor(question, language)
-    if (!isNamed && describesRules(answering)) return offerReady(answering, ready?.isStrategy ? ready.code : undefined)
-    const strategy = isNamed || ready ? own : undefined
-    const how = { instrumentId, tradeDirection: directionIn(question) }
-    let run = await answering.use('run_backtest', { strategy, ...how })
-    // Whoever has saved none may mean the one that the conversation has just brought.
-    const draft = run?.titles.length === 0 ? answering.reading.draft()?.draft : undefined
-    if (draft?.kind === 'strategy') run = await answering.use('run_backtest', { code: draft.source, ...how })
-    // "Backtest a moving average crossover" means a strategy that anybody knows.
-    if (run && !run.result && ready?.isStrategy) run = await answering.use('run_backtest', { code: ready.code, ...how })
-    if (!run) return tellUnreadable(answering, answering.instrument(instrumentId))
-    if (run.result) {
-      answering.write([tellResult(run.result, language), ...run.result.doubts].join('\n'))
-      return answering.writeBlocks()
+    const [own = question, ...others] = mentionedIn(question, reading.request, 'script').map(({ id }) => id)
+    await tellBacktest(answering, instrumentId, own)
+    for (const other of others) {
+      answering.startParagraph()
+      await tellBacktest(answering, instrumentId, other)
     }
-    answering.say(run.titles.length > 0 ? CHOOSE : NO_STRATEGY)
-    if (!withHistory(answering.instrument(instrumentId), reading)) return
-    // Whoever has saved none can try one that is ready.
-    const offered = run.titles.length > 0 ? run.titles.slice(0, MAX_OFFERED) : READY_NAMES
-    answering.followUps = offered.map((title) => fillText(OFFER[language], { title }))
   },
+}
+
+/** `own` is the id of a saved strategy, or a text that may name one. */
+async function tellBacktest(answering: Answering, instrumentId: string | undefined, own: string): Promise<void> {
+  const { question, reading } = answering
+  const { language } = reading
+  const named = findStrategy(strategiesOf(await readScripts(reading)), own)
+  const isNamed = named !== undefined
+  // The words of "Weekly stop" ask for nothing.
+  if (named && findTimeframe(named.title)) answering.details.take('timeframe')
+  if (named && dateWordsIn(named.title)) answering.details.take('days')
+  const ready = readyScriptFor(question, language)
+  if (!isNamed && describesRules(answering)) return offerReady(answering, ready?.isStrategy ? ready.code : undefined)
+  const strategy = isNamed || ready ? own : undefined
+  const how = { instrumentId, tradeDirection: directionIn(question) }
+  let run = await answering.use('run_backtest', { strategy, ...how })
+  // Whoever has saved none may mean the one that the conversation has just brought.
+  const draft = run?.titles.length === 0 ? answering.reading.draft()?.draft : undefined
+  if (draft?.kind === 'strategy') run = await answering.use('run_backtest', { code: draft.source, ...how })
+  // "Backtest a moving average crossover" means a strategy that anybody knows.
+  if (run && !run.result && ready?.isStrategy) run = await answering.use('run_backtest', { code: ready.code, ...how })
+  if (!run) return tellUnreadable(answering, answering.instrument(instrumentId))
+  if (run.result) {
+    answering.write([tellResult(run.result, language), ...run.result.doubts].join('\n'))
+    return answering.writeBlocks()
+  }
+  answering.say(run.titles.length > 0 ? CHOOSE : NO_STRATEGY)
+  if (!withHistory(answering.instrument(instrumentId), reading)) return
+  // Whoever has saved none can try one that is ready.
+  const offered = run.titles.length > 0 ? run.titles.slice(0, MAX_OFFERED) : READY_NAMES
+  answering.followUps = offered.map((title) => fillText(OFFER[language], { title }))
 }
 
 function tellResult({ evidence, title, series }: NonNullable<StrategyRun['result']>, language: Language): string {

@@ -87,10 +87,17 @@ test('an alert and a script that are mentioned are the ones that are meant', asy
     delete: ['delete Stays if red'],
     move: ['set_threshold Stays if red 3100'],
   })
+  const low: Mention = { kind: 'alert', id: stored.data.find(({ name }) => name === 'other')!.id, name: 'other' }
+  const both = await ask('Pause @Stays if red and @other', { mentions: [alert, low] })
+  expect(changesOf(both)).toEqual(['pause other', 'pause Stays if red'])
   const script: Mention = { kind: 'script', id: created[0]!, name: 'Buy and hold' }
   const { action } = await ask('Add @Buy and hold', { mentions: [script] })
   expect(action?.scriptRun?.title).toBe('Buy and hold')
-  expect(changesOf(await ask('Remove @Buy and hold', { mentions: [script] }))).toEqual([])
+  const removed = await ask('Remove @Buy and hold', { mentions: [script] })
+  expect({ told: removed.answer.interpretation, changes: changesOf(removed) }).toEqual({
+    told: 'Scripts are renamed and deleted in the list of the script studio.',
+    changes: [],
+  })
 
   // Another device has deleted these since they were chosen. One has a name that could be an instrument's.
   for (const [verb, name] of [

@@ -129,6 +129,8 @@ test.each([
   ['把AAPL加到银行组', /没有这个分组|no such group/],
   ['Add AAPL to the forex list', /no such group/],
   ['画了线的那只不看了，从自选里去掉', /It is not clear which instrument/],
+  ['Keep only AAPL in my watchlist', /removed from the watchlist one by one/],
+  ['自选里只留AAPL', /自选股要逐个移除|one by one/],
   ['Add NOPE to my watchlist and alert me when it falls below 40', /^It is not clear which instrument/],
 ])('%s', async (text, told) => {
   const turn = await ask(text)

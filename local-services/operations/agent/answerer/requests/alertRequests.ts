@@ -63,9 +63,9 @@ const FALLS = anyWord(
   '跌幅|下跌|跌|降|回撤|回档|低于现价|比现价低|down|falls|fall|drops|drop|loses|dips|lower|below the current price|under the current price|下がっ|下が|下落|現在値より\\s*安くなっ|安く|내리|떨어|빠지|하락|현재가보다\\s*낮아지|낮',
 )
 
-/** Times, counts and figures of the market, none of which an alert waits for. */
+/** Times, counts, distances ("if it drops 50 yuan") and figures of the market, none of which an alert waits for. */
 const WAITS_FOR_OTHER =
-  /\d{1,2} ?(?:時(?!間)|시(?!간))|\d[:：]\d\d|20\d\d(?:年\d|[-/]\d{1,2}(?!\d)|\.\d+\.\d)|\b\d{1,2} ?(?:am|pm)\b|\b(?:tomorrow|in \d+ (?:min|hour|day|week)\w*|days in a row|volume|turnover|p\/e|market cap|(?<!take[- ])profit|(?<!stop[- ])loss|worth)\b|(?<!\d)[012]?\d点(?!\d)|\d+\s*(?:分[钟鐘]|小[时時]|天|[周週])[后後]|\d月\d+[日号]|\d ?[a-z]* (?:above|over|below|under) (?:the )?(?:current|present|today['’]?s) price|现价[^，。%％]{1,4}\d+ ?[元块]|明天|成交[量额額]|[放缩]量|[换換周週]手?率|市盈率|本益比|市[值净]|[赚亏]|(?<!止)盈|[连連][涨跌]|出来高|時価総額|거래량|시가총액/i
+  /\bby [$¥]?\d[\d.,]*k?(?![\d.,%k]| ?(?:%|percent))|\b(?:drops?|falls?|rises?|gains?|loses?|climbs?|jumps?) (?:[$¥]\d|\d[\d.,]*k? ?(?:yuan|dollars?|bucks|points?|rmb|usdt?)\b)|[涨跌]了?\d[\d.]*万?(?:元|块(?!\d)|点)|再[涨跌]\d[\d.]*(?![\d.]|\s*[%％])|\d(?:円|ドル|ポイント)(?:上が|下が|上昇|下落)|\d ?(?:원|달러|포인트) ?(?:오르|올라|내리|떨어|하락|상승)|\d{1,2} ?(?:時(?!間)|시(?!간))|\d[:：]\d\d|20\d\d(?:年\d|[-/]\d{1,2}(?!\d)|\.\d+\.\d)|\b\d{1,2} ?(?:am|pm)\b|\b(?:tomorrow|in \d+ (?:min|hour|day|week)\w*|days in a row|volume|turnover|p\/e|market cap|(?<!take[- ])profit|(?<!stop[- ])loss|worth)\b|(?<!\d)[012]?\d点(?!\d)|\d+\s*(?:分[钟鐘]|小[时時]|天|[周週])[后後]|\d月\d+[日号]|\d ?[a-z]* (?:above|over|below|under) (?:the )?(?:current|present|today['’]?s) price|现价[^，。%％]{1,4}\d+ ?[元块]|明天|成交[量额額]|[放缩]量|[换換周週]手?率|市盈率|本益比|市[值净]|[赚亏]|(?<!止)盈|[连連][涨跌]|出来高|時価総額|거래량|시가총액/i
 
 /** "告诉我RSI" asks for the value now. An alert has a condition as well: "RSI超过70时告诉我". */
 const ASKS_VALUE =

@@ -1,7 +1,14 @@
 // What a question asks to be done, in the order in which it asks for it.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { tellLeftOut } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
-import { anyWord, EXCEPTS, holdsAny, PRICE, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
+import {
+  anyWord,
+  EXCEPTS,
+  holdsAny,
+  PRICE,
+  pricesIn,
+  withoutWords,
+} from '#local-services/operations/agent/answerer/words.ts'
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import { MAIN_CHART_ID, requestWithGrid } from '#local-services/operations/agent/actions/workspaceAfter.ts'
 import { NO_ORDERS } from '#local-services/operations/agent/answerer/helpTopic.ts'
@@ -14,7 +21,11 @@ import {
   timeframesIn,
 } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { tellMissingScripts } from '#local-services/operations/agent/answerer/backtestTopic.ts'
-import { withMentionedNames, withMentionsAlike } from '#local-services/operations/agent/answerer/typedQuestion.ts'
+import {
+  mentionedIn,
+  withMentionedNames,
+  withMentionsAlike,
+} from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import { lastAnswered, spokenOfBefore } from '#local-services/operations/agent/answerer/followUps.ts'
 import { changeLast, detailOfLast, requestGoingOn } from '#local-services/operations/agent/answerer/requestGoingOn.ts'
 import { groupNamedIn, groupsBeside } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
@@ -109,7 +120,7 @@ import { LENGTH_OF_TIME, listedInstrumentsIn, namesNothing, namesUnlisted } from
 import { looksIn, partsByColor, withoutLooks } from './looks.ts'
 import { fillNewChart, setLayout, showsByPlace, withoutGrid } from './layoutRequests.ts'
 import { withNameSigns } from './nameSigns.ts'
-import { ALERTS, manageAlerts } from './manageAlerts.ts'
+import { ALERTS, manageAlerts, NEW_PRICE } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
 import { offerOf, pressedOfferIn, REQUEST_KINDS, takenAwayBy } from './requestKinds.ts'
 import { controlReplay } from './replayRequests.ts'
@@ -117,7 +128,7 @@ import { forbids, isOrder, requestIn, withoutQuotations } from './requestIn.ts'
 import { withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 import { scriptCommandOf } from '#local-services/operations/agent/answerer/scriptCommand.ts'
 import { DRAWINGS_STAY, NAME_EACH, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
-import { changeSettings, SWAPPED } from './settingsRequests.ts'
+import { changeSettings, OF_PROGRAM, SWAPPED } from './settingsRequests.ts'
 import { undo } from './undoRequests.ts'
 
 /** By the refusals of tools. */
@@ -266,7 +277,8 @@ export async function carryOutRequests(
   const signed = withNameSigns(isName ? alike : alike.replace(POLITE_BEHIND, ''), reading)
   const cut = await reading.turns.run(clausesOf(signed.text, reading.request, catalogue))
   const surelyAsked = (text: string) => {
-    return REMINDS.test(text) ? certainly('alert.add') : SWAPPED.test(text) && certainly('settings')
+    const isSetting = SWAPPED.test(text) || OF_PROGRAM.test(text)
+    return REMINDS.test(text) ? certainly('alert.add') : isSetting && certainly('settings')
   }
   const found = cut.slice(0, MAX_CLAUSES).map((clause) => ({
     ...clause,
@@ -597,7 +609,9 @@ async function carryOut(
     }
     if (await handle(answering, handler, request, charts?.chartIds.length ? charts.chartIds : undefined)) return true
   }
-  return refuseChange(answering, quote)
+  // "Delete @Turtle" when no chart shows it
+  const isOfScript = mentionedIn(quote, answering.reading.request, 'script').length > 0
+  return isOfScript ? tellOf(answering, placeFor('script', quote), quote) : refuseChange(answering, quote)
 }
 
 /** A detail alone is about what the last change has made. */
@@ -630,7 +644,10 @@ function guessesBesides(answering: Answering, { text, guesses, meant }: Clause, 
   // "…, make it bitcoin at 120,000 instead"
   const besides = withoutWords(withPricesInDigits(text), PRICE, SET).replace(REPLACES, ' ')
   const { rest } = namesInQuestion(besides, answering.reading.markets.catalogue)
-  if (isInPlace && /\d/.test(text) && !findTimeframe(text) && namesNothing(rest, SET)) return certainly('alert.add')
+  // "…, move the 1600 one to 1650"
+  const isMoved = pricesIn(text).length > 1 && NEW_PRICE.test(text)
+  if (isInPlace && /\d/.test(text) && !findTimeframe(text) && namesNothing(rest, SET))
+    return certainly(isMoved ? 'alert.change' : 'alert.add')
   return guesses
 }
 

@@ -220,7 +220,9 @@ export function* clausesOf(
       const areTimeframes = isList && placesIn(part).length === 0 && namesTimeframesAlone(part)
       // "Put the left | and the middle chart on weekly"
       const isChart = namesChartAlone(part, request) || (namesChartAlone(before, request) && placesIn(part).length > 0)
-      return isCondition || isEnd || isOfThem || areTimeframes || isChart || saysOnlyLooks(part)
+      // "Pause @Low | and @High"
+      const isMention = MENTION.test(part) && saysOnly(part, RegExp(MENTION, 'gi'))
+      return isCondition || isEnd || isOfThem || areTimeframes || isChart || isMention || saysOnlyLooks(part)
     }
     for (const text of yield* cutAtJoints(plain, isCut, isAddition)) {
       const { text: before = '' } = parts.at(-1) ?? {}
@@ -340,6 +342,9 @@ function namesChartAlone(text: string, request: TurnRequest): boolean {
   return rest !== undefined && saysOnly(rest, PUTS)
 }
 const PUTS = /\b(?:put|set|switch|change|make|one)\b/gi
+
+/** An alert behind "@", as `withMentionsAlike` writes it. */
+const MENTION = /alert[\ue100-\ue1ff]/i
 
 /** It doesn't say yet what the alert is to wait for. */
 const NEW_ALERT =

@@ -60,9 +60,9 @@ const EXTREMES = {
   low: /最低|前低|(?<!高)低点|\b(?:lowest|(?:last|latest|recent|previous|prior|swing) low|the low|the bottom)\b|安値|최저|저점|저가/i,
 }
 
-/** Shapes and marks that only the drawing tools of the chart make. */
+/** What only the drawing tools of the chart make, and lines at a distance: "5% below the price". */
 const OTHER_SHAPES =
-  /写|圈(?!.*区[间間])|标个|標個|注明|图注|星|涂|塗|扩展|延[伸长長]|时间周期|[扇浪]|射线|射線|\d+度|仓位|倉位|盈亏|盘前|盤前|[亚欧美]盘|注記|書い|書き|丸を|별표|적어|\b(?:write|text|fan|ray|circle|face|star|waves?|extension|arcs?|spiral|position|premarket|box reversal|figure)\b/i
+  /^(?!.*(?:fib|斐波|フィボ|피보)).*\d ?[%％]|\d ?(?:points?|dollars?|yuan) (?:above|below|over|under)\b|[上下]方\d|写|圈(?!.*区[间間])|标个|標個|注明|图注|星|涂|塗|扩展|延[伸长長]|时间周期|[扇浪]|射线|射線|\d+度|仓位|倉位|盈亏|盘前|盤前|[亚欧美]盘|注記|書い|書き|丸を|별표|적어|\b(?:write|text|fan|ray|circle|face|star|waves?|extension|arcs?|spiral|position|premarket|box reversal|figure)\b/i
 const UNDRAWN_TYPES = ['arrow', 'text', 'channel', 'pitchfork', 'gann', 'verticalLine']
 /** "Connect the last two lows" asks for a trend line. */
 const CONNECTS = /[连連](?!续)|\b(?:connect|join|(?:up|down)trend line)\b|結[ぶん]|이어/i

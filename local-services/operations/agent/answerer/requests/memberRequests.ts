@@ -46,6 +46,10 @@ const UNWATCHES =
 const WHOLE_LIST =
   /\b(?:remove|delete|drop|clear|empty|wipe)(?: out)?\s+(?:my |the |all )?(?:whole |entire )?watch ?list|\b(?:everything|all(?: (?:the )?\w+)?) (?:from|off|on|in) (?:my |the )?watch ?list|(?:所有|全部|清空)(?:我的?)?自选|自选股?(?:全|都|清空)|ウォッチリストを(?:空|クリア|全部)|관심 ?종목\S* ?(?:비워|전부|모두|다 )/i
 
+/** "Keep only AAPL in my watchlist" would take all others off. */
+const KEEPS_ONLY =
+  /\b(?:only|just) (?:keep|leave)\b|\b(?:keep|leave) (?:only|just)\b|只[留保剩]|だけ[をに]?残|만 ?(?:남[기겨]|두)/i
+
 const TO_TOP =
   /置[顶頂]|[放移排挪钉拖提换][^，。]{0,8}最[前上][面头頭]?|[拖排放提移]到?第一[位个個]?(?![^，。]*第)|提到前面来?|[顶頂]上去|\bpin\b|\b(?:to|at|on) (?:the )?(?:very )?top\b|最上|(?:一番|いちばん)上|맨 ?위/iu
 /** Also "基金组". */
@@ -82,6 +86,7 @@ export const unwatch: RequestHandler = async (answering, request) => {
 /** Puts instruments on the list or into a group of it, or takes them out. "Delete Drinks" is about the group itself. */
 async function changeList(answering: Answering, request: ClauseRequest, op: 'add' | 'remove'): Promise<void> {
   const { text, quote } = request
+  if (KEEPS_ONLY.test(quote)) return answering.say(REFUSALS.oneByOne)
   const named = groupMeantIn(answering, request)
   // "Add Azure Dragon Group to my watchlist" names only a company.
   const besides = namesInQuestion(text, answering.reading.markets.catalogue).rest
