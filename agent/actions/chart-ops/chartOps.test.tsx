@@ -327,6 +327,14 @@ test('a span for which the chart is too narrow says so', async () => {
   })
 })
 
+test('a time within a bar brings that bar into view', async () => {
+  const { controller } = await openChart()
+  await apply(turnWith([{ kind: 'view', op: 'scroll_to', barMs: BARS[20]!.time + HOUR_MS }]))
+  const { start, end } = controller.getViewport().getVisibleRange()
+  expect(statuses()).toEqual(['applied'])
+  expect(start <= 20 && end >= 20).toBe(true)
+})
+
 test('two timeframes that are taken back with the older first end where they began', async () => {
   const { controller } = await openChart()
   const shownBars = () => {

@@ -51,7 +51,7 @@ export function applyViewOp(chartIndex: number, op: ViewOp): ViewSnapshot | Prom
   }
   const move = () => {
     if (op.op === 'zoom_range') showRange(chart, { from, to })
-    else scrollToBar(chart, from)
+    else scrollToTime(chart, from)
     if (isSameJson(visibleRange(chart), range)) throw new ChartOpError('view_no_change')
     return { chartIndex, range }
   }
@@ -180,8 +180,10 @@ function showRange(chart: HostedChart, { from, to }: TimeRange): void {
   })
 }
 
-function scrollToBar({ controller }: HostedChart, barMs: number): void {
-  const index = controller.getViewport().getAllCandles().time.indexOf(barMs)
-  if (index < 0) throw new ChartOpError('anchor_out_of_range')
+/** To the bar whose period holds the time. */
+function scrollToTime({ controller }: HostedChart, timeMs: number): void {
+  const viewport = controller.getViewport()
+  const index = viewport.timeToIndex(timeMs)
+  if (index < 0 || index >= viewport.getAllCandles().length) throw new ChartOpError('anchor_out_of_range')
   controller.scrollToIndex(index)
 }

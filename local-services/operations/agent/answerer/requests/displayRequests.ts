@@ -4,7 +4,6 @@ import { datesInQuestion, minutesIn } from '#local-services/operations/agent/ans
 import { UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { readersZoneOf } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
 import { anyWord, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
-import { isDailyOrLonger } from '#local-services/operations/agent/tools/chosenSeries.ts'
 import type { WorkspaceChange } from '#local-services/operations/agent/tools/actions/workspaceTools.ts'
 import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import type { DISPLAY_SWITCHES } from '#packages/core/agent/workspaceState.ts'
@@ -87,7 +86,6 @@ const PANELS = Object.entries({
 
 /** "No grid" wants it to go as well. */
 const GOES = new Set<ClauseRequest['change']>(['hide', 'remove'])
-const LONGEST_BAR_MS = 366 * DAY_MS
 /** Between two bars, on days without trading. */
 const LONGEST_PAUSE_MS = 10 * DAY_MS
 
@@ -216,25 +214,20 @@ interface TimeSpan {
   to: string
 }
 
-/** The days that the request names, on the chart's instrument. */
+/** The days that the request names, on the chart's instrument, or the time of one day, such as "yesterday 14:45". */
 export function spanIn(answering: Answering, question: string): TimeSpan | undefined {
-  const [start, end = 0] = momentsIn(answering, question)
-  if (start && end > start) return spanOf(start, end)
-  const days = datesInQuestion(question, answering.reading.markets.catalogue.day)
-  const schedule = answering.instrument()?.schedule
-  if (!days || !schedule) return undefined
-  // The end of the last day, since its bars lie within it.
-  return spanOf(schedule.dailyBarTime(days.from), schedule.dailyBarTime(days.to + 1))
-}
-
-/** The times of one day that the request names, such as "yesterday 14:45". */
-export function momentsIn(answering: Answering, text: string): number[] {
   const instrument = answering.instrument()
-  if (!instrument) return []
+  if (!instrument) return undefined
+  const { catalogue, endMs } = answering.reading.markets
   const zone = readersZoneOf(instrument)
-  const today = zonedDay(answering.reading.markets.endMs, zone)
-  const { from, to } = datesInQuestion(text, today) ?? { from: today, to: today }
-  return from === to ? minutesIn(text).map((minute) => instantOnDay(from, minute, zone)) : []
+  const today = zonedDay(endMs, zone)
+  const { from, to } = datesInQuestion(question, today) ?? { from: today, to: today }
+  const [start, end = 0] = from === to ? minutesIn(question).map((minute) => instantOnDay(from, minute, zone)) : []
+  if (start !== undefined) return spanOf(start, Math.max(end, start + 1))
+  const days = datesInQuestion(question, catalogue.day)
+  // The end of the last day, since its bars lie within it.
+  const timeOf = (day: number) => instrument.schedule.dailyBarTime(day)
+  return days && spanOf(timeOf(days.from), timeOf(days.to + 1))
 }
 
 /** Those of the chart that the question is about, with some that came before. */
@@ -248,19 +241,11 @@ export async function chartBars(answering: Answering, range: { fromMs: number; t
 
 /** "Last Friday" is a single bar on a daily chart and would fill the whole view, so the chart scrolls there instead. */
 async function viewOfDays(answering: Answering, text: string) {
-  const scrollTo = (startMs: number) => ({ op: 'scroll_to' as const, from: new Date(startMs).toISOString() })
-  const [moment, end] = momentsIn(answering, text)
-  if (moment !== undefined && end === undefined) {
-    const isDaily = isDailyOrLonger(answering.reading.request.context!.interval)
-    const fromMs = moment - (isDaily ? LONGEST_BAR_MS : LONGEST_PAUSE_MS)
-    const last = (await chartBars(answering, { fromMs, toMs: moment })).bars.at(-1)
-    return last && scrollTo(last.startMs)
-  }
   const upToNow = text.replace(LENGTH_OF_TIME, 'last $& 最近$& 최근 $&')
   const span = spanIn(answering, text) ?? spanIn(answering, upToNow)
   if (!span) return undefined
   const { bars } = await chartBars(answering, { fromMs: Date.parse(span.from), toMs: Date.parse(span.to) - 1 })
-  return bars[0] && bars.length < MIN_BARS_IN_VIEW ? scrollTo(bars[0].startMs) : span
+  return bars.length < MIN_BARS_IN_VIEW ? { op: 'scroll_to' as const, from: span.from } : span
 }
 
 /** As many as are asked for, up to now. */

@@ -9,7 +9,7 @@ import { MAX_REPLAY_STEPS } from '#packages/core/agent/actions/ChartOp.ts'
 import { DEFAULT_REPLAY_SPEED, REPLAY_SPEED_BOUNDS as SPEEDS } from '#packages/core/chart/replaySpeed.ts'
 import { showNamedTimeframe } from './chartRequests.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
-import { lastBars, momentsIn, spanIn } from './displayRequests.ts'
+import { lastBars, spanIn } from './displayRequests.ts'
 import { namesUnlisted } from './instrumentsInRequest.ts'
 import { saysOnly } from './verbs.ts'
 
@@ -113,9 +113,7 @@ async function startReplay(answering: Answering, request: ClauseRequest): Promis
   const rest = asked.replace(BARS_BACK, ' ')
   const isPlain = saysOnly(rest, ...[REPLAY, FROM].map((words) => new RegExp(words, 'gi')), AROUND)
   const back = BARS_BACK.exec(text)?.[1]
-  const [moment] = momentsIn(answering, text)
-  const ofDays = moment === undefined ? spanIn(answering, text)?.from : new Date(moment).toISOString()
-  const named = back ? (await lastBars(answering, Number(back)))?.from : ofDays
+  const named = (back ? await lastBars(answering, Number(back)) : spanIn(answering, text))?.from
   const isOpen = !isPlain || THERE.test(text) || namesUnlisted(answering, request.before)
   // "22年10月" is no October of last year.
   if (named ? /\d/.test(withoutDates(rest)) : isOpen) return answering.say(REFUSALS.whichDay)
