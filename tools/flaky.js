@@ -153,12 +153,16 @@ function signal(/** @type {number} */ pid, /** @type {NodeJS.Signals} */ name) {
   }
 }
 
-/** Each run meets it in another zone and at another moment, since journeys begin late and take minutes. */
+/**
+ * Every other run begins at midnight. The others meet it at different moments, since journeys begin late and take minutes.
+ * Each does so in another zone.
+ */
 function timeUntilMidnight(/** @type {number} */ seed) {
   const timeZone = MIDNIGHT_ZONES[seed % MIDNIGHT_ZONES.length]
   const [hours = 0, minutes = 0, seconds = 0] = new Date()
     .toLocaleTimeString('en-GB', { timeZone })
     .split(':')
     .map(Number)
-  return DAY_MS - 1000 * (60 * (60 * hours + minutes) + seconds + 20 * seed)
+  const leadS = seed % 2 === 0 ? 0 : 20 * seed
+  return DAY_MS - 1000 * (60 * (60 * hours + minutes) + seconds + leadS)
 }

@@ -11,7 +11,10 @@ import type { SmallDisk } from './SmallDisk.ts'
 const OUTPUT_POLL_MS = 20
 
 /** `npm run flaky` moves the tests' own clock. Services and pages have the same time. */
-export const TESTS_OFFSET_MS = Number(process.env['VITE_TESTS_OFFSET_MS'] ?? 0)
+export const TESTS_CLOCK = {
+  offsetMs: Number(process.env['VITE_TESTS_OFFSET_MS'] ?? 0),
+  stepMs: Number(process.env['VITE_TESTS_STEP_MS'] ?? 1),
+}
 
 /** Where a running set of services is found. It is plain data, so that it can be handed to the test processes. */
 export interface ServicesAddress {
@@ -49,7 +52,7 @@ export class ServicesProcess {
       KESTRUNE_PAGE_PORT: String(this.ports.pagePort),
       KESTRUNE_DATA_PORT: String(this.ports.dataPort),
       KESTRUNE_DATA_DIR: this.dataFolder,
-      JOURNEY_TIME_OFFSET_MS: String(TESTS_OFFSET_MS + this.offsetMs),
+      JOURNEY_TIME_OFFSET_MS: String(TESTS_CLOCK.offsetMs + this.offsetMs),
     }
     const shiftTime = pathToFileURL('e2e/harness/shiftTime.js').href
     const launcher = this.disk?.launcher(this.workingFolder) ?? []
@@ -79,7 +82,7 @@ export class ServicesProcess {
   async setTime(timeMs: number): Promise<void> {
     this.offsetMs = timeMs - Date.now()
     if (!this.isRunning) return
-    this.child!.send(TESTS_OFFSET_MS + this.offsetMs)
+    this.child!.send(TESTS_CLOCK.offsetMs + this.offsetMs)
     await once(this.child!, 'message')
   }
 

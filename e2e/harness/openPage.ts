@@ -12,8 +12,9 @@ import type { Edition } from '#packages/core/markets/parseEdition.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
+import { moveClock } from '#tools/testing/moveClock.ts'
 import { openBrowserSession } from './accounts.ts'
-import { TESTS_OFFSET_MS, type ServicesAddress } from './ServicesProcess.ts'
+import { TESTS_CLOCK, type ServicesAddress } from './ServicesProcess.ts'
 
 /** Longer than a busy machine may hold up a page. */
 export const PAGE_TIMEOUT_MS = 120_000
@@ -91,6 +92,7 @@ export async function openPage(
   const errors: string[] = []
   context.on('weberror', (event) => errors.push(event.error().stack || event.error().message))
   context.on('console', (line) => line.type() === 'error' && isFault(line) && errors.push(line.text()))
+  await context.addInitScript(moveClock, TESTS_CLOCK)
   await context.addInitScript(keepConsoleErrors)
   await context.addInitScript(keepMeasures)
   context.on('request', (request) => {
@@ -103,7 +105,6 @@ export async function openPage(
     expect(unexpected, 'thrown, logged or reported in the page').toEqual([])
   })
   const page = await context.newPage()
-  if (TESTS_OFFSET_MS) await page.clock.setSystemTime(Date.now())
   await prepare?.(page)
   await page.goto(address)
   return page

@@ -3,8 +3,10 @@ import { Server } from 'node:http'
 
 const realNow = Date.now
 let offsetMs = Number(process.env['JOURNEY_TIME_OFFSET_MS'])
+// `npm run flaky` lets the clock stand still for so long at a time.
+const stepMs = Number(process.env['VITE_TESTS_STEP_MS'] ?? 1)
 
-Date.now = () => realNow() + offsetMs
+Date.now = () => Math.floor((realNow() + offsetMs) / stepMs) * stepMs
 process.on('message', (message) => {
   offsetMs = Number(message)
   process.send?.('shifted')
