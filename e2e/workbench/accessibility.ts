@@ -9,10 +9,11 @@ const AXE_PATH = createRequire(import.meta.url).resolve('axe-core/axe.min.js')
 
 /** Only contrast depends on the theme, so the other rules run once. */
 const CONTRAST: axeCore.RunOptions = { runOnly: ['color-contrast'] }
-/** The warm themes share most of their rules with the classic ones, so each screen is seen in one of the two. */
+/**
+ * The warm themes share most of their rules with the classic ones, so each screen is seen in one of the two. Its name says
+ * in which, so that a screen that fails does so in every run.
+ */
 const WARM_THEMES = ['eye-light', 'eye-dark'] as const
-
-let screenCount = 0
 
 /** Pass it as a page's `prepare`. The page's content policy would refuse a script tag. */
 export function loadAxe(page: Page): Promise<unknown> {
@@ -20,10 +21,10 @@ export function loadAxe(page: Page): Promise<unknown> {
 }
 
 /** Returns axe-core's serious and critical findings in the page as it stands, in a light, a dark and a warm theme. */
-export async function findBarriers(page: Page): Promise<string[]> {
+export async function findBarriers(page: Page, screen: string): Promise<string[]> {
   const barriers: string[] = []
   const passes: { theme: ThemeId; options: axeCore.RunOptions }[] = [
-    { theme: WARM_THEMES[screenCount++ % 2]!, options: CONTRAST },
+    { theme: WARM_THEMES[screen.length % 2]!, options: CONTRAST },
     { theme: 'classic-light', options: CONTRAST },
     { theme: 'classic-dark', options: {} },
   ]

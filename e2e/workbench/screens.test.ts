@@ -16,7 +16,7 @@ test(
     await Promise.all(
       TOURS.map((tour) =>
         takeTour(tour, { prepare }, async (page, screen) => {
-          for (const fault of [...(await findWordingFaults(page)), ...(await findBarriers(page))]) {
+          for (const fault of [...(await findWordingFaults(page)), ...(await findBarriers(page, screen))]) {
             if (!firstSeenOn.has(fault)) firstSeenOn.set(fault, `${tour.name}: ${screen}`)
           }
         }),
