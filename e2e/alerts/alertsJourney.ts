@@ -5,7 +5,11 @@ export const BITCOIN = '/?symbol=BTC/USDT'
 export const NO_WECHAT = /404/
 
 export async function openAlertsPanel(page: Page, code = 'BTC/USDT'): Promise<Locator> {
-  await page.waitForFunction((shown) => hostedChart.session.symbol?.code === shown, code)
+  // The workspace's own record of an instrument may spell its code without the exchange.
+  await page.waitForFunction(
+    ([bareCode]) => hostedChart.session.symbol?.code.split('.')[0] === bareCode,
+    code.split('.'),
+  )
   await page.locator('[data-guide-target="alerts-tab"]').click()
   const panel = page.locator('.alerts-panel')
   await panel.waitFor()
