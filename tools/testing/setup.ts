@@ -9,6 +9,8 @@ if ('document' in globalThis) {
   // would reach the modules of the next as they load, and which file comes next depends on how fast each of them is.
   localStorage.clear()
   sessionStorage.clear()
+  // Whoever opens one of them anew waits until the old one is gone.
+  for (const { name } of await indexedDB.databases()) indexedDB.deleteDatabase(name!)
 } else {
   // Only Node has passwords to hash.
   await import('./quickPasswords.ts')

@@ -1,0 +1,3 @@
+import { leaveAllOnPage } from './leftOnPage.testing.ts'
+
+leaveAllOnPage('first')
