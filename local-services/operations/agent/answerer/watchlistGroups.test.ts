@@ -130,6 +130,7 @@ test.each([
   ['Add AAPL to the forex list', /no such group/],
   ['画了线的那只不看了，从自选里去掉', /It is not clear which instrument/],
   ['Keep only AAPL in my watchlist', /removed from the watchlist one by one/],
+  ['Keep AAPL in my watchlist', /^Nothing has changed/],
   ['自选里只留AAPL', /自选股要逐个移除|one by one/],
   ['Add NOPE to my watchlist and alert me when it falls below 40', /^It is not clear which instrument/],
 ])('%s', async (text, told) => {

@@ -16,7 +16,7 @@ import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 import { withoutQuotations } from './requestIn.ts'
 import { KEEPS } from './spared.ts'
-import { ADD, OTHERS, REMOVE, saysOnly } from './verbs.ts'
+import { ADD, changesIn, OTHERS, REMOVE, saysOnly } from './verbs.ts'
 
 export const WATCHLIST = anyWord('自选股?|观察列表|观察清单|watch ?list|ウォッチ(?:リスト)?|관심(?: ?종목)?')
 /** Elsewhere, "drop" is what prices do. */
@@ -87,6 +87,8 @@ export const unwatch: RequestHandler = async (answering, request) => {
 async function changeList(answering: Answering, request: ClauseRequest, op: 'add' | 'remove'): Promise<void> {
   const { text, quote } = request
   if (KEEPS_ONLY.test(quote)) return answering.say(REFUSALS.oneByOne)
+  // "Keep AAPL in my watchlist"
+  if (op === 'remove' && KEEPS.test(quote) && changesIn(quote).length === 0) return answering.say(REFUSALS.nothingAsked)
   const named = groupMeantIn(answering, request)
   // "Add Azure Dragon Group to my watchlist" names only a company.
   const besides = namesInQuestion(text, answering.reading.markets.catalogue).rest

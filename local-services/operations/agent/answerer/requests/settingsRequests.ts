@@ -34,8 +34,9 @@ const TOO_MUCH = /\btoo (?:bright|dark|light)\b|太[亮暗黑白]/gi
 /** "New charts shall have hollow candles" leaves those that are open. */
 export const NEW_CHARTS = /新[开開]?的?图|\bnew charts?\b|新しいチャート|새 차트/i
 const DEFAULTS = /默[认認]|预设|\bdefaults?\b|デフォルト|기본/i
-/** "Set my default timeframe to weekly" changes no chart. */
-export const OF_PROGRAM = /\bdefault (?:time ?frame|interval|period)\b/i
+/** "Set my default timeframe to weekly" and "dark theme on the right chart only" change no chart. */
+export const OF_PROGRAM =
+  /\bdefault (?:time ?frame|interval|period)\b|\b(?:dark|light) (?:theme|mode) (?:on|for) [^,.]*\bchart\b/i
 /** "Candles back to the default colors" */
 const RESETS_COLORS =
   /(?=.*(?:K[线線棒]|蜡烛|涨跌|\b(?:candles?|prices?)\b|ローソク足|캔들))(?=.*(?:\bcolou?rs?\b|色|색)).*(?:默[认認]|预设|恢复|还原|原来|\b(?:defaults?|original|reset)\b|デフォルト|元[にの]|기본|원래)/i
