@@ -54,7 +54,6 @@ import {
   HIDES,
   LIST,
   OTHERS,
-  PAUSE,
   REMOVE,
   REPLACES,
   saysOnly,
@@ -63,23 +62,17 @@ import {
   turnsOff,
 } from './verbs.ts'
 import {
-  ALONG,
   certainly,
   clauseOf,
   clausesOf,
   CORRECTS,
-  DEPENDS,
   givesReason,
   isNameAlone,
   ONLY_THIS,
-  OPENS,
   QUESTION_END,
   REASON,
   PLEASE_SHOW,
-  RETRACTS,
   sortOf,
-  toChange,
-  WAITS,
   type Clause,
 } from './clauses.ts'
 import { RequestDetails, type ClauseRequest, type RequestHandler } from './ClauseRequest.ts'
@@ -125,7 +118,6 @@ import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts
 import { offerOf, pressedOfferIn, REQUEST_KINDS, takenAwayBy } from './requestKinds.ts'
 import { controlReplay } from './replayRequests.ts'
 import { forbids, isOrder, requestIn, withoutQuotations } from './requestIn.ts'
-import { withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 import { scriptCommandOf } from '#local-services/operations/agent/answerer/scriptCommand.ts'
 import { DRAWINGS_STAY, NAME_EACH, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import { changeSettings, OF_PROGRAM, SWAPPED } from './settingsRequests.ts'
@@ -236,6 +228,18 @@ const PLEASE = /줘|주세요|해|[은는을를만]|ください|くれ|て|だ�
 
 const SENTENCE_END = /[.。!！?？;；\n]\s*$/
 const REFERS_BACK = /\b(?:it|them|em|that|those|this)\b|[它这那]|それ|これ|그거|이거|그것/i
+/** Something has to happen first. The bounds keep a long text that repeats such words from taking seconds. */
+const WAITS =
+  /\b(?:if|when|once|as soon as|after|until)\b.{0,200}(?:\d|\b(?:above|below|over|under|cross\w*|close[sd]?|opens?|breaks?|falls?|rises?|drops?)\b)|(?:如果|要是|一旦|等|当|[到过過破上下])[^，。]{0,40}\d[^，。]{0,40}(?:就|再|(?<!小)[时時]|的话|的話)|(?:突破|跌破|站上|金叉|死叉|收[盘盤])[^，。]{0,40}(?:就|再|之?[后後])|たら|れば|(?:ない|[たるの])なら|(?:[으하가오르지넘되])면 (?!돼|됩|되[고니요])/i
+/** "Remove the RSI unless it's useful", "没用的话删掉": nobody can judge that for the user. */
+const DEPENDS =
+  /\bunless\b(?!.*\b(?:already|there|so|shown)\b)|\bif\b[^,]*\b(?:use(?:ful|less)|helps?|matters?|worth|think|good|bad|sense|important|relevant|need it|needed(?!\W*$))\b|除非(?!.*已)|(?:[没有]用|必要|重要|意义|好用|需要)(?:的话|就(?![行好够]))/i
+/** The request before isn't meant any more: "Delete my alerts, never mind", "全删了，算了别删". */
+const RETRACTS =
+  /^\W*(?:(?:actually|wait|oh|no),? )*(?:never ?mind|forget (?:it|that|about it)|(?:just )?kidding|scratch that|(?:actually|wait),? no|(?<=\b(?:actually|wait|no),? )(?:leave|keep) (?:it|them))\W*$|^[\s，]*(?:还是|那)?算了吧?(?:还是)?(?:(?:[别別]|不要?|先不)(?:删|清|[动動]|改|[关關]|加|弄|用)?)?了?吧?[\s。！]*$|^\W*やっぱり?(?:いい|やめ(?:て|ておく|とく)?|なし)(?:です|や|わ)?\W*$|^\W*(?:아니야?,? ?)?(?:됐어|취소|그만둬)요?\W*$/i
+/** "The weekly chart with Bollinger bands", "打开AAPL带上MACD": what follows is to be on that chart. */
+const ALONG = /\b(?:with|plus|including)\b|[+＋]|\bw\/|带上?|加上?|[并並](?:且)?(?:显示|叠加)/i
+const OPENS = /^\W*(?:open(?! interest)|load|pull up)\b|^\s*打[开開]|開いて|열어/i
 /** "Switch to 1h, unless it's already there" */
 const UNLESS_DONE =
   /^\W*unless\b.*\b(?:already|there|so)\b|^[\s，]*除非.*已经|^[\s，]*(?:已经|如果已经)是.*就(?:算|不用)/i
@@ -251,22 +255,16 @@ const POLITE_BEHIND =
 export async function carryOutRequests(
   answering: Answering,
   answer: (question: string) => Promise<void>,
-): Promise<void> {
+): Promise<unknown> {
   const { question, reading } = answering
   const pressed = pressedOfferIn(answering)
   answering.isChosen = pressed !== undefined
   // The clauses of such a question are the rules of the script.
   const scriptCommand = pressed ? undefined : scriptCommandOf(question)
-  if (scriptCommand) {
-    await scriptCommand(answering)
-    return
-  }
+  if (scriptCommand) return scriptCommand(answering)
   const { catalogue } = reading.markets
   const alone = pressed ? clauseOf(pressed.text, certainly(pressed.kind)) : requestGoingOn(answering)
-  if (alone) {
-    await carryOut(answering, alone, { before: '', wishes: [], chartsBefore: [] })
-    return
-  }
+  if (alone) return carryOut(answering, alone, { before: '', wishes: [], chartsBefore: [] })
   // "Monthly please" asks for that chart.
   const isName = isNameAlone(question, catalogue) || isAnalysisAlone(question)
   if (isName && !PLEASE_SHOW.test(question)) return answer(question)
@@ -320,13 +318,7 @@ export async function carryOutRequests(
       const before = clauseOf(last, last ? classifyClause(last, catalogue) : certainly('chart.open'))
       return answer(aboutBefore(answering, question, before))
     }
-    await answer(others.length < clauses.length ? others.map(({ text }) => withNames(text)).join('\n') : question)
-    // "Alerts gone, lines stay"
-    if (clauses.some(({ text, guesses }) => guesses[0]!.kind === 'keep' && !forbids(text))) {
-      answering.startParagraph()
-      answering.say(REFUSALS.nothingAsked)
-    }
-    return undefined
+    return answer(others.length < clauses.length ? others.map(({ text }) => withNames(text)).join('\n') : question)
   }
   // "左边BTC右边ETH" beside a single chart needs a second one.
   const isForTwo = clauses.some(({ text }, index) => index > 0 && nameOtherCharts(clauses[index - 1]!.text, text))
@@ -338,10 +330,7 @@ export async function carryOutRequests(
   let isCleared = false
   let chartsBefore: string[] = []
   const tell = async () => {
-    const needsAnswer = (part: string) => {
-      return /[\p{L}\d]/u.test(part) && ![THANKS, REASON, UNLESS_DONE].some((words) => words.test(part))
-    }
-    const text = asked.filter(needsAnswer).join('\n')
+    const text = asked.filter((part) => ![THANKS, REASON, UNLESS_DONE].some((words) => words.test(part))).join('\n')
     asked = []
     if (text) await answer(withNames(text))
   }
@@ -353,9 +342,7 @@ export async function carryOutRequests(
     if (isWish(clause)) continue
     const next = clauses[index + 1]
     // "I don't need RSI. Remove it." and "get rid of this clutter, just the candles" ask for one thing.
-    const isGone = [clauses[index - 1], next?.isForAll ? next : undefined].some((one) => {
-      return one?.meant === 'remove' && one.text !== clause.text
-    })
+    const isGone = [clauses[index - 1], next?.isForAll ? next : undefined].some((one) => one?.meant === 'remove')
     const namesNone = refersBack(clause.things || clause.text) && !sortOf(clause.text, reading.request)
     if (isGone && namesNone && /^(?:indicator|draw)\.remove$/.test(clause.guesses[0]!.kind)) continue
     if (next && givesReason(clause.text, next, reading.request, catalogue)) continue
@@ -493,12 +480,6 @@ function withThingsForbidden(clauses: readonly Clause[], request: TurnRequest, c
     const own = withoutWords(thingsIn(before.text).join(' '), WATCHLIST).replace(/[はをも]\s*$/, '')
     const things = `${own} ${text.replaceAll(RegExp(REFERS_BACK, 'gi'), ' ')}`
     const guesses = classifyClause(things, catalogue)
-    // "Don't delete my alerts, just show me the list"
-    if (isListed) return clauseOf(things, guesses)
-    const sort = holdsAny(text, REMOVE, PAUSE) ? sortOf(own, request) : undefined
-    const isRemoval = changesIn(text).includes('remove')
-    const way = isRemoval ? 'remove' : changeAskedBy(sort === 'alert' ? 'alert.pause' : 'draw.hide', text)
-    if (sort) return { ...clause, things, meant: way, ...toChange(sort, way) }
     return { ...clause, things, guesses, meant: changeAskedBy(guesses[0]!.kind, things) ?? 'change' }
   })
 }
@@ -525,11 +506,14 @@ function refersBack(text: string): boolean {
   )
 }
 
+/** What has been said before a request. */
+type Around = Pick<ClauseRequest, 'before' | 'chartsBefore'>
+
 /** Returns false for a text that turns out to need an answer. */
 async function carryOut(
   answering: Answering,
   clause: Clause,
-  { wishes, ...around }: Pick<ClauseRequest, 'before' | 'chartsBefore'> & { wishes: readonly Wish[] },
+  { wishes, ...around }: Around & { wishes: readonly Wish[] },
 ): Promise<boolean> {
   const withNames = (part: string) => withMentionedNames(part, answering.question, answering.reading.request)
   const quote = withNames(clause.text).trim().slice(0, MAX_QUOTE_LENGTH)
@@ -555,7 +539,7 @@ async function carryOut(
   if ([WAITS, DEPENDS].some((words) => words.test(clause.text)) && !isAlert) return refuse(REFUSALS.cannotWait)
   const { spared } = clause
   const asked = clause.things.trim()
-  const isForAll = clause.isForAll ?? (others !== undefined && (spared !== '' || holdsAny(asked, OTHERS)))
+  const isForAll = clause.isForAll ?? others !== undefined
   const changeOf = (kind: ClauseKind) => clause.meant ?? changeAskedBy(kind, asked)
   const change = changeToForbid(likeliest, changeOf(likeliest))
   const keptCharts = chartsKept(answering.reading.request, likeliest, [spared, ...wishes.map(({ text }) => text)])
@@ -642,7 +626,7 @@ function guessesBesides(answering: Answering, { text, guesses, meant }: Clause, 
   // "Delete the AAPL alert and put one at 180"
   const isInPlace = holdsAny(before, ALERTS) && holdsAny(before, REMOVE) !== forbids(before)
   // "…, make it bitcoin at 120,000 instead"
-  const besides = withoutWords(withPricesInDigits(text), PRICE, SET).replace(REPLACES, ' ')
+  const besides = withoutWords(text, PRICE, SET).replace(REPLACES, ' ')
   const { rest } = namesInQuestion(besides, answering.reading.markets.catalogue)
   // "…, move the 1600 one to 1650"
   const isMoved = pricesIn(text).length > 1 && NEW_PRICE.test(text)
@@ -688,7 +672,6 @@ async function handle(
     answering.turnTo(chartId)
     if (handler !== openChart) await fillNewChart(answering, request)
     outcome = await handler(answering, request)
-    answering.turnTo()
     if (outcome === false) break
   }
   answering.withoutSpared = (workspace) => workspace
@@ -731,11 +714,7 @@ function chartsMeantIn(
   answering: Answering,
   text: string,
   kind: ClauseKind,
-  {
-    before,
-    chartsBefore,
-    keptCharts,
-  }: Pick<ClauseRequest, 'before' | 'chartsBefore'> & { keptCharts: readonly string[] },
+  { before, chartsBefore, keptCharts }: Around & { keptCharts: readonly string[] },
 ): ReturnType<typeof chartsInRequest> {
   const { about, onEachChart } = REQUEST_KINDS[kind] ?? {}
   if (!about) return undefined
@@ -788,15 +767,11 @@ function chartsKept(request: TurnRequest, kind: ClauseKind, texts: readonly stri
   return texts.flatMap((text) => {
     // "Delete all indicators except the first one"
     if (!kind.startsWith('chart') && NTH_ONE.test(text)) return []
-    const named = request.layout && chartsInRequest(text, request)
-    const isOfOther =
-      named &&
-      (sortOf(named.rest, request) ??
-        (/^chart\.(?:open|timeframe)$/.test(kind) ? undefined : findTimeframe(named.rest)))
-    return named && !isOfOther ? named.chartIds : []
+    const { chartIds = [], rest = '' } = (request.layout && chartsInRequest(text, request)) ?? {}
+    const isOfOther = sortOf(rest, request) ?? (!/^chart\.(?:open|timeframe)$/.test(kind) && findTimeframe(rest))
+    return isOfOther ? [] : chartIds
   })
 }
-
 const NTH_ONE = /\b(?:first|second|third|last|\d(?:st|nd|rd|th)) one\b/i
 
 function withoutKept(...given: Parameters<typeof chartsMeantIn>): ReturnType<typeof chartsMeantIn> {

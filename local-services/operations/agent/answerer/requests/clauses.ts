@@ -60,25 +60,12 @@ const VAGUELY = /\bsomewhere (?=(?:around|near|about)\b)/gi
 
 /** A point within a number or a short form such as "U.S." ends nothing. */
 const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul}|[^\s]\s+\d+[a-z]?)\.(?=\s))/u
-/** Something has to happen first. The bounds keep a long text that repeats such words from taking seconds. */
-export const WAITS =
-  /\b(?:if|when|once|as soon as|after|until)\b.{0,200}(?:\d|\b(?:above|below|over|under|cross\w*|close[sd]?|opens?|breaks?|falls?|rises?|drops?)\b)|(?:如果|要是|一旦|等|当|[到过過破上下])[^，。]{0,40}\d[^，。]{0,40}(?:就|再|(?<!小)[时時]|的话|的話)|(?:突破|跌破|站上|金叉|死叉|收[盘盤])[^，。]{0,40}(?:就|再|之?[后後])|たら|れば|(?:ない|[たるの])なら|(?:[으하가오르지넘되])면 (?!돼|됩|되[고니요])/i
-/** "Remove the RSI unless it's useful", "没用的话删掉": nobody can judge that for the user. */
-export const DEPENDS =
-  /\bunless\b(?!.*\b(?:already|there|so|shown)\b)|\bif\b[^,]*\b(?:use(?:ful|less)|helps?|matters?|worth|think|good|bad|sense|important|relevant|need it|needed(?!\W*$))\b|除非(?!.*已)|(?:[没有]用|必要|重要|意义|好用|需要)(?:的话|就(?![行好够]))/i
 /** "No, the weekly one" takes the place of what was asked for just before. */
 export const CORRECTS =
   /^\W*(?:不[对是]|[哦噢]不|说?错了|no(?=\W*$|\s*[,，.!]|\s+(?:i|the|make|not|wait|sorry|it|that|to|go)\b)|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！隠止])[\s,，、.。!！]*(?:是|应该是|i mean(?:t)?|make that)?\s*/iu
-/** The request before isn't meant any more: "Delete my alerts, never mind", "全删了，算了别删". */
-export const RETRACTS =
-  /^\W*(?:(?:actually|wait|oh|no),? )*(?:never ?mind|forget (?:it|that|about it)|(?:just )?kidding|scratch that|(?:actually|wait),? no|(?<=\b(?:actually|wait|no),? )(?:leave|keep) (?:it|them))\W*$|^[\s，]*(?:还是|那)?算了吧?(?:还是)?(?:(?:[别別]|不要?|先不)(?:删|清|[动動]|改|[关關]|加|弄|用)?)?了?吧?[\s。！]*$|^\W*やっぱり?(?:いい|やめ(?:て|ておく|とく)?|なし)(?:です|や|わ)?\W*$|^\W*(?:아니야?,? ?)?(?:됐어|취소|그만둬)요?\W*$/i
 
 export const PLEASE_SHOW = /\b(?:please|pls|plz)\b|お願い|부탁/i
 export const QUESTION_END = /[?？吗呢]\s*$/u
-
-/** "The weekly chart with Bollinger bands", "打开AAPL带上MACD": what follows is to be on that chart. */
-export const ALONG = /\b(?:with|plus|including)\b|[+＋]|\bw\/|带上?|加上?|[并並](?:且)?(?:显示|叠加)/i
-export const OPENS = /^\W*(?:open(?! interest)|load|pull up)\b|^\s*打[开開]|開いて|열어/i
 
 /** Below it, the classifier doesn't know what a part asks for. */
 const SURE = 0.5
@@ -182,9 +169,6 @@ export function* clausesOf(
     const isStyled = namesIndicatorIn(styled, request) && isNameAlone(styled, catalogue)
     if (isStyled && requestIn(text) !== undefined) return certainly('indicator.change')
     const plain = chartsInRequest(text, request)?.rest
-    // "Put all charts on 4h"
-    if (plain !== undefined && withoutGrid(text) === text && isTimeframeAlone(plain) && requestIn(text))
-      return certainly('chart.timeframe')
     // The words for a chart would make it a request about charts.
     const ofChart =
       plain === undefined || guesses[0]!.kind === 'chart.layout' ? guesses : classifyClause(plain, catalogue)
@@ -238,11 +222,8 @@ export function* clausesOf(
   }
   // "Remove everything, just leave the candles", "只留K线，其他都去掉"
   const candles = parts.find(({ text }) => {
-    return (
-      CANDLES.test(text) &&
-      !holdsAny(text, REMOVE) &&
-      [ONLY_CANDLES, KEEPS, SUFFICES, EXCEPTS].some((one) => one.test(text))
-    )
+    const isAlone = [ONLY_CANDLES, KEEPS, SUFFICES, EXCEPTS].some((one) => one.test(text))
+    return isAlone && CANDLES.test(text) && !holdsAny(text, REMOVE)
   })?.text
   const areDrawingsNamed = parts.some(({ text }) => text !== candles && findDrawingType(text) !== undefined)
   const found = parts.flatMap((clause) => {
@@ -259,8 +240,7 @@ export function* clausesOf(
     // "But leave the RSI", beside a request to remove others
     // "只留K线，其他都隐藏"
     const behind = found.slice(index).find(({ text }) => text !== clause.text)?.text
-    const isCandles = clause.text === candles && found.some(({ text, isForAll }) => isForAll && text !== candles)
-    const isEnoughBesides = isCandles || ((!clause.meant || clause.isForAll) && isEnough(clause.text, behind))
+    const isEnoughBesides = (!clause.meant || clause.isForAll) && isEnough(clause.text, behind)
     const stays = isEnoughBesides || (!clause.meant && KEEPS.test(clause.text))
     const isOnlySpared = stays && !holdsAny(clause.text, REMOVE) && removing.some(({ text }) => text !== clause.text)
     // "Alerts gone, lines stay"
@@ -294,9 +274,7 @@ export function* clausesOf(
     const next = found[index + 1]
     // "15m, MACD, alert me above 2100": beside a request, a mere name asks for it to be shown.
     const isBesideRequest = found.some((one) => {
-      if (one.text === clause.text || one.meant) return one.text !== clause.text
-      const isRequest = one.guesses[0]!.kind === 'chart.layout' || hasVerb(one.text)
-      return isRequest && !asks(one) && !forbids(one.text)
+      return one.text !== clause.text && (one.meant || (hasVerb(one.text) && !asks(one) && !forbids(one.text)))
     })
     // "显示去年的走势，加上季线" adds the average of a quarter.
     const isAdded = changesIn(clause.text).includes('add') && namesIndicator
@@ -379,8 +357,7 @@ const INTO_NAMED = /\b(?:in|into|to) (?:the |my )?\W*[\ua000-\ua48c]/i
 
 /** "Hide the volume, the grid too", "别删画线，提醒也是": what has no verb of its own shares that of the clause before. */
 function sameAs(before: Clause, clause: Clause, request: TurnRequest, catalogue: Catalogue): Clause | undefined {
-  if (clause.meant || !TOO.test(clause.text) || hasVerb(clause.text.replace(NO_VERB, ' ')) || forbids(clause.text))
-    return undefined
+  if (!TOO.test(clause.text) || hasVerb(clause.text.replace('画线', ' ')) || forbids(clause.text)) return undefined
   if (!before.meant && forbids(before.text)) return { ...clause, guesses: certainly('keep') }
   // "还有几个画线" asks how many there are.
   if (requestIn(clause.text) === undefined || ASKS_COUNT.test(clause.text)) return clause
@@ -396,8 +373,6 @@ function sameAs(before: Clause, clause: Clause, request: TurnRequest, catalogue:
   return { ...clause, things, meant, ...(sort ? toChange(sort, meant) : { guesses }) }
 }
 const ASKS_COUNT = /几|多少|몇|いくつ|何[本個]/
-/** Things whose names begin like "draw". */
-const NO_VERB = /画线|그리드/
 const TOO =
   /^[\s，]*(?:还有|以及|连同)|也(?:是|一样|一起)?[\s。！]*$|\b(?:also|too|as well)\b|も(?:です|同じ)?[\s。]*$|(?<=[가-힣])도(?:요| 같이)?[\s.]*$/i
 
@@ -425,13 +400,13 @@ function perThing(clause: Clause, request: TurnRequest, catalogue: Catalogue): C
   // "Remove every line and alert for AAPL", "删掉AAPL的线和提醒"
   const [owner = ''] = /\b(?:for|on|of) (?:(?! and )[^,])+$|^[^和与跟及、，]+的/i.exec(things) ?? []
   const isWhose = namesInstrument(owner, catalogue) || holdsAny(owner, THIS_INSTRUMENT)
-  const whose = isWhose ? owner.replace(/^[\s，]*[把将]?(?:删[掉除]?|去掉)/, ' ') : ''
+  const whose = isWhose ? owner : ''
   const parts = new Map<ReturnType<typeof sortOf>, { things: string; isForAll: boolean }>()
   for (const part of isSeen || clause.meant || holdsAny(things, REMOVE) ? things.split(LIST) : []) {
     const isNamed = namesIndicatorIn(part, request)
     const sort = sortOf(part, request)
     const others = parts.get(sort)?.things ?? ''
-    const owned = sort === 'indicator' || part.includes(whose.trim()) ? part : `${part} ${whose}`
+    const owned = sort === 'indicator' || part.includes(whose) ? part : `${part} ${whose}`
     if (sort) parts.set(sort, { things: `${others} ${owned}`, isForAll: sort === 'indicator' && !isNamed })
   }
   // "I want only MACD", which the chart lacks.
@@ -458,8 +433,7 @@ function perSort(clause: Clause, { indicators, userDrawings }: TurnRequest): Cla
   const sorts = (['indicator', 'draw'] as const).filter((sort) => shown[sort]?.some(isMeant))
   // Where nothing is hidden, "put everything back" may still undo something.
   if (sorts.length === 0 && guesses[0]!.kind !== 'undo') sorts.push('indicator')
-  // "Everything except the candles and my trend lines"
-  const besides = thingsIn(spared.replace(CANDLES, ' ')).join(', ')
+  const besides = thingsIn(spared).join(', ')
   return sorts.map((sort) => {
     const all = `${way} all ${sort === 'draw' ? 'drawings' : 'indicators'}`
     return { ...clause, things: all, spared: besides, meant: way, isForAll: true, ...toChange(sort, way) }
@@ -471,7 +445,7 @@ const ON_CHART = /\bchart\b|图[上里中表]|チャート|차트/i
 
 /** "Don't remove RSI, only KDJ" wants the same to be done to something else. */
 function otherThan(forbidden: Clause, clause: Clause, request: TurnRequest): Clause | undefined {
-  const isOther = ONLY_THIS.test(clause.text) && !clause.meant && changesIn(clause.text).length === 0
+  const isOther = ONLY_THIS.test(clause.text) && changesIn(clause.text).length === 0
   if (!isOther || forbidden.meant || !forbids(forbidden.text)) return undefined
   const [meant] = wishIn(forbidden.text).from
   const sort = sortOf(clause.text, request)
@@ -492,7 +466,6 @@ function kindOfShown(text: string, request: TurnRequest, catalogue: Catalogue): 
   if (!isNameAlone(rest, catalogue)) return undefined
   const { timeframe } = takeTimeframe(rest)
   const hasName = namesInstrument(rest, catalogue)
-  if (places > 1 && (hasName || timeframe)) return 'chart.layout'
   if (hasName) return timeframe || places > 0 ? 'chart.open' : undefined
   return timeframe && rest !== text ? 'chart.timeframe' : undefined
 }
@@ -584,8 +557,9 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   const asks = (kind: ClauseKind, meant: Change, said: Partial<Clause> = {}): Clause => {
     return { text, things: text, spared: '', guesses: certainly(kind), meant, ...said }
   }
-  // "2100的提醒取消，改成2200"
-  const prices = MOVES_ALERT.test(text) ? pricesIn(text) : []
+  // "2100的提醒取消，改成2200", "Alert me at 2150 instead of 2100"
+  const instead = holdsAny(text, ALERT) ? INSTEAD_OF_PRICE.exec(text)?.slice(1).toReversed() : undefined
+  const prices = MOVES_ALERT.test(text) ? pricesIn(text) : (instead ?? [])
   if (prices.length === 2) return asks('alert.change', 'change', { things: `alert at ${prices.join(' to ')}` })
   // "Remove the 50", "把5和10隐藏"
   const things = unwantedThingIn(text)
@@ -593,10 +567,6 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   const isGone = things !== '' || (!HIDES.test(text) && !visibilityAskedIn(text))
   const { guesses } = toChange('indicator', isGone ? 'remove' : 'hide')
   if (owner) return { ...clauseOf(text, guesses), things: `${owner} ${text}`, ...(things && { meant: 'remove' }) }
-  // "Alert me at 2150 instead of 2100"
-  const [, next, last] = INSTEAD_OF_PRICE.exec(text) ?? []
-  if (next && last && holdsAny(text, ALERT))
-    return asks('alert.change', 'change', { things: `alert at ${last} to ${next}` })
   // "Not RSI, MACD"
   const [, old = '', wanted = ''] = /^\W*not (?:the )?([^,]+), ?([^,]+)$/i.exec(text) ?? []
   if ([old, wanted].every((name) => namesIndicatorIn(name, request) && isNameAlone(name, catalogue)))
@@ -689,31 +659,20 @@ function asks({ text, guesses }: Clause): boolean {
 const THAT_ONE = /^\W*(?:that|the|my|those)\b|^[\s，]*[那这][个個条]/i
 
 /** "我回来了，提醒打开". What names something, such as "BTC不看了", is part of the request. */
-export function givesReason(
-  text: string,
-  { text: next, guesses }: Clause,
-  request: TurnRequest,
-  catalogue: Catalogue,
-): boolean {
-  if (!REASON.test(text) || requestIn(next) === undefined || isNameAlone(next, catalogue)) return false
-  const [{ kind, probability }] = guesses as [Guess<ClauseKind>]
-  const isSure = probability >= SURE && !/^(?:question|keep|other|alert\.add)$/.test(kind)
+export function givesReason(text: string, { text: next }: Clause, request: TurnRequest, catalogue: Catalogue): boolean {
+  if (!REASON.test(text) || requestIn(next) === undefined) return false
   const namesThing =
     /\d/.test(text) ||
     sortOf(withIndicatorNames(text).replaceAll(INDICATORS, ' '), request) ||
     namesInstrument(text, catalogue)
-  return isSure && !namesThing && !hasChartVerb(text)
+  return !namesThing && !hasChartVerb(text)
 }
 
 /** Whether a text is nothing but the name of an instrument, an indicator or a timeframe, with or without numbers. */
 export function isNameAlone(text: string, catalogue: Catalogue): boolean {
   const { timeframe, rest } = takeTimeframe(text)
   if (timeframe) return isNameAlone(rest, catalogue)
-  const named = withSigns(rest, catalogue)
+  const signed = withNameSigns(withIndicatorCodes(rest).toLowerCase(), '#', catalogue)
+  const named = signed.replaceAll(/[a-z]+/g, (word) => (INDICATOR_META_MAP.has(word.toUpperCase()) ? '#' : word))
   return !/\p{L}/u.test(named.replaceAll(AVERAGES, ' ').replaceAll(BETWEEN, ' '))
-}
-
-function withSigns(text: string, catalogue: Catalogue): string {
-  const signed = withNameSigns(withIndicatorCodes(text).toLowerCase(), '#', catalogue)
-  return signed.replaceAll(/[a-z]+/g, (word) => (INDICATOR_META_MAP.has(word.toUpperCase()) ? '#' : word))
 }

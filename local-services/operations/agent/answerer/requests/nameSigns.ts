@@ -13,14 +13,8 @@ const SIGNS = /([\ua000-\ua48c])\1*/g
 const BLANK_BEFORE = String.raw`(?:(?<=[把将从到进给为叫成])\s+)?`
 const BLANK_BEHIND = String.raw`(?:\s+(?=[分群]?组|里))?`
 
-interface NameSigns {
-  text: string
-  /** Puts the names back into a part of the text. */
-  withNames: (part: string) => string
-}
-
-/** Puts signs in the place of such names, which count as words but mean nothing. */
-export function withNameSigns(written: string, { docs }: Pick<Reading, 'docs'>): NameSigns {
+/** Puts signs in the place of such names, which count as words but mean nothing. `withNames` puts the names back. */
+export function withNameSigns(written: string, { docs }: Pick<Reading, 'docs'>) {
   const quoted = ownWordsOf(written) === written ? [] : [...written.matchAll(QUOTED)].map(([, name]) => name!)
   const groups = readWatchlistGroups(docs).flatMap(({ name }) => (name.trim() ? name : []))
   const names = [...groupListsIn(written, groups), ...quoted, newNameIn(written) ?? '', ...groups].filter(Boolean)
@@ -42,5 +36,5 @@ export function withNameSigns(written: string, { docs }: Pick<Reading, 'docs'>):
     text = text.slice(0, place) + sign.repeat(part.length) + text.slice(place + part.length)
   }
   const nameOf = (_: string, sign: string) => found[sign.charCodeAt(0) - FIRST_SIGN] ?? ''
-  return { text, withNames: (part) => part.replaceAll(SIGNS, nameOf) }
+  return { text, withNames: (part: string) => part.replaceAll(SIGNS, nameOf) }
 }

@@ -76,10 +76,8 @@ export const REQUEST_KINDS: Partial<Record<ClauseKind, RequestKind>> = {
     isAnswered:
       /^(?!.*(?:[叠加放]|取消|去掉|移[除出]|清[空除]|删|关[了掉闭閉]|拿掉|撤|\b(?:overlay|add|put|plot|draw|lay|on (?:the|this|top)|remove|stop|clear|delete|drop|hide|off|get rid)\b|重ね|追加|やめ|消し|外[しす]|削除|겹쳐|추가|꺼|지워|제거|빼))/is,
   },
-  review: {},
   script: { isAnswered: NOT_OF_SCRIPT_LIST },
   backtest: { isAnswered: NOT_OF_SCRIPT_LIST },
-  share: {},
 }
 
 /** What such a request does to things that are there. */

@@ -184,20 +184,15 @@ export function withoutSpared(request: TurnRequest, { indicators: ids, drawingTy
   })
 }
 
-/** The things that a wish names, each by itself. */
+/** The things that a text names, each by itself. */
 export function thingsIn(text: string): string[] {
-  const things = withoutForbidding(text.replace(KEEPS, ' '))
-  return partsOfList(withoutWords(things, ADD, REMOVE, SET, PAUSE))
-}
-
-/** Without those that name nothing. */
-function partsOfList(text: string): string[] {
-  return text.split(LIST).filter((part) => !namesNothing(part))
+  const things = withoutWords(withoutForbidding(text.replace(KEEPS, ' ')), ADD, REMOVE, SET, PAUSE)
+  return things.split(LIST).filter((part) => !namesNothing(part))
 }
 
 /** Whether a request names one of the things that such an exception could name. */
 export function namesSome(answering: Answering, text: string, kind: ClauseKind): boolean {
-  return partsOfList(text).some((part) => isKnown(answering, part, kind))
+  return text.split(LIST).some((part) => !namesNothing(part) && isKnown(answering, part, kind))
 }
 
 /** What "delete the rest" is about: whatever is like that which stays. Beside the candles or "my drawings", these are the indicators. */

@@ -67,7 +67,7 @@ const VERBS = {
       '(?<!计)画(?=\\s*[\\da-z均趋支阻压关水斐费布])|画线(?!工具)|加[一两]?[条根](?=[^，。]{0,8}线)|标出|标记|标注|标上|标在|标到|画出|画上|画在|画到|标一下|画一下|画一条|画条|画根|画一根|画个',
     en: 'mark|draw|plot|annotate|put(?= a [a-z ]{0,12}line)|add(?= a [a-z ]{0,12}line)',
     ja: '描いて|描かない|引いて|ひいて|引かない|マークして|示して|(?<!矢)印を',
-    ko: '표시해|그[려어리]',
+    ko: '표시해|그[려어]|그리(?!드)',
   },
 } satisfies Record<string, Partial<Texts>>
 export type Verb = keyof typeof VERBS
@@ -123,11 +123,9 @@ export const HIDES =
 const OFF =
   /\b(?:off|disable|deactivate|no more|enough)\b|(?<!开|開)关(?![注键系于联])|停|不[看要用]了?(?=$|[\s，,。吧啦!！])|不可[见見]|not visible|\baway\b|眼睛[^，。]*[闭閉]|先收|收一收|收掉|清[掉了]|合上|拿掉|撤|やめ|オフ|なし(?=$|[\s、。でに])|切って|끄|꺼|없이/i
 
-const HIDDEN = /隐藏了?(?:的|(?=背))/g
-
 /** Whether something is to go from the chart, for good or for now. */
 export function turnsOff(text: string): boolean {
-  return HIDES.test(text) || OFF.test(text) || holdsAny(text.replaceAll(HIDDEN, ' '), REMOVE)
+  return HIDES.test(text) || OFF.test(text) || holdsAny(text.replaceAll(/隐藏了?(?:的|(?=背))/g, ' '), REMOVE)
 }
 
 /** What was hidden is to come back: "Bring the hidden averages back", "取消隐藏", "隠した線を戻して". */
@@ -206,16 +204,10 @@ const GOES = {
     /^\s*图?\s*(?:(?:[换換]成|[换換]回|改成|改[为為]|变成)(?!用|\s*\d)|看[着著](?:累|费|花)|太|off\b|to (?:an? |the )?\w+\W*$|不要了|不看了|말고|끄고|じゃなくて|をやめて|やめて|から)/i,
 }
 
-interface Row<Choice> {
-  choice: Choice
-  /** Finds them all. */
-  words: RegExp
-}
-
 /** Both in the order of the text. Of words that share characters, the longest counts. */
 export function choicesIn<Choice>(
   text: string,
-  rows: readonly Row<Choice>[],
+  rows: readonly { choice: Choice; words: RegExp }[],
 ): { wanted: Choice[]; unwanted: Choice[] } {
   const found = rows.flatMap(({ choice, words }) => {
     return [...text.matchAll(words)].map(({ index, 0: word }) => ({ choice, index, end: index + word.length }))
