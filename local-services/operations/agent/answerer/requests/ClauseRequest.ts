@@ -93,9 +93,8 @@ export class RequestDetails extends QuestionDetails {
     const { answering, text } = this
     const { indicators } = answering.reading.request
     // In other requests, such words may mean a type of chart, an analysis or a timeframe.
-    const isAboutIndicators = done.includes('"kind":"indicator"')
-    const about = isAboutIndicators ? withoutParameterNames(withIndicatorNames(text)) : ''
-    const named = indicatorsNamedIn(about, indicators)
+    const about = done.includes('"kind":"indicator"') ? withoutParameterNames(withIndicatorNames(text)) : ''
+    const others = indicatorsNamedIn(about, indicators).filter((id) => !done.includes(id))
     const instruments = listedInstrumentsIn(answering, withoutAnalyses(withoutLooks(text))).flatMap((id) => {
       const { displaySymbol = '' } = answering.instrument(id) ?? {}
       const isKnown = done.includes(id) || done.includes(displaySymbol) || isOnChart(answering, id)
@@ -105,7 +104,6 @@ export class RequestDetails extends QuestionDetails {
     // Only alerts, replays and what is in view end by themselves.
     const [end] = ENDS_BY_ITSELF.test(done) ? [] : (HIDES.test(text) && HIDDEN_FOR.exec(text)) || UNTIL.exec(text) || []
     const times = end ? [end.trim()] : this.timesLeft
-    const others = named.filter((id) => !done.includes(id))
     return [...new Set([...this.undone, ...looks, ...times, ...others, ...instruments])]
   }
 }

@@ -252,10 +252,7 @@ const POLITE_BEHIND =
  * Goes through the question in its order: what it asks for is carried out, and `answer` tells about all that stands
  * between two requests. Each sees the workspace as the ones before have left it.
  */
-export async function carryOutRequests(
-  answering: Answering,
-  answer: (question: string) => Promise<void>,
-): Promise<unknown> {
+export async function carryOutRequests(answering: Answering, answer: (question: string) => Promise<void>) {
   const { question, reading } = answering
   const pressed = pressedOfferIn(answering)
   answering.isChosen = pressed !== undefined
@@ -506,15 +503,11 @@ function refersBack(text: string): boolean {
   )
 }
 
-/** What has been said before a request. */
-type Around = Pick<ClauseRequest, 'before' | 'chartsBefore'>
+/** What the question says besides a request. */
+type Around = Pick<ClauseRequest, 'before' | 'chartsBefore'> & { wishes: readonly Wish[] }
 
 /** Returns false for a text that turns out to need an answer. */
-async function carryOut(
-  answering: Answering,
-  clause: Clause,
-  { wishes, ...around }: Around & { wishes: readonly Wish[] },
-): Promise<boolean> {
+async function carryOut(answering: Answering, clause: Clause, around: Around): Promise<boolean> {
   const withNames = (part: string) => withMentionedNames(part, answering.question, answering.reading.request)
   const quote = withNames(clause.text).trim().slice(0, MAX_QUOTE_LENGTH)
   // "Don't remove the averages, only the MACD"
@@ -522,7 +515,7 @@ async function carryOut(
   answering.isMeant = clause.meant !== undefined && (isOther || forbids(clause.text))
   answering.startParagraph()
   if (await changeLast(answering, quote)) return true
-  const others = kindOfRest(answering, clause, { before: around.before, wishes })
+  const others = kindOfRest(answering, clause, around)
   const guesses = others ? certainly(others) : guessesBesides(answering, clause, around.before)
   const [{ kind: likeliest, probability }] = guesses as [Clause['guesses'][number]]
   // "指标太多了" only complains.
@@ -542,7 +535,10 @@ async function carryOut(
   const isForAll = clause.isForAll ?? others !== undefined
   const changeOf = (kind: ClauseKind) => clause.meant ?? changeAskedBy(kind, asked)
   const change = changeToForbid(likeliest, changeOf(likeliest))
-  const keptCharts = chartsKept(answering.reading.request, likeliest, [spared, ...wishes.map(({ text }) => text)])
+  const keptCharts = chartsKept(answering.reading.request, likeliest, [
+    spared,
+    ...around.wishes.map(({ text }) => text),
+  ])
   // "Keep the volume and hide only the grid"
   const isPossible = change || keptCharts.length > 0 || /^chart\.(?:view|open)|^watch/.test(likeliest)
   if (spared !== '' && !isPossible) return refuseChange(answering, quote)
@@ -551,7 +547,7 @@ async function carryOut(
   if (keptCharts.length > 0 && !isOfEach && likeliest !== 'chart.layout') return refuse(REFUSALS.onAllCharts)
   const { indicators } = answering.reading.request
   const meant = [
-    ...wishes.filter(({ from }) => change && from.includes(change)),
+    ...around.wishes.filter(({ from }) => change && from.includes(change)),
     ...(spared === '' ? [] : [keeping(spared)]),
     // "Add EMA 200 and remove the rest": what has just been added is none of it.
     ...(change && (REST.test(asked) || KEEPS.test(around.before))
@@ -636,11 +632,8 @@ function guessesBesides(answering: Answering, { text, guesses, meant }: Clause, 
 }
 
 /** What "delete the rest" or "delete all" is about, when it names nothing of its own. */
-function kindOfRest(
-  answering: Answering,
-  { things, spared, meant }: Clause,
-  { before, wishes }: { before: string; wishes: readonly Wish[] },
-): ClauseKind | undefined {
+function kindOfRest(answering: Answering, clause: Clause, { before, wishes }: Around): ClauseKind | undefined {
+  const { things, spared, meant } = clause
   const rest = withoutWords(things, REMOVE, OTHERS).replaceAll(PLEASE, ' ')
   // "Hide, not delete, my lines"
   if (spared === '' && !holdsAny(things, OTHERS)) return undefined
@@ -766,13 +759,12 @@ function chartsMeantIn(
 function chartsKept(request: TurnRequest, kind: ClauseKind, texts: readonly string[]): string[] {
   return texts.flatMap((text) => {
     // "Delete all indicators except the first one"
-    if (!kind.startsWith('chart') && NTH_ONE.test(text)) return []
+    if (!kind.startsWith('chart') && /\b(?:first|second|third|last|\d(?:st|nd|rd|th)) one\b/i.test(text)) return []
     const { chartIds = [], rest = '' } = (request.layout && chartsInRequest(text, request)) ?? {}
     const isOfOther = sortOf(rest, request) ?? (!/^chart\.(?:open|timeframe)$/.test(kind) && findTimeframe(rest))
     return isOfOther ? [] : chartIds
   })
 }
-const NTH_ONE = /\b(?:first|second|third|last|\d(?:st|nd|rd|th)) one\b/i
 
 function withoutKept(...given: Parameters<typeof chartsMeantIn>): ReturnType<typeof chartsMeantIn> {
   const [{ reading }, asked, kind, { keptCharts }] = given

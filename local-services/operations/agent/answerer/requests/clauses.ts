@@ -53,7 +53,7 @@ import { UNTIL } from './ClauseRequest.ts'
 import { namesPanelAlone } from './displayRequests.ts'
 import { withoutGrid } from './layoutRequests.ts'
 import { INTO_IT, NEW_GROUP, WATCHLIST } from './memberRequests.ts'
-import { forbids, requestIn, withoutPoliteness, withoutQuotations } from './requestIn.ts'
+import { anyPattern, forbids, requestIn, withoutPoliteness, withoutQuotations } from './requestIn.ts'
 
 /** "Ping me somewhere around 1900" names a price as "around 1900" does. */
 const VAGUELY = /\bsomewhere (?=(?:around|near|about)\b)/gi
@@ -85,27 +85,21 @@ export const ONLY_THIS = /^[\s，]*[只就]|^\W*(?:only|just)\b|だけ|만(?=\W*
 const OTHERS_UNWANTED =
   /^[\s，]*((?:其[他它余]的?|[别別]的|剩下的?)(?:指标|均线)?全?都?)(?:不要|不用|不需要|去掉|删[掉除]?|关[掉闭]?)了?[\s。！]*$/
 /** Something on the chart is not wanted, which asks for it to go. */
-const UNWANTED = RegExp(
-  [
-    String.raw`^[\s，]*(?:算了|还是|那|就|也)?我?(?:再也)?(?:(?:不想?|[别別])再?(?:要|用|看[到见]?|需要)(?!了)(?:看|用)?|(?:不[带帶]|[无無])(?!提醒|预警|.*的))(.+?)了?[\s。！]*$`,
-    String.raw`^\W*(?:I )?(?:really )?(?:do not|don['’]?t|no longer|never) (?:want|wanna|need|like)(?:(?: to)? see)?(?: any)? (.+?)(?: any ?(?:more|longer)| again)?\W*$`,
-    String.raw`^[\s，]*(?:算了)?(.+?)(?:都?(?:[别別]|不想?)(?:要|用|看)了|都不[要用看]|也?不要)[\s。！]*$`,
-    String.raw`^\W*(?:no(?: more| need (?:for|of))?|without)(?: the)? (.+?)(?: please| any ?more)?\W*$`,
-    String.raw`^(?:もう)?(.+?)[はがも也都]?(?:もう)?(?:(?<!(?:アラート|通知)は?)なしで?|[い要]らない|[い要]りません|不要|必要(?:ない|ありません)|見たく(?:ない|ありません)|邪魔)(?:です|から|ので|し|けれ?ど)?[\s。]*$`,
-    String.raw`^(.+?)(?:은|는|이|가|도)? ?(?:이제 |더 ?이상 )?(?:(?<!알[림람] ?)없이|필요 ?없(?:어요?|고|으니까?|습니다)|안 ?써요?|됐(?:고|어요?)|보기 ?싫(?:어요?|고|습니다))[\s.]*$`,
-  ].join('|'),
-  'iu',
+const UNWANTED = anyPattern(
+  String.raw`^[\s，]*(?:算了|还是|那|就|也)?我?(?:再也)?(?:(?:不想?|[别別])再?(?:要|用|看[到见]?|需要)(?!了)(?:看|用)?|(?:不[带帶]|[无無])(?!提醒|预警|.*的))(.+?)了?[\s。！]*$`,
+  String.raw`^\W*(?:I )?(?:really )?(?:do not|don['’]?t|no longer|never) (?:want|wanna|need|like)(?:(?: to)? see)?(?: any)? (.+?)(?: any ?(?:more|longer)| again)?\W*$`,
+  String.raw`^[\s，]*(?:算了)?(.+?)(?:都?(?:[别別]|不想?)(?:要|用|看)了|都不[要用看]|也?不要)[\s。！]*$`,
+  String.raw`^\W*(?:no(?: more| need (?:for|of))?|without)(?: the)? (.+?)(?: please| any ?more)?\W*$`,
+  String.raw`^(?:もう)?(.+?)[はがも也都]?(?:もう)?(?:(?<!(?:アラート|通知)は?)なしで?|[い要]らない|[い要]りません|不要|必要(?:ない|ありません)|見たく(?:ない|ありません)|邪魔)(?:です|から|ので|し|けれ?ど)?[\s。]*$`,
+  String.raw`^(.+?)(?:은|는|이|가|도)? ?(?:이제 |더 ?이상 )?(?:(?<!알[림람] ?)없이|필요 ?없(?:어요?|고|으니까?|습니다)|안 ?써요?|됐(?:고|어요?)|보기 ?싫(?:어요?|고|습니다))[\s.]*$`,
 )
 /** "I'm in a meeting, mute the alerts": a reason needs no answer beside the request. */
-export const REASON = RegExp(
-  [
-    String.raw`^\W*(?:I(?:['’]?m| am| have|['’]ve)|it(?:['’]?s| is)|they(?:['’]re)?|that(?:['’]?s| is)|going to|gonna)\b[^?]*$`,
-    '^(?![\\s，]*(?:再|也|顺便)?[把将]|.*(?:什么|怎|哪|[谁誰]|几|多少|吗)).*了[啊啦吧]?[\\s。，,!！]*$',
-    '^[^?？]*(?:太[^平阳陽\\p{Script=Hiragana}]{1,3}|看不清.*|[开開]会中?呢?|上班|休息)[\\s。，,!！]*$|^[\\s，]*(?:免得|省得|以免)',
-    '(?:から|ので|し|けど)[\\s、。]*$',
-    '(?:니까?|는데|어서|아서)[\\s,.]*$',
-  ].join('|'),
-  'iu',
+export const REASON = anyPattern(
+  String.raw`^\W*(?:I(?:['’]?m| am| have|['’]ve)|it(?:['’]?s| is)|they(?:['’]re)?|that(?:['’]?s| is)|going to|gonna)\b[^?]*$`,
+  '^(?![\\s，]*(?:再|也|顺便)?[把将]|.*(?:什么|怎|哪|[谁誰]|几|多少|吗)).*了[啊啦吧]?[\\s。，,!！]*$',
+  '^[^?？]*(?:太[^平阳陽\\p{Script=Hiragana}]{1,3}|看不清.*|[开開]会中?呢?|上班|休息)[\\s。，,!！]*$|^[\\s，]*(?:免得|省得|以免)',
+  '(?:から|ので|し|けど)[\\s、。]*$',
+  '(?:니까?|는데|어서|아서)[\\s,.]*$',
 )
 /** "别显示成交量" asks for the same as "hide the volume". */
 const NOT_SHOWN =
@@ -187,9 +181,7 @@ export function* clausesOf(
       const goesOn = EXCEPTS.test(left) && CANDLES.test(left) && changesIn(right).length === 0
       return goesOn || (/빼고\s*$/.test(left) && /(?:^|\s)(?:다|전부|모두)\s/.test(right))
     }
-    const isCut = (joint: Joint) => {
-      return beginsAnother(joint, catalogue) && !saysNothing(joint.left) && !isException(joint)
-    }
+    const isCut = (joint: Joint) => beginsAnother(joint, catalogue) && !saysNothing(joint.left) && !isException(joint)
     const isAddition = (part: string, before: string) => {
       // "Set an alert on BTC, 5% down"
       const isCondition = NEW_ALERT.test(before) && CONDITION.test(part) && !namesInstrument(part, catalogue)
@@ -317,9 +309,8 @@ function namesTimeframesAlone(text: string): boolean {
 /** "Put the left", "and the right one" */
 function namesChartAlone(text: string, request: TurnRequest): boolean {
   const rest = placesIn(text).length > 0 ? chartsInRequest(text, request)?.rest : undefined
-  return rest !== undefined && saysOnly(rest, PUTS)
+  return rest !== undefined && saysOnly(rest, /\b(?:put|set|switch|change|make|one)\b/gi)
 }
-const PUTS = /\b(?:put|set|switch|change|make|one)\b/gi
 
 /** An alert behind "@", as `withMentionsAlike` writes it. */
 const MENTION = /alert[\ue100-\ue1ff]/i
@@ -360,7 +351,7 @@ function sameAs(before: Clause, clause: Clause, request: TurnRequest, catalogue:
   if (!TOO.test(clause.text) || hasVerb(clause.text.replace('画线', ' ')) || forbids(clause.text)) return undefined
   if (!before.meant && forbids(before.text)) return { ...clause, guesses: certainly('keep') }
   // "还有几个画线" asks how many there are.
-  if (requestIn(clause.text) === undefined || ASKS_COUNT.test(clause.text)) return clause
+  if (requestIn(clause.text) === undefined || /几|多少|몇|いくつ|何[本個]/.test(clause.text)) return clause
   const change = before.meant ?? changeAskedBy(before.guesses[0]!.kind, before.things)
   // Only alerts can pause.
   const meant = change === 'pause' ? 'hide' : change
@@ -372,7 +363,6 @@ function sameAs(before: Clause, clause: Clause, request: TurnRequest, catalogue:
   const sort = guesses[0]!.kind === 'chart.view' ? undefined : sortOf(things, request)
   return { ...clause, things, meant, ...(sort ? toChange(sort, meant) : { guesses }) }
 }
-const ASKS_COUNT = /几|多少|몇|いくつ|何[本個]/
 const TOO =
   /^[\s，]*(?:还有|以及|连同)|也(?:是|一样|一起)?[\s。！]*$|\b(?:also|too|as well)\b|も(?:です|同じ)?[\s。]*$|(?<=[가-힣])도(?:요| 같이)?[\s.]*$/i
 

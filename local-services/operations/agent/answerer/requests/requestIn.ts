@@ -3,7 +3,7 @@
 import { ANY_CHANGE, changesIn, hasChartVerb } from './verbs.ts'
 
 /** "Could you …", "I'd like you to …", "Don't forget to …": what follows is the request. */
-const POLITE_START = joined(
+const POLITE_START = anyPattern(
   String.raw`^\W*(?:(?:hi|hello|hey|ok|okay|so|now|then|also|and|just|well|yes|please)\b[,\s]+)*(?:(?:can|could|would|will) (?:you|u|ya|we)(?: please| pls| plz| kindly)?(?! not\b)|would you mind|can I (?:have|get)|let['’]?s|I(?:['’]d| would) (?:like|love)(?: you)? to|I (?:want|need)(?! (?:only|just)\b|[^.]*\bnot the\b)(?: you)?(?: to)?|I (?:told|asked) you to|go ahead and|(?:don['’]?t|do not) forget to|you (?:can|may)(?= (?:delet|remov|hid|clear|drop)\w*\b)|please|pls|plz)\s+`,
   // Of one change alone, "can I" may only ask.
   String.raw`^\W*can I (?=(?:add|remove|hide|show|switch|go|change) [^?]+ and (?:add|remove|hide|show|switch|go|change) [^?]*$)`,
@@ -31,7 +31,7 @@ export const SO_THAT_NOT = String.raw`\bso (?:that )?(?:I|we) (?:don['’]?t|do 
 const EXCEPTS_THOSE = RegExp(`${THAT_IS_NOT}|${NOT_THE_OTHER.source}|${IF_NOT}|${SO_THAT_NOT}`, 'i')
 
 /** The change is forbidden, or said not to be needed. */
-const FORBIDS = joined(
+const FORBIDS = anyPattern(
   String.raw`\b(?:do|does|did|is|are|was|were|has|have|had|would|should|could|ca|must|need|wo)n['’]?t\b|\b(?:not|never|neither|cannot|nobody|no one|avoid|without)\b|\bno (?:need|reason|point|(?:more )?(?:deletions?|removals?|changes|(?:add|remov|delet|eras|clear|hid|paus|mut|chang|switch|sett|show|draw|us)ing(?= [a-z\d])))\b|\b(?:hold off(?: on)?|skip|quit|refrain from|forget(?: about)?) \w+ing\b|\w+ing\b[^,.]* (?:is|are|seems) (?:unnecessary|unneeded|pointless)\b|\bstop (?!watching|following|tracking|alerting|notifying|pinging|messaging|showing|displaying)\w+ing\b`,
   // "先关掉，等下再开": the agent can't wait.
   String.raw`^\W*(?:but )?I(?:(?:['’]ll| will) (?:need|want|use)| might| may)\b|^\W*I(?:['’]ll| will|['’]?m (?:going to|gonna)) .*\blater\b`,
@@ -52,20 +52,15 @@ const FORBIDS = joined(
   `不是(?=${ANY_CHANGE})|(?<=${ANY_CHANGE})(?:(?:する?)?[のん]?(?:じゃ|では)なく|(?:する|る)?な(?:よ|ってば)?(?=[\\s、。！!]|$)|는 ?게 아니|(?:하지|[은는])? ?말고)`,
 )
 
-/** Together with the ending of the verb before it: "削除しないで", "삭제하지 마". */
-const FORBIDDING = RegExp(`(?:し|하)?(?:${FORBIDS.source})`, 'iu')
-
-/** Removes the words that forbid, and leaves what they forbid. */
-export function withoutForbidding(text: string): string {
-  return text.replace(FORBIDDING, ' ')
-}
+/** The words that forbid, together with the ending of the verb before them: "削除しないで", "삭제하지 마". */
+export const FORBIDDING = RegExp(`(?:し|하)?(?:${FORBIDS.source})`, 'iu')
 
 export function forbids(text: string): boolean {
   return FORBIDS.test(ownWordsOf(text).replace(EXCEPTS_THOSE, ' '))
 }
 
 /** The change is asked about, told, heard of or imagined. */
-const TALKS = joined(
+const TALKS = anyPattern(
   String.raw`^\W*(?:(?:and|so|but|or|ok|okay|hey|please|tell me|explain|just curious)\b[,\s]+)*(?:who|whose|where|which|what|why|how|do|does|did|is|are|was|were|has|have|had|am|should|shall|will|would|could|can|may|might|any way|any chance)\b`,
   String.raw`\b(?:should I|how to|way to|able to|possible to|trying to|tried to|used to|about to|forgot to|supposed to|do I|wonder\w*|whether|not sure|what if|suppos(?:e|ing)|imagine|thinking (?:of|about)|teach|learn)\b`,
   '什么|啥|[为為]何|怎|如何|哪(?<![标標画].*哪)|[谁誰]|是不是|(?<twice>\\p{Script=Han})不\\k<twice>|是否|会不会|有没有|要不要|[该該]不[该該]|好不好|行不行|对不对|需不需要|能不能|可不可以|能否|可否|区[别別]|影[响響]|意思|合[适適]|应[该該]|好处',
@@ -86,7 +81,7 @@ const TALKS = joined(
 )
 
 /** Something is to be bought or sold: "帮我买0.1个比特币", "sell half my holdings", "成行で100株買い". */
-const ORDERS = joined(
+const ORDERS = anyPattern(
   // Neither "买点" nor 买一, the best bid.
   '^[\\s，]*(?:请|麻烦|帮我|给我|替我|全部?|现在|马上|直接|然后|顺便|再|下单|[跌涨突]?[到等破][^，。买卖]{0,6}\\d[\\d.万]*[元块]?(?:就|时|的时候|自动)*，?|(?:市|限)价|把[^，。]{1,12}|[用按][^，。]{1,8})*(?:买(?![卖点盘方家力量啥单菜])|买点(?![是有在画标出和都]|$)|卖(?![买点盘方家压啥])|做[空多](?!头)|抄底|梭哈|补仓)(?![入出]?价|[一二三四五](?![百千万手股点些只个份半])).+',
   '^[^，。]{0,12}(?:[平清]仓|下单|平掉[^，。]{0,8}[仓单]位?|[仓单](?:位|子)?[都全]?(?:给我)?平(?:了|掉)|止[损盈](?:价?[设挂放调]|单)[^，。]{0,3}\\d[\\d.]*|挂[^，。]{0,8}[买卖]?单|挂单[^，。]{0,10}[买卖][入出]?|(?<!昨.*|[记了].*)[买卖][掉入出]?(?:一半|\\d[\\d.]*[股手个枚]))吧?[\\s。！]*$',
@@ -142,11 +137,8 @@ const CLAUSE_END =
   /[,，、;；。.!?！？\n]|\b(?:but|instead|just)\b|但|而是|(?<=지 ?(?:말고|않고)|(?<!忘れ)ずに|ないで)(?=.)/i
 export const ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
 
-const ENDS_CLAUSE = /[,，、;；。.!?！？]\s*$/
-const WANTS = /^[\s，]*要|^\W*go\b/i
 /** "週足に変えて線は消さないで", "주봉으로 바꾸고 선은 지우지 마": what is forbidden there is something else. */
 const OTHER_THING = /^(?!\s*(?:ほし|欲し|싶))\s*[^\s、。,.]{1,12}[はをも은는을를도](?=.)/
-const JOINS_VERB = /(?:て|고|줘)\s*$/
 
 /**
  * Whether the words around a quote forbid what it asks for, as in "Please don't add MACD, just tell me what it says". A
@@ -158,10 +150,10 @@ export function isForbiddenIn(text: string, quote: string): boolean {
     const said = pieces.slice(0, index + 1).join(quote)
     const clauses = `${said} `.split(CLAUSE_END)
     // A quote without a verb goes on with a list, as "MACD" does in "Don't add RSI, MACD".
-    const hasVerb = hasChartVerb(quote) || changesIn(quote).length > 0 || WANTS.test(quote)
+    const hasVerb = hasChartVerb(quote) || changesIn(quote).length > 0 || /^[\s，]*要|^\W*go\b/i.test(quote)
     const before = clauses.slice(hasVerb ? -1 : -2).join(' ')
     // Only Asian languages deny a verb behind it.
-    const isEnded = ENDS_CLAUSE.test(quote) || (JOINS_VERB.test(quote) && OTHER_THING.test(after))
+    const isEnded = /[,，、;；。.!?！？]\s*$/.test(quote) || (/(?:て|고|줘)\s*$/.test(quote) && OTHER_THING.test(after))
     const [rest = ''] = isEnded ? [] : after.split(CLAUSE_END)
     return FORBIDS.test(withoutPoliteness(before + quote + (ASIAN.test(rest) ? rest : '')).replace(EXCEPTS_THOSE, ' '))
   })
@@ -173,6 +165,7 @@ export function withoutPoliteness(text: string): string {
   return start === undefined ? text : text.slice(start.length).replace(POLITE_END, '')
 }
 
-function joined(...patterns: string[]): RegExp {
+/** Matches whatever one of the patterns does. */
+export function anyPattern(...patterns: string[]): RegExp {
   return new RegExp(patterns.join('|'), 'iu')
 }

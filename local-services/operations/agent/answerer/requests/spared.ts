@@ -11,7 +11,7 @@ import { areSomeAverages, indicatorsNamedIn, linesNamedIn, periodsNamedIn, shown
 import { listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 import { ALERTS, THIS_INSTRUMENT } from './manageAlerts.ts'
 import { takenAwayBy } from './requestKinds.ts'
-import { forbids, NOT_THE_OTHER, THAT_IS_NOT, withoutForbidding } from './requestIn.ts'
+import { anyPattern, FORBIDDING, forbids, NOT_THE_OTHER, THAT_IS_NOT } from './requestIn.ts'
 import { ADD, ANY_CHANGE, changesIn, LIST, OTHERS, PAUSE, REMOVE, SET, type Change, type Verb } from './verbs.ts'
 
 /** What the request is about stands behind the exception. */
@@ -19,29 +19,26 @@ const REST = String.raw`(?=其[他它余]|所有|[别別]的|[全都剩]|指[标
 /** Chinese and Japanese may put the exception before what it is taken from. */
 const OUTSIDE = '(?:以外|之外)[的のをは]?'
 /** In each row, the group names what is to stay, up to the end of the list. */
-const EXCEPTION = new RegExp(
-  [
-    String.raw`(?:留[着著下]|保留|只留)\s*(.{1,60}?)(?:[\s,，]+${REST}|(?=其[他它余]))`,
-    String.raw`^\s*([^，]{1,30}?)(?:留[着著下]|保留|不[动動])[\s，]*(?=其[他它余]|剩下|[别別]的)`,
-    String.raw`(?<![清删移解去])除了?\s*(.{1,60}?)(?:${OUTSIDE}|外的?)[\s,，]*`,
-    String.raw`除了\s*(.{1,60}?)的?[\s,，]*${REST}`,
-    String.raw`[\s,，]*除了\s*(.+)$`,
-    String.raw`(?<![是这那])不是\s*([^，。]{1,30}?)的(?=提醒|预警|警示|指[标標]|[画畫][线線]|[都全])`,
-    String.raw`${THAT_IS_NOT}(?:(?:for|on|about|from|of) )?(.+)$`,
-    String.raw`[\s,，]*(?:只[留保剩]|但是?保留)[留着著下]?\s*(.+)$`,
-    // "Remove the KDJ instead of the RSI"
-    String.raw`(?<=\b(?:remove|delete|hide|clear|close)\b.{1,40}) (?:instead of|rather than) (.+)$`,
-    String.raw`(?<=[删去关][掉除]?.{1,20})而?不是(.+)$`,
-    String.raw`[\s,，]*([^\s,，]{1,30}?)的?(?:除外|不算|(?:[은는만] ?)?빼고)$`,
-    String.raw`^\W*(?:(?:except|xcept|exept|excpet)(?: for)?|apart from|other than|besides|excluding)\s+(.+),`,
-    String.raw`[\s,]*\b(?:(?:except|xcept|exept|excpet)(?: for)?|apart from|other than|besides|excluding|with the exception of|save for|(?<=\b(?:all|every\w*)\b[^,]{0,40}\s)(?:but|bar|minus|without)(?! (?:keep|leave|do|not)\b))\s+(.+)$`,
-    String.raw`(?:^(?!取消|暂停)|(?<=[、，,は]|[把将]|[清删移]除|[删关去停]掉|取消|暂停))\s*([^、，,清删除掉は]+?)(?:${OUTSIDE}|の?(?:じゃ|では)ない(?=アラート|指[标標]|インジケーター|[线線])|を除いて|だけ残して|は残して(?=[、\s]*[^\s、。]))[、\s]*`,
-    // "RSIじゃなくてKDJを消して"
-    String.raw`^((?:(?!${ANY_CHANGE}).)+?) ?(?:(?:じゃ|では)なくて?|말고|[이가] 아니라)[、,\s]*(?=.*(?:消|削除|非表示|[外隠]し|開いて|열어|(?:관심 ?종목|ウォッチリスト).*(?:추가|넣|追加|入れ)|止め|停止|지[워우]|삭제|제거|없애|숨[겨기]|[꺼끄]|중지|멈춰))`,
-    String.raw`(?<=[워애겨]줘요?|주세요)[\s,]+(\S.{0,30}?)[은는만을를]? ?(?:빼고|제외하고|말고|남기고)[\s.]*$`,
-    String.raw`^((?:(?!줘 ).)+?)[을를만은는]? ?(?:빼고(?=\s*\S)(?!.*(?:넣|추가))|제외하고|제외한|남기고|(?:이외|외)의|(?:[이가] )?아닌(?= ?(?:알림|알람|지표|선|것|거|건)))\s*`,
-  ].join('|'),
-  'iu',
+const EXCEPTION = anyPattern(
+  String.raw`(?:留[着著下]|保留|只留)\s*(.{1,60}?)(?:[\s,，]+${REST}|(?=其[他它余]))`,
+  String.raw`^\s*([^，]{1,30}?)(?:留[着著下]|保留|不[动動])[\s，]*(?=其[他它余]|剩下|[别別]的)`,
+  String.raw`(?<![清删移解去])除了?\s*(.{1,60}?)(?:${OUTSIDE}|外的?)[\s,，]*`,
+  String.raw`除了\s*(.{1,60}?)的?[\s,，]*${REST}`,
+  String.raw`[\s,，]*除了\s*(.+)$`,
+  String.raw`(?<![是这那])不是\s*([^，。]{1,30}?)的(?=提醒|预警|警示|指[标標]|[画畫][线線]|[都全])`,
+  String.raw`${THAT_IS_NOT}(?:(?:for|on|about|from|of) )?(.+)$`,
+  String.raw`[\s,，]*(?:只[留保剩]|但是?保留)[留着著下]?\s*(.+)$`,
+  // "Remove the KDJ instead of the RSI"
+  String.raw`(?<=\b(?:remove|delete|hide|clear|close)\b.{1,40}) (?:instead of|rather than) (.+)$`,
+  String.raw`(?<=[删去关][掉除]?.{1,20})而?不是(.+)$`,
+  String.raw`[\s,，]*([^\s,，]{1,30}?)的?(?:除外|不算|(?:[은는만] ?)?빼고)$`,
+  String.raw`^\W*(?:(?:except|xcept|exept|excpet)(?: for)?|apart from|other than|besides|excluding)\s+(.+),`,
+  String.raw`[\s,]*\b(?:(?:except|xcept|exept|excpet)(?: for)?|apart from|other than|besides|excluding|with the exception of|save for|(?<=\b(?:all|every\w*)\b[^,]{0,40}\s)(?:but|bar|minus|without)(?! (?:keep|leave|do|not)\b))\s+(.+)$`,
+  String.raw`(?:^(?!取消|暂停)|(?<=[、，,は]|[把将]|[清删移]除|[删关去停]掉|取消|暂停))\s*([^、，,清删除掉は]+?)(?:${OUTSIDE}|の?(?:じゃ|では)ない(?=アラート|指[标標]|インジケーター|[线線])|を除いて|だけ残して|は残して(?=[、\s]*[^\s、。]))[、\s]*`,
+  // "RSIじゃなくてKDJを消して"
+  String.raw`^((?:(?!${ANY_CHANGE}).)+?) ?(?:(?:じゃ|では)なくて?|말고|[이가] 아니라)[、,\s]*(?=.*(?:消|削除|非表示|[外隠]し|開いて|열어|(?:관심 ?종목|ウォッチリスト).*(?:추가|넣|追加|入れ)|止め|停止|지[워우]|삭제|제거|없애|숨[겨기]|[꺼끄]|중지|멈춰))`,
+  String.raw`(?<=[워애겨]줘요?|주세요)[\s,]+(\S.{0,30}?)[은는만을를]? ?(?:빼고|제외하고|말고|남기고)[\s.]*$`,
+  String.raw`^((?:(?!줘 ).)+?)[을를만은는]? ?(?:빼고(?=\s*\S)(?!.*(?:넣|추가))|제외하고|제외한|남기고|(?:이외|외)의|(?:[이가] )?아닌(?= ?(?:알림|알람|지표|선|것|거|건)))\s*`,
 )
 /** A sentence of its own: "but keep the RSI", "RSI留着", "RSI는 남겨 줘". "Keep it simple" names nothing. */
 export const KEEPS =
@@ -56,14 +53,11 @@ export const CANDLES =
   /\b(?:candles?|candlesticks?|bars)\b|K[线線棒]|蜡烛|ローソク足|캔들|\bprice\b(?! (?:alert|label|line))|(?:价格|価格|가격)(?![提预警线])/i
 
 /** "RSI和KDJ里面只删RSI", "of the RSI and KDJ, only remove the RSI": the request itself names what is meant. */
-export const AMONG = RegExp(
-  [
-    String.raw`^[\s，]*[^，。只]+[和与跟及、][^，。只]+?(?:里面?|中间?|当中|之中)[\s，]*(?=只)`,
-    String.raw`^\W*(?:(?:out )?of|between|among) [^,]+ and [^,]+?,? (?=(?:only|just)\b)`,
-    String.raw`^[^、。]+と[^、。]+?(?:のうち|の中)(?:で|から)?[、\s]*(?=[^、。]+だけ)`,
-    String.raw`^[^,.]+?(?:와|과|랑|하고) [^,.]+? ?중(?:에서?)?,? (?=[^,.]+만 )`,
-  ].join('|'),
-  'iu',
+export const AMONG = anyPattern(
+  String.raw`^[\s，]*[^，。只]+[和与跟及、][^，。只]+?(?:里面?|中间?|当中|之中)[\s，]*(?=只)`,
+  String.raw`^\W*(?:(?:out )?of|between|among) [^,]+ and [^,]+?,? (?=(?:only|just)\b)`,
+  String.raw`^[^、。]+と[^、。]+?(?:のうち|の中)(?:で|から)?[、\s]*(?=[^、。]+だけ)`,
+  String.raw`^[^,.]+?(?:와|과|랑|하고) [^,.]+? ?중(?:에서?)?,? (?=[^,.]+만 )`,
 )
 
 /** Takes out of a request what it makes an exception of. */
@@ -186,7 +180,7 @@ export function withoutSpared(request: TurnRequest, { indicators: ids, drawingTy
 
 /** The things that a text names, each by itself. */
 export function thingsIn(text: string): string[] {
-  const things = withoutWords(withoutForbidding(text.replace(KEEPS, ' ')), ADD, REMOVE, SET, PAUSE)
+  const things = withoutWords(text.replace(KEEPS, ' ').replace(FORBIDDING, ' '), ADD, REMOVE, SET, PAUSE)
   return things.split(LIST).filter((part) => !namesNothing(part))
 }
 

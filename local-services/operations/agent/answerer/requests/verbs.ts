@@ -205,10 +205,7 @@ const GOES = {
 }
 
 /** Both in the order of the text. Of words that share characters, the longest counts. */
-export function choicesIn<Choice>(
-  text: string,
-  rows: readonly { choice: Choice; words: RegExp }[],
-): { wanted: Choice[]; unwanted: Choice[] } {
+export function choicesIn<Choice>(text: string, rows: readonly { choice: Choice; words: RegExp }[]) {
   const found = rows.flatMap(({ choice, words }) => {
     return [...text.matchAll(words)].map(({ index, 0: word }) => ({ choice, index, end: index + word.length }))
   })
