@@ -497,10 +497,9 @@ function asksForChange({ text, guesses, meant }: Clause): boolean {
 /** "去掉" and "Remove them" are about what was just named. */
 function refersBack(text: string): boolean {
   // "画线全删了" names the drawings.
-  return (
-    REFERS_BACK.test(text) ||
-    (findDrawingType(text) === undefined && saysOnly(text, ...ALL_VERBS, RegExp(SHOWS, 'gi'), OTHERS, PLEASE))
-  )
+  const namesDrawings = findDrawingType(text) !== undefined
+  const namesNone = !namesDrawings && saysOnly(text, ...ALL_VERBS, RegExp(SHOWS, 'gi'), OTHERS, PLEASE)
+  return REFERS_BACK.test(text) || namesNone
 }
 
 /** What the question says besides a request. */

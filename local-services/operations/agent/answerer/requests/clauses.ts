@@ -143,11 +143,7 @@ export function clauseOf(text: string, guesses: Clause['guesses']): Clause {
  * Returns the parts of the question that ask for something of their own. Where they begin is learnt. What a part leaves out,
  * it has from those beside it. It pauses after each part, since a pasted text has thousands.
  */
-export function* clausesOf(
-  question: string,
-  request: TurnRequest,
-  catalogue: Catalogue,
-): Generator<undefined, Clause[]> {
+export function* clausesOf(question: string, request: TurnRequest, catalogue: Catalogue) {
   const guessesOf = (text: string): Clause['guesses'] => {
     if (holdsAny(text, CLEARS_CHART) && saysOnly(text, CLEARS_CHART)) return certainly('indicator.remove')
     const bare = withoutLooks(text)
@@ -651,11 +647,8 @@ const THAT_ONE = /^\W*(?:that|the|my|those)\b|^[\s，]*[那这][个個条]/i
 /** "我回来了，提醒打开". What names something, such as "BTC不看了", is part of the request. */
 export function givesReason(text: string, { text: next }: Clause, request: TurnRequest, catalogue: Catalogue): boolean {
   if (!REASON.test(text) || requestIn(next) === undefined) return false
-  const namesThing =
-    /\d/.test(text) ||
-    sortOf(withIndicatorNames(text).replaceAll(INDICATORS, ' '), request) ||
-    namesInstrument(text, catalogue)
-  return !namesThing && !hasChartVerb(text)
+  const sort = sortOf(withIndicatorNames(text).replaceAll(INDICATORS, ' '), request)
+  return !sort && !/\d/.test(text) && !namesInstrument(text, catalogue) && !hasChartVerb(text)
 }
 
 /** Whether a text is nothing but the name of an instrument, an indicator or a timeframe, with or without numbers. */

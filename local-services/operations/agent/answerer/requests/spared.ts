@@ -119,10 +119,9 @@ export function sparedBy(answering: Answering, wishes: readonly Wish[], kind: Cl
   const { indicators } = answering.reading.request
   const parts = wishes.flatMap(({ text }) => thingsIn(text))
   const drawings = parts.filter((part) => indicatorsNamedIn(part, indicators).length === 0)
-  const ofAgent = drawings.filter((part) => areAgentsDrawings(part))
-  const symbols = parts.flatMap((part) => {
-    return listedInstrumentsIn(answering, part).map((id) => answering.instrument(id)?.displaySymbol)
-  })
+  const ofUser = drawings.filter((part) => !areAgentsDrawings(part))
+  const instrumentIds = parts.flatMap((part) => listedInstrumentsIn(answering, part))
+  const symbols = instrumentIds.map((id) => answering.instrument(id)?.displaySymbol)
   if (wishes.some(({ text }) => holdsAny(text, THIS_INSTRUMENT))) symbols.push(answering.instrument()?.displaySymbol)
   const prices = parts.flatMap(pricesIn)
   const areAllAlerts = parts.some((part) => holdsAny(part, ALERTS) && namesNothing(part, ALERTS, OWN))
@@ -141,10 +140,8 @@ export function sparedBy(answering: Answering, wishes: readonly Wish[], kind: Cl
       const periods = new Set(texts.flatMap((text) => periodsNamedIn(text, indicatorId, indicators) ?? []))
       return periods.size > 0 ? { indicatorId, params: { periods: [...periods] } } : []
     }),
-    drawingTypes: drawings
-      .filter((part) => !ofAgent.includes(part))
-      .flatMap((part) => findDrawingType(part) ?? (isOwnAlone(part) ? '' : [])),
-    areAgentsMarks: ofAgent.length > 0,
+    drawingTypes: ofUser.flatMap((part) => findDrawingType(part) ?? (isOwnAlone(part) ? '' : [])),
+    areAgentsMarks: ofUser.length < drawings.length,
     hasAlert: (symbol, price) => areAllAlerts || symbols.includes(symbol) || prices.includes(price),
     namesAlert: symbols.length + prices.length > 0,
     isAny: wishes.length > 0,
@@ -201,10 +198,8 @@ export function kindOfOthers(answering: Answering, stays: readonly string[]): Cl
 function isKnown(answering: Answering, part: string, kind: ClauseKind): boolean {
   if (/^(?:alert|watch)/.test(kind)) return listedInstrumentsIn(answering, part).length + pricesIn(part).length > 0
   // "The 5 and 10 day averages"
-  const isPeriod =
-    kind.startsWith('indicator') &&
-    !/\d{4}/.test(part) &&
-    namesNothing(part.replaceAll(/\d+[\s-]*(?:days?\b|[日天周週일])?/g, ' '))
+  const besides = part.replaceAll(/\d+[\s-]*(?:days?\b|[日天周週일])?/g, ' ')
+  const isPeriod = kind.startsWith('indicator') && !/\d{4}/.test(part) && namesNothing(besides)
   // Of an average that the chart lacks, nobody could tell what is to stay.
   const isShown = (id: string) => linesNamedIn(part, id, answering.reading.request.indicators)?.length !== 0
   if (isPeriod || indicatorsNamedIn(part, answering.reading.request.indicators).some(isShown)) return true
