@@ -251,6 +251,7 @@ async function answerQuestion(
     if (part.topic && OF_MANY_STOCKS.includes(part.topic) && asksOnlyAboutUnlisted(part.text, catalogue))
       part.topic = course
     if ([course, extremeBarTopic, undefined].includes(part.topic) && RANKED.test(part.text)) part.topic = overviewTopic
+    if (part.topic === course && OWN_TRADES.test(part.text)) part.topic = holdingsTopic
     // "How far is it from the lower band?" asks for no price limit.
     if (part.topic === priceLimitTopic && BANDS.test(part.text)) part.topic = indicatorTopic
     if (part.topic === hoursTopic && asksForPastClose(part.text, catalogue.day)) part.topic = quoteTopic
@@ -310,8 +311,10 @@ async function answerQuestion(
       continue
     }
     // "When will my stocks pay dividends?" can be told of one at a time, and the chart's need not be one of them.
-    if (isOwn && next.instrumentIds.length === 0 && part.topic && OF_ONE_COMPANY.includes(part.topic)) {
-      await (watchedInstruments(reading).length > 0 ? answering.say(UNCLEAR) : checkWatchlist(answering))
+    if (isOwn && next.instrumentIds.length === 0 && part.topic && !isAboutMarket(part.topic)) {
+      const asksForPrices = part.topic === course || part.topic === quoteTopic
+      const asksBack = !asksForPrices && watchedInstruments(reading).length > 0
+      await (asksBack ? answering.say(UNCLEAR) : checkWatchlist(answering))
       continue
     }
     // "AAPL和NILQ的市盈率对比" asks for a figure of both, and not for their prices.
@@ -461,6 +464,9 @@ function textsIn(value: unknown): string[] {
 /** "上个月涨幅前10" and "哪只涨得最多" ask for no single instrument. */
 const RANKED =
   /[涨跌]幅(?:榜|(?:排名)?前[\d一二三四五六七八九十])(?!.*(?:日子|交易日|的一?[天日周月]))|哪[只档支家](?:股票?)?[涨跌]得?最|[涨跌]得?最[多狠惨猛]的(?:[几\d一二三五十]+[只支家])?股票?|どの(?:株|銘柄)が(?:一番|いちばん|最も)|(?:一番|いちばん|最も)[上下]がっ\S{1,3}(?:株|銘柄)|(?:어떤|어느) (?:주식|종목)이 (?:가장|제일)/
+
+/** "What did I sell in February?" */
+const OWN_TRADES = /\bwhat (?:did|have) I (?:buy|bought|sell|sold)\b|我.{0,6}[买卖]了(?:什么|啥|哪)/i
 
 /** "上周五美股收盘" asks for a price, and "几点收盘" for a time. */
 function asksForPastClose(text: string, today: Day): boolean {

@@ -32,6 +32,9 @@ const NOT_WHICH = '(?<![哪第每])'
 /** What stands behind a length of time that a question is about: "一年的走势". */
 const LASTS = '(?=[涨跌振最内]|的?(?:走势|表现|行情|情况|变化))'
 
+/** "一年半", but not "一年半年报" */
+const AND_HALF = '(?: ?반|半(?!年))?'
+
 const WEEK = '周|星期|礼拜'
 /** Also as people shorten them: "2 wks", "3 mos", "5yr". */
 const ENGLISH_UNIT = '(?<unit>week|wk|month|mo|mth|year|yr)s?'
@@ -129,26 +132,23 @@ const WEEKDAY_RULES: SpanRule[] = [
 
 /** "The last three months" */
 const LENGTHS: SpanRule[] = [
-  String.raw`(?:过去|過去|最近|直?近|这|ここ)\s*${COUNT}\s*[个ヶケかカヵ]?(?<unit>${WEEK}|週|月|年)間?`,
-  `${NOT_WHICH}${COUNT}个?(?<unit>${WEEK}|(?<=[个俩])月)${LASTS}`,
-  `${COUNT}[ヶケかカヵ]?(?<unit>週|月|年)間?で(?!す)`,
+  String.raw`(?:过去|過去|最近|直?近|这|ここ)\s*${COUNT}\s*[个ヶケかカヵ]?半?(?<unit>${WEEK}|週|月|年)${AND_HALF}間?`,
+  `${NOT_WHICH}${COUNT}个?半?(?<unit>${WEEK}|(?<=[个俩]半?)月)${LASTS}`,
+  `${COUNT}[ヶケかカヵ]?(?<unit>週|月|年)${AND_HALF}間?で(?!す)`,
   // Not "25年涨幅", which is about 2025.
-  String.raw`${NOT_WHICH}(?<![\d十])(?<count>\d|[一二两三四五六七八九十])(?<unit>年)${LASTS}`,
+  String.raw`${NOT_WHICH}(?<![\d十])(?<count>\d|[一二两三四五六七八九十])(?<unit>年)${AND_HALF}${LASTS}`,
   String.raw`(?:past|last|over)\s+${COUNT}\s*${ENGLISH_UNIT}\b`,
   String.raw`(?<![\d.])${COUNT}[\s-]?(?:${ENGLISH_UNIT})[\s-](?=${MEASURED})`,
   String.raw`(?<![\d.])${COUNT}(?<unit>y)[\s-](?=${MEASURED})`,
-  String.raw`(?:past|one|1)[\s-](?<unit>year)|past (?:week|wk|month)`,
+  String.raw`(?:past|one|1)[\s-](?<unit>year)(?: and a half)?|past (?:week|wk|month)`,
   // "Over last year" is about the calendar's.
   String.raw`\b(?:over|in|within|during) the last (?<unit>week|wk|month|year)\b(?! of)`,
-  `최근 ${COUNT} ?(?<unit>주|개월|달|년)`,
+  `최근 ${COUNT} ?(?<unit>주|개월|달|년)${AND_HALF}`,
   `${COUNT}(?<unit>주|개월|년) ?(?=${MEASURED_KOREAN})`,
-  `(?:${COUNT}|일) ?(?<unit>주|개월|달|년)일? ?(?:동안|간|새|만에)`,
+  `(?:${COUNT}|일) ?(?<unit>주|개월|달|년)일?${AND_HALF} ?(?:동안|간|새|만에)`,
 ].map((words) => ({
   words: new RegExp(words, 'i'),
-  read: (today, { 0: written, groups: { count, unit = written } = {} }) => ({
-    from: dayBefore(today, numberOf(count), unit) + 1,
-    to: today,
-  }),
+  read: (today, match) => ({ from: lengthBefore(today, match) + 1, to: today }),
 }))
 
 /** "And the week before?", also where an earlier question goes on behind it. */
@@ -280,13 +280,13 @@ const RULES: SpanRule[] = [
     },
   },
   ...[
-    String.raw`${COUNT}\s*[个ヶケかカヵ]?(?<unit>天|日|${WEEK}|週|月|年)間?[之以]?前`,
-    `${COUNT} ?(?<unit>일|주|개월|달|년) ?전`,
+    String.raw`${COUNT}\s*[个ヶケかカヵ]?半?(?<unit>天|日|${WEEK}|週|月|年)${AND_HALF}間?[之以]?前`,
+    `${COUNT} ?(?<unit>일|주|개월|달|년)${AND_HALF} ?전`,
     String.raw`\b(?:an? |${COUNT} ?)(?<unit>day|week|wk|month|mo|year|yr)s? ago\b`,
   ].map((words): SpanRule => {
     return {
       words: new RegExp(words, 'i'),
-      read: (today, { groups: { count, unit = '' } = {} }) => oneDay(dayBefore(today, numberOf(count), unit)),
+      read: (today, match) => oneDay(lengthBefore(today, match)),
     }
   }),
   {
@@ -301,7 +301,10 @@ const RULES: SpanRule[] = [
   ...LENGTHS,
   { words: /半年[之以]?前|half a year ago/i, read: (today) => oneDay(dayBefore(today, 6, 'month')) },
   { words: /半个?月[之以]?前/i, read: (today) => oneDay(today - HALF_MONTH) },
-  { words: /(?<![上下])半个?月|half a month/i, read: (today) => ({ from: today - HALF_MONTH + 1, to: today }) },
+  {
+    words: /(?<![上下])半个?月|half a month|\bfortnight\b/i,
+    read: (today) => ({ from: today - HALF_MONTH + 1, to: today }),
+  },
   // Not "半年报", which is a report.
   {
     words: /半年(?![线报])|half a year|six months/i,
@@ -316,11 +319,11 @@ const RULES: SpanRule[] = [
   ...PARTS_OF_YEARS,
   {
     words: new RegExp(
-      String.raw`(?<!\balerts? )\b(?:in|on|of|during|for|since) (?<english>20\d\d)\b(?!-|[.,]\d)|(?<other>20\d\d) ?(?:[年년]${EDGE}|(?=[和与跟、到至~-] ?20\d\d ?年))`,
+      String.raw`(?<!\balerts? )\b(?:in|on|of|during|for|since) (?<english>20\d\d)\b(?!-|[.,]\d)|(?<=\b(?:performance|returns?|drawdown) )(?<last>20\d\d)\b|(?<other>20\d\d) ?(?:[年년]${EDGE}|(?=[和与跟、到至~-] ?20\d\d ?年)|(?=${MEASURED}\b))`,
       'i',
     ),
-    read(_, { groups: { english, other } = {} }) {
-      const year = Number(english ?? other)
+    read(_, { groups: { english, last, other } = {} }) {
+      const year = Number(english ?? last ?? other)
       return { from: dayOfDate(year, 1, 1), to: dayOfDate(year, 12, 31) }
     },
   },
@@ -375,7 +378,7 @@ const TIMES = new RegExp(
   'i',
 )
 const HOLIDAYS =
-  /圣诞节?|国庆节?|春节|春節|元旦|感恩节|耶稣受难日|复活节|清明节?|端午节?|中秋节?|劳动节|双十一|双11|黑色星期[一二三四五]|\b(?:christmas(?: eve)?|(?:good|black) friday|cyber monday|easter(?: monday)?|thanksgiving(?: day)?|independence day|new year's(?: day| eve)?)\b|クリスマス|感謝祭|크리스마스|추수감사절|추석/i
+  /[周週]末|\bweekends?\b|주말|圣诞节?|国庆节?|春节|春節|元旦|感恩节|耶稣受难日|复活节|清明节?|端午节?|中秋节?|劳动节|双十一|双11|黑色星期[一二三四五]|\b(?:christmas(?: eve)?|(?:good|black) friday|cyber monday|easter(?: monday)?|thanksgiving(?: day)?|independence day|new year's(?: day| eve)?)\b|クリスマス|感謝祭|크리스마스|추수감사절|추석/i
 const LIKE_BEFORE = /前年(?:同期)?比/
 const ALL_WORDS = new RegExp(
   [LIKE_BEFORE, TIMES, LAST_DAYS, FEW_DAYS, ...RULES.map(({ words }) => words), HOLIDAYS]
@@ -411,6 +414,10 @@ const END_BEFORE = /\b(?:end|last (?:trading )?day)(?: of)?(?: the)?\s*$/i
 const END_AFTER = /^\s*[的の]?(?:年?[底末]|最后一个?(?:交易)?[天日]|最終(?:営業|取引)?日|말|마지막 ?(?:거래)?[일날])/
 const START_BEFORE = /\b(?:start|beginning|first (?:trading )?day)(?: of)?(?: the)?\s*$/i
 const START_AFTER = /^\s*[的の]?(?:年?初|第一个?(?:交易)?[天日]|最初の(?:営業|取引)?日|초|첫 ?거래일)/
+
+/** "The week of February 9", "2月9日那周" */
+const OF_WEEK_BEFORE = /\bweek of(?: the)?\s*$/i
+const OF_WEEK_AFTER = /^的?[那这]一?个?(?:周|星期|礼拜)/
 
 /** `RULES` with words that are found wherever they stand. */
 const ALL_RULES = RULES.map(anywhere)
@@ -539,6 +546,9 @@ function endsThere(question: string, { start, end, rule }: NamedDate): boolean {
 function readDate(question: string, { start, end, rule, match }: NamedDate, today: Day): DaySpan {
   const [before, after] = [question.slice(0, start), question.slice(end)]
   const span = rule.read(today, match)
+  if (OF_WEEK_BEFORE.test(before) || OF_WEEK_AFTER.test(after)) {
+    return { from: weekStart(span.from), to: Math.min(weekStart(span.from, 1) - 1, today) }
+  }
   const isEnd = END_BEFORE.test(before) || END_AFTER.test(after) || /[底末]$/.test(match[0])
   const isStart = span.isStart ?? (START_BEFORE.test(before) || START_AFTER.test(after) || match[0].endsWith('初'))
   const beforeEdge = withoutAny(before, END_BEFORE, START_BEFORE)
@@ -723,6 +733,13 @@ function latestDate(today: Day, month: number, date: number): Day {
 function dateOfMonth(year: number, month: number, date: number): Day {
   const day = dayOfDate(year, month, date)
   return dateOfDay(day).day === date ? day : NaN
+}
+
+/** Before the day by the "一个半月" or "two years" that were found. */
+function lengthBefore(day: Day, { 0: written, groups: { count, unit = written } = {} }: RegExpExecArray): Day {
+  const from = dayBefore(day, numberOf(count), unit)
+  if (!/[半반]|half/.test(written)) return from
+  return /[年년]|year/i.test(unit) ? dayBefore(from, 6, 'month') : from - HALF_MONTH
 }
 
 /** So many of a unit such as "周" or "months" before the day. */

@@ -883,12 +883,14 @@ test('questions about the lists of the user go through all that they hold, and n
     none: await tell('自选里今天跌超过9%的有哪些'),
     atLimit: await tell('Which of my stocks are limit up?'),
     unlisted: await tell('Is Tesla in my watchlist?'),
+    patterns: await tell('Which patterns do my stocks show?'),
     notHeld: await tell('我买特斯拉赚了多少'),
   }).toEqual({
     worst: expect.stringMatching(/^- Lanchuan Spirits: 100 at 100000, now 2041\.71, /),
     risen: expect.stringMatching(/^In your watchlist, "Change > 1%" holds for 1: Lanchuan Spirits \+1\.56% \[ref-1\]/),
     none: expect.stringMatching(/ holds for none \[ref-1\]/),
     atLimit: expect.stringMatching(/^In your watchlist, "Limit up" holds for [^]*$/),
+    patterns: 'It is not clear which instrument this is about.',
     unlisted: expect.stringMatching(/Not taken into account: Tesla\.$/),
     notHeld: expect.stringMatching(/(?:没有考虑：|Not taken into account: )特斯拉[。.]$/),
   })

@@ -33,7 +33,10 @@ export const REQUEST_KINDS: Partial<Record<ClauseKind, RequestKind>> = {
   'indicator.hide': ofShown(
     '显示或隐藏指标|顯示或隱藏指標|Show or hide an indicator|インジケーターの表示切り替え|지표 표시/숨김',
   ),
-  'chart.open': ofInstrument('打开图表|開啟圖表|Open a chart|チャートを開く|차트 열기'),
+  'chart.open': {
+    ...ofInstrument('打开图表|開啟圖表|Open a chart|チャートを開く|차트 열기'),
+    isAnswered: /\bopen interest\b/i,
+  },
   'chart.timeframe': ofInstrument('切换周期|切換週期|Change the timeframe|時間足を変更|주기 변경'),
   'chart.type': {
     button: '切换图表类型|切換圖表類型|Change the chart type|チャートの種類を変更|차트 유형 변경',
