@@ -32,6 +32,8 @@ import {
   trainingTopic,
   TRY,
 } from './memberTopics.ts'
+import { analysesTopic } from './analysesTopic.ts'
+import { patternsTopic, trendLineTopic } from './patternTopics.ts'
 import { announcementsTopic, dragonTopic, newsTopic, quoteNews } from './publishedTopics.ts'
 import { QuestionDetails, tellLeftOut } from './QuestionDetails.ts'
 import { correctSpelling } from './spelling.ts'
@@ -255,8 +257,20 @@ async function answerQuestion(
     // "How far is it from the lower band?" asks for no price limit.
     if (part.topic === priceLimitTopic && BANDS.test(part.text)) part.topic = indicatorTopic
     if (part.topic === hoursTopic && asksForPastClose(part.text, catalogue.day)) part.topic = quoteTopic
-    if ([hoursTopic, greetingTopic, undefined].includes(part.topic) && saysOnlyDays(part.text)) {
+    if (
+      [hoursTopic, greetingTopic, undefined].includes(part.topic) &&
+      saysOnlyDays(withoutNames(part.text, catalogue))
+    ) {
       part.topic = course
+      part.nearest = undefined
+    }
+    // These aren't known here, which the answer says of each figure that is asked for beside the price.
+    if (
+      [analysesTopic, newsTopic, undefined].includes(part.topic) &&
+      RATINGS.test(part.text) &&
+      !NEWS.test(part.text)
+    ) {
+      part.topic = quoteTopic
       part.nearest = undefined
     }
     // "And bitcoin in comparison?" goes on from how another one did.
@@ -358,7 +372,8 @@ async function answerQuestion(
     if (topic && OF_ANY_WORDS.includes(topic)) return []
     return [
       ...figuresMissing(answering, text, topic),
-      ...(topic === quoteTopic ? [...amountsMissing(answering, text), ...currenciesMissing(answering, text)] : []),
+      ...(OF_PRICES.includes(topic ?? course) ? amountsMissing(answering, text) : []),
+      ...(topic === quoteTopic ? currenciesMissing(answering, text) : []),
     ]
   })
   const leftOut = new Set([...namesLeftOut, ...details.flatMap((one) => one.leftOut), ...missing])
@@ -408,13 +423,19 @@ function figuresMissing(answering: Answering, text: string, topic: Topic | undef
   // Any other answer without a source has said why.
   const needsNone = topic === hoursTopic || (topic === profileTopic && instrument?.industry !== undefined)
   if (!needsNone && !Object.values(evidence).some((list) => list.length > 0)) return []
-  const { names } = namesInQuestion(text, reading.markets.catalogue)
-  const unnamed = names.reduce((rest, name) => rest.replaceAll(name, ' '), text)
   // The price of a currency is its exchange rate.
   const rate = instrument?.type === 'forex' ? ['exchange rate'] : []
   // "The last trading day of January" asks for no expiry.
+  const unnamed = withoutNames(text, reading.markets.catalogue)
   return figuresNotTold(withoutDates(unnamed), [told, ...textsIn(blocks), ...rate].join('\n'))
 }
+
+function withoutNames(text: string, catalogue: Catalogue): string {
+  return namesInQuestion(text, catalogue).names.reduce((rest, name) => rest.replaceAll(name, ' '), text)
+}
+
+/** Their answers may say nothing of a price or a year in the question: "When did it last hit 2200?", "AAPL 2023 vs 2024". */
+const OF_PRICES: readonly Topic[] = [quoteTopic, course, comparisonTopic, extremeBarTopic, levels, trendLineTopic]
 
 /** "0.35 btc", "100股": beside a price, numbers that are no date and no name. */
 const AMOUNT =
@@ -431,6 +452,8 @@ function amountsMissing({ reading, text: told }: Answering, text: string): strin
     return !names.some((name) => name.startsWith(String(value)) || name.includes(amount)) && !toldValues.has(value)
   })
 }
+
+const RATINGS = /分析师|评级|\b(?:analysts?|ratings?)\b|アナリスト|애널리스트/i
 
 /** What people call the currencies of prices. */
 const CURRENCIES: Record<string, RegExp> = {
@@ -449,8 +472,7 @@ function currenciesMissing(answering: Answering, text: string): string[] {
   const { catalogue } = answering.reading.markets
   const instrument = answering.instrument(idsNamedIn(text, catalogue)[0])
   if (!instrument || instrument.type === 'forex') return []
-  const { names } = namesInQuestion(text, catalogue)
-  const unnamed = names.reduce((rest, name) => rest.replaceAll(name, ' '), text)
+  const unnamed = withoutNames(text, catalogue)
   const own = instrument.currency.replace('USDT', 'USD')
   return Object.entries(CURRENCIES).flatMap(([code, words]) => (code === own ? [] : (words.exec(unnamed)?.[0] ?? [])))
 }
@@ -479,7 +501,7 @@ function saysOnlyDays(text: string): boolean {
   return rest !== text && !/[\p{L}\d]/u.test(rest.replaceAll(DATE_JOINTS, ''))
 }
 const DATE_JOINTS = /\b(?:from|since|before|until|till|up to|in|on|for|during|over)\b|から|まで|부터|까지|[从自到]/gi
-const CLOSE = /收盘(?!了)|\bclos(?:e|ing)\b|終値|종가/i
+const CLOSE = /收盘(?!了)|开盘价|\bclos(?:e|ing)\b|\bopening price\b|[終始]値|종가|시가(?!총)/i
 const TIME_OF_CLOSE = /几点|什么时候|时间|\b(?:when|times?|hours?)\b|何時|몇 ?시/i
 
 /** These go through all stocks of a market. */
@@ -618,6 +640,9 @@ const ASKS_ABOUT_CHART = new RegExp(
   'iu',
 )
 
+/** "What is a wedge pattern?" doesn't ask for those of the chart. */
+const ASKS_MEANING = /^\W*(?:what(?:['’]s| is) an? |什么是)|是什么意思\W*$|とは(?:何(?:ですか)?)?\W*$/i
+
 /** A question that the agent has offered itself is never in doubt. */
 function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { isChosen: boolean }): QuestionPart {
   if (ASKS_FOR_ORDERS.test(question)) return { text: question, topic: helpTopic }
@@ -629,6 +654,8 @@ function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { i
   const isSearched = ({ topic }: NearTopic) =>
     topic === screenTopic && !STOCKS.test(question) && !holdsConditions(question)
   const [{ topic }] = (asksForFigure ? clearest!.filter((near) => !isSearched(near)) : clearest) as [NearTopic]
+  if (ASKS_MEANING.test(question) && (topic === patternsTopic || topic === trendLineTopic))
+    return { text: question, topic: helpTopic }
   const text = withIndicatorCodes(question)
   const isClear = isChosen || clarityOf(clearest!) >= SURE || asksForFigure
   return isClear && topic !== STRANGE ? { text, topic } : { text, topic: undefined, nearest: clearest! }

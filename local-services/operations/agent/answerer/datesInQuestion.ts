@@ -65,8 +65,8 @@ const MONTH_NAME = `(?:${MONTHS.map((name) => `${name.slice(0, 3)}(?:${name.slic
 const ORDINALS = ['first', 'second', 'third', 'fourth']
 
 const THIS_OR_THAT_YEAR = String.raw`(?<year>20\d\d|(?:last|this) year)\b`
-/** Before a month or another part of it, and behind one. */
-const OF_YEAR = String.raw`(?<year>(?<!\d)20\d\d|去年|昨年|작년|今年|올해)[年년]? ?[的の]?`
+/** Before a month or another part of it, and behind one. Also the short one of "25年3月". */
+const OF_YEAR = String.raw`(?<year>(?<!\d)20\d\d|(?<![\d近去])[012]\d(?=年 ?(?:\d{1,2}月|[上下]半年|第?[一二三四1-4]季))|去年|昨年|작년|今年|올해)[年년]? ?[的の]?`
 /** "去年年底", but not "今年初步" */
 const EDGE = '(?:年?[底末初](?!步))?'
 const YEAR_BEHIND = String.raw`(?:,?(?: of)? ${THIS_OR_THAT_YEAR})?`
@@ -372,6 +372,7 @@ const TIMES = new RegExp(
     String.raw`(?:上午|下午|早上|中午|晚上|午前|午後|오전|오후) ?\d{1,2} ?[点时時시](?:半|\d{1,2}分)?`,
     String.raw`(?<!\d)\d{1,2}(?:点(?:半|[钟整]|\d{1,2}分|(?=[的时]))|[时時](?![间間])|시(?!간))`,
     String.raw`\b(?:at )?\d{1,2}(?::\d\d)? ?(?:am|pm|o'clock)\b|(?<![\d:])\d{1,2}:\d\d(?![\d:])|\b(?:at )(?:noon|midnight)\b`,
+    String.raw`(?<!\d)第[一二三四]周|\b(?:first|second|third|fourth) week\b`,
     String.raw`[早尾夜]盘|\bnight session\b|[上下]午(?!好)|\b(?:this|in the) (?:morning|afternoon)\b`,
     String.raw`(?:最近|过去|過去|近) ?\d+ ?[根本]K?线?|\b(?:past|last) \d+ (?:bars|candles)\b`,
   ].join('|'),
@@ -411,7 +412,8 @@ const AND = /^\s*and\s*(?:the )?$/i
 
 /** "The end of January" and "去年年底" are about one day of the time between them. */
 const END_BEFORE = /\b(?:end|last (?:trading )?day)(?: of)?(?: the)?\s*$/i
-const END_AFTER = /^\s*[的の]?(?:年?[底末]|最后一个?(?:交易)?[天日]|最終(?:営業|取引)?日|말|마지막 ?(?:거래)?[일날])/
+const END_AFTER =
+  /^\s*[的の]?(?:年?[底末](?!部)|最后一个?(?:交易)?[天日]|最終(?:営業|取引)?日|말|마지막 ?(?:거래)?[일날])/
 const START_BEFORE = /\b(?:start|beginning|first (?:trading )?day)(?: of)?(?: the)?\s*$/i
 const START_AFTER = /^\s*[的の]?(?:年?初|第一个?(?:交易)?[天日]|最初の(?:営業|取引)?日|초|첫 ?거래일)/
 
@@ -720,7 +722,8 @@ function monthNamed(name = ''): number {
 /** In the latest year that has reached it, unless a year is given. */
 function dateIn(year: string | undefined, today: Day, month: number, date: number): Day {
   if (!year) return latestDate(today, month, date)
-  return dateOfMonth(Number(year) || dateOfDay(today).year - (/last|[去昨작]/i.test(year) ? 1 : 0), month, date)
+  const written = Number(year) < 100 ? 2000 + Number(year) : Number(year)
+  return dateOfMonth(written || dateOfDay(today).year - (/last|[去昨작]/i.test(year) ? 1 : 0), month, date)
 }
 
 function latestDate(today: Day, month: number, date: number): Day {

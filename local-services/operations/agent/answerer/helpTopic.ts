@@ -164,10 +164,10 @@ const ASKING: Texts = {
 /** These stand in so many such questions that a text which shares nothing else with one is about something else. */
 const ANY_QUESTION = anyWordOf({
   'zh-CN':
-    '怎么|怎样|如何|什么|意思|在哪|哪里|哪儿|哪个|哪些|这里|这个|那个|图上|图里|图表|没有|可以|能不能|可不可以|能否|想要|我想|我要|我的|一下|改成|换成|变成|弄成|设成|调成|改为|设为|更改|修改|软件|界面|区别|键盘|干嘛|干什么|干啥|做什么|用来|作用|用处|有哪些|有什么|多少|为什么|是不是|有没有|地方|里面|请问|时候|[的了吗呢啊把给咋啥和跟是叫它]',
+    '形态|怎么|怎样|如何|什么|意思|在哪|哪里|哪儿|哪个|哪些|这里|这个|那个|图上|图里|图表|没有|可以|能不能|可不可以|能否|想要|我想|我要|我的|一下|改成|换成|变成|弄成|设成|调成|改为|设为|更改|修改|软件|界面|区别|键盘|干嘛|干什么|干啥|做什么|用来|作用|用处|有哪些|有什么|多少|为什么|是不是|有没有|地方|里面|请问|时候|[的了吗呢啊把给咋啥和跟是叫它]',
   'zh-TW': '萤幕|介面|程式|软体',
-  en: "i|i'm|how|how's|do|does|did|the|what|what's|whats|a|an|is|are|was|can|can't|could|my|to|where|where's|chart|charts|in|on|mean|means|and|for|of|this|that|these|it|its|change|get|here|there|from|why|between|difference|see|make|at|or|use|using|used|you|your|me|work|works|up|which|one|two|with|by|own|have|has|tell|start|new|put|find|place|if|not|be|so|please|explain|show|set|turn|into|want|need|way|app|program|screen|thing|things|all|any|should|when|who|will|would|like|just|about|go|look|out|as|more|same|them|then|n|keyboard",
-  ja: '意味|方法|画面|何|変更|変え|見方|見る|使い方|使え|違い|教え|知りた|出来|チャート',
+  en: "i|i'm|how|how's|do|does|did|the|what|what's|whats|a|an|is|are|was|can|can't|could|my|to|where|where's|chart|charts|in|on|mean|means|and|for|of|this|that|these|it|its|change|get|here|there|from|why|between|difference|see|make|at|or|use|using|used|you|your|me|work|works|up|which|one|two|with|by|own|have|has|tell|start|new|put|find|place|if|not|be|so|please|explain|show|set|turn|into|want|need|way|app|program|screen|thing|things|all|any|should|when|who|will|would|like|just|about|go|look|out|as|more|same|them|then|n|keyboard|pattern|patterns",
+  ja: 'パターン|意味|方法|画面|何|変更|変え|見方|見る|使い方|使え|違い|教え|知りた|出来|チャート',
   ko: '어떻게|방법|무슨|어디서|어디|있어|있나요|뭐야|뭐예요|뭔가요|뭔지|뭘|뭐가|뭐|보는|키보드|차트|바꾸는|바꿔|바꾸려면|뜻이에요|뜻이야|뜻|여기서|여기|하는|하려면|해요|해|돼요|돼|써요|써|차이|알려줘|알려주세요|법|수|내|이|가|을|를|은|는|에|의',
 })
 

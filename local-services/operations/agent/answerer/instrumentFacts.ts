@@ -3,6 +3,7 @@ import { symbolInfo } from '#local-services/data/reference/companies/research.ts
 import { boardsOf } from '#local-services/market/catalogue/boards.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { INDICES } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
+import { adjustmentOfPrices } from '#local-services/operations/agent/tools/readQuotes.ts'
 import { changeText, listText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { traditionalName } from '#packages/core/instruments/traditionalName.ts'
@@ -12,6 +13,7 @@ import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.t
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { formatMagnitude } from '#packages/core/numbers/magnitudes.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
+import { adjustPrice } from '#packages/core/wire/staticBars.ts'
 import { datesInQuestion, dayAheadIn } from './datesInQuestion.ts'
 import { isAtRest } from './instrumentState.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
@@ -49,9 +51,7 @@ export const priceLimitTopic: Topic = {
     const { language, markets, request } = answering.reading
     const id = instrumentId ?? request.context?.instrumentId
     const [quoted] =
-      id === undefined
-        ? []
-        : ((await answering.use('read_realtime_quote', { instrumentIds: [id], terms: 'traded' })) ?? [])
+      id === undefined ? [] : ((await answering.use('read_realtime_quote', { instrumentIds: [id] })) ?? [])
     if (!quoted) return tellUnreadable(answering, answering.instrument(id))
     const { instrument, quote, evidenceId } = quoted
     if (isAtRest(instrument, answering.reading)) return tellUnreadable(answering, instrument)
@@ -61,13 +61,15 @@ export const priceLimitTopic: Topic = {
     const [opening] = schedule.windowsOf(schedule.tradingDayOf(markets.endMs))
     const limits = markets.read((market, nowMs) => market.limits(instrument, Math.max(nowMs, opening?.startMs ?? 0)))
     if (!limits) return answering.say(LIMITS.none, { name })
+    const scale = markets.scaleTo(instrument, adjustmentOfPrices(instrument, answering.reading))
+    const [up, down] = [adjustPrice(limits.up, scale), adjustPrice(limits.down, scale)]
     const distance = (price: number) => changeText((price / quote.last - 1) * 100)
     answering.say(LIMITS.some, {
       name,
-      up: priceText(instrument, limits.up),
-      down: priceText(instrument, limits.down),
-      toUp: distance(limits.up),
-      toDown: distance(limits.down),
+      up: priceText(instrument, up),
+      down: priceText(instrument, down),
+      toUp: distance(up),
+      toDown: distance(down),
       ref: `[${evidenceId}]`,
     })
     answering.writeBlocks()

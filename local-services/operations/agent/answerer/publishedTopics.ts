@@ -13,6 +13,7 @@ import {
   priceText,
   volumeText,
 } from '#local-services/operations/agent/wording/figures.ts'
+import { adjustmentOfPrices } from '#local-services/operations/agent/tools/readQuotes.ts'
 import type { NewsReading } from '#local-services/operations/agent/tools/market/readNews.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
@@ -437,6 +438,15 @@ const PAST_BOOK: Texts = {
   ko: '{name} 종목의 {date} 마지막 최우선 매수호가는 {bid}, 매도호가는 {ask}입니다. 그날 매수 주도 {bought}, 매도 주도 {sold}였습니다 {ref}.',
 }
 
+/** Orders can't be adjusted, and in a replay the bars beside them are. */
+const AS_TRADED: Texts = {
+  'zh-CN': '盘口是当时的实际价格，图表上的是复权价格。',
+  'zh-TW': '五檔是當時的實際價格，圖表上的是還原股價。',
+  en: 'These are the prices of that time. Those on the chart are adjusted.',
+  ja: '板は当時の実際の価格です。チャートの価格は修正株価です。',
+  ko: '호가는 당시의 실제 가격이며, 차트의 가격은 수정주가입니다.',
+}
+
 export const bookTopic: Topic = {
   suits: toTraded,
   example: {
@@ -463,6 +473,8 @@ export const bookTopic: Topic = {
       sold: volumeText(instrument, flow.soldVolume, language),
       ref: `[${id}]`,
     })
+    const adjustment = adjustmentOfPrices(instrument, answering.reading)
+    if (answering.reading.markets.scaleTo(instrument, adjustment) !== 1) answering.write(`\n${AS_TRADED[language]}`)
     answering.writeBlocks()
   },
 }

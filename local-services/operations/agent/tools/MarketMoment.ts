@@ -97,8 +97,7 @@ export class MarketMoment {
    */
   quoteIn(instrument: Instrument, adjustment: Adjustment, atMs = this.nowMs): MarketQuote {
     const quote = this.market.quote(instrument, atMs)
-    if (adjustment === 'raw') return quote
-    const scale = this.factorAt(instrument, atMs) / (adjustment === 'qfq' ? this.factorAt(instrument, this.clockMs) : 1)
+    const scale = this.scaleTo(instrument, adjustment, atMs)
     const scaled = <Price extends number | null>(price: Price) => {
       return (price === null ? null : adjustPrice(price, scale)) as Price
     }
@@ -111,6 +110,12 @@ export class MarketMoment {
       low: scaled(low),
       previousClose: scaled(previousClose),
     }
+  }
+
+  /** What a price as it was traded at a time is multiplied by to stand beside bars with this adjustment. */
+  scaleTo(instrument: Instrument, adjustment: Adjustment, atMs = this.nowMs): number {
+    if (adjustment === 'raw') return 1
+    return this.factorAt(instrument, atMs) / (adjustment === 'qfq' ? this.factorAt(instrument, this.clockMs) : 1)
   }
 
   /** What a price of one time is multiplied by to be compared with one of a later time: each payout lowers it. */

@@ -141,6 +141,9 @@ test('beside adjusted bars, the present price is in their terms, and no payout i
   expect({
     replayed: await told('What is the latest price?', replay),
     bars: await told('How does the chart stand?', replay),
+    limits: await told('What are the limit prices?', replay),
+    costs: await told('What did the holders pay?', replay),
+    book: await told('How does the order book look?', replay),
     fromLine: await told('How far is it?', back, { entry }),
     year: await told('How much did it move this year?', raw),
     yearAdjusted: await told('How much did it move this year?', { ...raw, adjustment: 'qfq' }),
@@ -149,6 +152,9 @@ test('beside adjusted bars, the present price is in their terms, and no payout i
   }).toEqual({
     replayed: expect.stringContaining(' 2.38, +4.33%') as string,
     bars: expect.stringContaining(' to 2.38 over ') as string,
+    limits: expect.stringContaining(' 2.51 (+5.43%') as string,
+    costs: expect.stringContaining(' average cost is 2.33 ') as string,
+    book: expect.stringContaining('Those on the chart are adjusted.') as string,
     fromLine: expect.stringContaining('(0.00%)') as string,
     year: expect.stringContaining('fell 0.32% to 2.18') as string,
     yearAdjusted: expect.stringContaining('fell 0.32% to 2.18') as string,

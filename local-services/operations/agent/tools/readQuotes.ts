@@ -25,6 +25,7 @@ import { hasNoCentralizedVolume } from '#packages/core/instruments/classifyInstr
 import { formatMagnitude } from '#packages/core/numbers/magnitudes.ts'
 import { deriveQuoteChange, usesSettlementBasis } from '#packages/core/quotes/quoteChange.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import type { Adjustment } from '#packages/core/wire/bars.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { defineTool, ToolRefusal, type Reading } from './AgentTool.ts'
 import { chooseSeries } from './chosenSeries.ts'
@@ -106,13 +107,16 @@ interface QuoteGroup {
 }
 
 /** In a replay, the prices of its time would stand beside bars in those of today. */
-export function latestQuote(
+export function adjustmentOfPrices(
   { instrumentId }: Instrument,
   reading: Reading,
   terms: PriceTerms = reading.request.context?.replayCutoffMs === undefined ? 'traded' : 'chart',
-): MarketQuote {
-  const { instrument, adjustment } = chooseSeries({ instrumentId }, reading)
-  return reading.markets.quoteIn(instrument, terms === 'chart' ? adjustment : 'raw')
+): Adjustment {
+  return terms === 'chart' ? chooseSeries({ instrumentId }, reading).adjustment : 'raw'
+}
+
+export function latestQuote(instrument: Instrument, reading: Reading, terms?: PriceTerms): MarketQuote {
+  return reading.markets.quoteIn(instrument, adjustmentOfPrices(instrument, reading, terms))
 }
 
 function quoteGroup(

@@ -115,8 +115,8 @@ async function startReplay(answering: Answering, request: ClauseRequest): Promis
   const back = BARS_BACK.exec(text)?.[1]
   const named = (back ? await lastBars(answering, Number(back)) : spanIn(answering, text))?.from
   const isOpen = !isPlain || THERE.test(text) || namesUnlisted(answering, request.before)
-  // "22年10月" is no October of last year.
-  if (named ? /\d/.test(withoutDates(rest)) : isOpen) return answering.say(REFUSALS.whichDay)
+  // The bottom of a month ("10月底部") isn't its end, and a number beside the date may be a part of it.
+  if (named ? /\d|底部/.test(withoutDates(rest)) : isOpen) return answering.say(REFUSALS.whichDay)
   await showNamedTimeframe(answering, request)
   request.details.take('days', 'otherDays', 'time')
   request.details.leave(end)

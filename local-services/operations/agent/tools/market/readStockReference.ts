@@ -9,6 +9,7 @@ import {
 } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { chooseSeries } from '#local-services/operations/agent/tools/chosenSeries.ts'
 import { readDataset } from '#local-services/operations/agent/tools/readDataset.ts'
+import { adjustmentOfPrices } from '#local-services/operations/agent/tools/readQuotes.ts'
 import { nameIn, percentText, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { ChipEvidence } from '#packages/core/agent/evidence/marketEvidence.ts'
@@ -17,6 +18,7 @@ import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { roundTo } from '#packages/core/math/roundTo.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
+import { adjustPrice } from '#packages/core/wire/staticBars.ts'
 import { readDragonHistory, type DragonHistory } from './readDragonTiger.ts'
 
 const CHIP_DATASETS = { costs: 'cyq_perf', prices: 'cyq_chips' }
@@ -69,32 +71,39 @@ async function readChips(instrument: Instrument, reading: Reading) {
   const [costs] = await readDataset(CHIP_DATASETS.costs, { ...code, start_date: since }, reading, 1)
   if (!costs) throw new ToolRefusal('no_data')
   const prices = await readDataset(CHIP_DATASETS.prices, { ...code, start_date: since }, reading)
+  const day = dayOfDateKey(String(costs['trade_date']))
+  const closeMs = instrument.schedule.windowsOf(day).at(-1)?.endMs
+  const scale = markets.scaleTo(instrument, adjustmentOfPrices(instrument, reading), closeMs)
   const numberOf = (column: string) => (isFiniteNumber(costs[column]) ? costs[column] : null)
+  const priceOf = (column: string) => {
+    const price = numberOf(column)
+    return price === null ? null : adjustPrice(price, scale)
+  }
   const evidence: ChipEvidence = {
     id: reading.newEvidenceId(),
     kind: 'chip_distribution',
     source: `${DATA_ROUTES.reference}/${CHIP_DATASETS.costs}`,
     quality: 'complete',
     instrumentId: instrument.instrumentId,
-    tradeDate: dateKeyOfDay(dayOfDateKey(String(costs['trade_date']))),
+    tradeDate: dateKeyOfDay(day),
     winnerRatePct: numberOf('winner_rate'),
-    weightAvgCost: numberOf('weight_avg'),
-    cost5: numberOf('cost_5pct'),
-    cost15: numberOf('cost_15pct'),
-    cost50: numberOf('cost_50pct'),
-    cost85: numberOf('cost_85pct'),
-    cost95: numberOf('cost_95pct'),
-    hisLow: numberOf('his_low'),
-    hisHigh: numberOf('his_high'),
-    bands: joinBands(prices),
+    weightAvgCost: priceOf('weight_avg'),
+    cost5: priceOf('cost_5pct'),
+    cost15: priceOf('cost_15pct'),
+    cost50: priceOf('cost_50pct'),
+    cost85: priceOf('cost_85pct'),
+    cost95: priceOf('cost_95pct'),
+    hisLow: priceOf('his_low'),
+    hisHigh: priceOf('his_high'),
+    bands: joinBands(prices, scale),
   }
   const data: ChipReading = { instrument, evidence }
   return { data, evidence: [evidence], blocks: evidence.bands.length > 0 ? [drawBands(data, reading)] : [] }
 }
 
 /** A dozen bands of equal height. The dataset has hundreds of prices. */
-function joinBands(rows: ReferenceRow[]): ChipEvidence['bands'] {
-  const levels = rows.map(({ price, percent }) => ({ price: Number(price), percent: Number(percent) }))
+function joinBands(rows: ReferenceRow[], scale: number): ChipEvidence['bands'] {
+  const levels = rows.map(({ price, percent }) => ({ price: Number(price) * scale, percent: Number(percent) }))
   if (levels.length === 0) return []
   const [low, high] = [Math.min(...levels.map(({ price }) => price)), Math.max(...levels.map(({ price }) => price))]
   const height = (high - low) / BANDS || 1
