@@ -9,7 +9,7 @@ import type { Day } from '#packages/core/markets/zones/days.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { Answerer, Answering } from './Answering.ts'
-import { carryOutRequests, refuseChange } from './requests/carryOutRequests.ts'
+import { asksMeaning, carryOutRequests, refuseChange } from './requests/carryOutRequests.ts'
 import { comparesTimes, datesInQuestion, dateWordsIn, withoutDates, withoutTimes } from './datesInQuestion.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import { asksAmongThem, correctsRequest, goOn, type Asked } from './followUps.ts'
@@ -67,10 +67,11 @@ import { analyzeStructure, timeframesTopic } from './structureTopic.ts'
 import { tellDrawing } from './tellDrawing.ts'
 import { BANDS, comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
 import { isWholeAnswer, tellEntry } from './tellEntry.ts'
-import { typedQuestionOf } from './typedQuestion.ts'
+import { mentionedIn, typedQuestionOf } from './typedQuestion.ts'
 import { tellTraining } from './tellTraining.ts'
 import type { AboutAll, AboutEach, AboutMarket, Topic } from './Topic.ts'
-import { backtestTopic, RULES } from './backtestTopic.ts'
+import { alertsTopic } from './alertsTopic.ts'
+import { backtestTopic, COSTS, RULES } from './backtestTopic.ts'
 import { averages, course, levels, volume } from './barTopics.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
 import { menuQuestionOf, type MenuQuestion } from './menuQuestions.ts'
@@ -236,6 +237,17 @@ async function answerQuestion(
   for (const [index, part] of parts.entries()) {
     await letOthersIn(answering)
     answering.startParagraph()
+    const typed = asked ? (part.typed ?? asked.text) : ''
+    // "What is @Coin high?" asks about that alert, whatever its name says.
+    if (mentionedIn(typed, request, 'alert').length > 0) Object.assign(part, { topic: alertsTopic, nearest: undefined })
+    // Telling what a script does takes a model.
+    const scripts = mentionedIn(typed, request, 'script')
+    const nameless = scripts.reduce((rest, { name }) => rest.replace(`@${name}`, ' '), typed)
+    if (scripts.length > 0 && asksMeaning(nameless)) {
+      part.topic = helpTopic
+      answering.write(sayWhy(STRANGE_QUESTION, reading))
+      continue
+    }
     // The help tells of indicators by their names, and not by the codes that stand for them here.
     answering.question = asked && part.topic === helpTopic ? (part.typed ?? asked.text) : question
     answering.details = new QuestionDetails(part.ask ?? part.text, reading.markets, {
@@ -579,7 +591,7 @@ function partsOf({ text: question, topic: earlier }: Asked, answering: Answering
     const topic = topicOfClause(text, catalogue)
     const last = parts.at(-1)
     // A clause that asks nothing by itself belongs to its neighbour, as in a list of names.
-    const isRule = last?.topic === backtestTopic && RULES.test(text)
+    const isRule = last?.topic === backtestTopic && (RULES.test(text) || text.search(COSTS) >= 0)
     if (last && (!topic || !last.topic || topic === last.topic || isRule)) {
       last.text += ` ${text}`
       last.topic ??= topic

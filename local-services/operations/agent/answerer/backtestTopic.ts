@@ -115,13 +115,17 @@ const DIRECTIONS = {
     /[只仅僅](?:做空|放空)|\bshort[- ]only\b|\bonly (?:go )?short\b|(?:売り|ショート)(?:のみ|だけ)|(?:매도|숏)만/i,
 } satisfies Record<BacktestTradeDirection, RegExp>
 
+/** What a run would take from the strategy's own settings. */
+export const COSTS =
+  /(?:[\d.]+ ?%? ?|[万千百][一二三四五六七八九\d.]+的?)?(?:手续费|佣金|滑点|印花税|(?:初始|起始|启动)?(?:资金|本金))[率是为按用]*(?:[万千百][一二三四五六七八九\d.]+|\d[\d.,]*[万千%‰]?[元块点]?|[一二两三四五六七八九十百千]+万[元块]?)?|(?:用|拿|投)?\d[\d.,]*[万千]?(?:元|块钱?|美[元金])|[$€£] ?\d[\d.,]*[km]?|\b\d[\d.,]*[km]? (?:dollars|usd|bucks|yuan|euros?)\b|(?:\b\d[\d.]* ?(?:%|bps?|percent) )?\b(?:fees?|commissions?|slippage|(?:initial |starting )?capital)\b(?: (?:of |at |is )?\d[\d.,]*[km%]?)?|(?:手数料|スリッページ|元手|初期資金)は?[\d.]*[%万]?円?|(?:수수료|슬리피지|초기 ?자금|자본금?)[은는]? ?[\d.]*[%만]?원?/gi
+
 function directionIn(question: string): BacktestTradeDirection | undefined {
   return TRADE_DIRECTIONS.find((direction) => DIRECTIONS[direction].test(question))
 }
 
 /** "RSI低于20买入，高于80卖出，止损5%". The numbers of a time span and of an instrument's code are no rules. */
 function describesRules({ question: asked, reading }: Answering): boolean {
-  const question = Object.values(DIRECTIONS).reduce((text, words) => text.replace(words, ' '), asked)
+  const question = [...Object.values(DIRECTIONS), COSTS].reduce((text, words) => text.replace(words, ' '), asked)
   if (RULES.test(question)) return true
   const { names } = namesInQuestion(question, reading.markets.catalogue)
   const rest = names.reduce((text, name) => text.replace(name, ' '), withoutDates(question))
@@ -205,6 +209,7 @@ async function tellBacktest(answering: Answering, instrumentId: string | undefin
   if (run && !run.result && ready?.isStrategy) run = await answering.use('run_backtest', { code: ready.code, ...how })
   if (!run) return tellUnreadable(answering, answering.instrument(instrumentId))
   if (run.result) {
+    for (const [cost] of question.matchAll(COSTS)) answering.details.leaveOut(cost)
     answering.write([tellResult(run.result, language), ...run.result.doubts].join('\n'))
     return answering.writeBlocks()
   }

@@ -24,11 +24,11 @@ const PLACES = {
     ko: "거래와 보유 종목은 관심종목 옆의 '보유'에 기록합니다.",
   },
   scripts: {
-    'zh-CN': '脚本在脚本工作室的列表里改名和删除。',
-    'zh-TW': '腳本在腳本工作室的清單裡改名和刪除。',
-    en: 'Scripts are renamed and deleted in the list of the script studio.',
-    ja: 'スクリプトの名前の変更と削除は、スクリプトスタジオの一覧で行います。',
-    ko: '스크립트 이름 변경과 삭제는 스크립트 스튜디오의 목록에서 합니다.',
+    'zh-CN': '脚本在脚本工作室的列表里改名和删除。在那里打开后，可以编辑和优化。',
+    'zh-TW': '腳本在腳本工作室的清單裡改名和刪除。在那裡開啟後，可以編輯和最佳化。',
+    en: 'Scripts are renamed and deleted in the list of the script studio. Open one there to edit or optimize it.',
+    ja: 'スクリプトの名前の変更と削除は、スクリプトスタジオの一覧で行います。そこで開くと、編集や最適化もできます。',
+    ko: '스크립트 이름 변경과 삭제는 스크립트 스튜디오의 목록에서 합니다. 거기서 열면 편집과 최적화도 할 수 있습니다.',
   },
   export: {
     'zh-CN': '点右上角你的名字，打开「管理账号」，用「账号数据」可以把交易记录、提醒和自选股一起导出为 JSON 文件。',
@@ -45,6 +45,11 @@ const PLACES = {
     ko: '차트는 여기서 저장하거나 보낼 수 없습니다. 기기의 화면 캡처를 사용하세요.',
   },
 } satisfies Record<string, Texts>
+
+/** "Delete my Breakout script", "optimize my strategy", and "rename @Breakout" as `withMentionsAlike` writes it. */
+export const OF_SCRIPT_LIST =
+  /(?:\b(?:rename|delete|remove|erase)\b|^\W*(?:edit|optimi[sz]e)\b)[^,.]*(?:\b(?:scripts?|strateg(?:y|ies))\b|indicator[\ue100-\ue1ff])|^\W*open\b[^,.]*\b(?:scripts?|strateg(?:y|ies))\W*$|(?:删|移除|重命名|改名|^[^，。回]*(?:编辑|优化))[^，。]*(?:脚本|策略|indicator[\ue100-\ue1ff])|^[^，。回]*打开[^，。]*(?:脚本|策略)[\s。！]*$|(?:脚本|策略|indicator[\ue100-\ue1ff])[^，。]*(?:删|改名|重命名|优化一?下|编辑一?下)|(?:スクリプト|ストラテジー|戦略)[^、。]*(?:削除|改名|名前|編集して|最適化して|を開い)|(?:스크립트|전략)[^,.]*(?:삭제|이름|편집해|최적화해|열어)/i
+export const NOT_OF_SCRIPT_LIST = RegExp(`^(?!.*(?:${OF_SCRIPT_LIST.source}))`, 'is')
 
 /** "Next stock": only the page knows how the watchlist is sorted and filtered. */
 export const NEXT_LISTED = {

@@ -515,6 +515,8 @@ test.each<[string, RegExp]>([
   ['今天市场有什么大事', /^2026-03-06 的最新资讯/],
   // Scripts
   ['backtest a moving average crossover', /^"Moving Average Crossover Strategy" would have returned/],
+  ['回测MACD策略，手续费万三', /没有考虑：手续费万三。$/],
+  ['backtest the MACD strategy with 10000 dollars', /Not taken into account: 10000 dollars\.$/],
   ['我的脚本有哪些', /^你还没有保存的脚本/],
   // What the user has written down
   ['我赚了多少', /^账本里没有持仓/],

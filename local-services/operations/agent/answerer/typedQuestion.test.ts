@@ -95,9 +95,14 @@ test('an alert and a script that are mentioned are the ones that are meant', asy
   expect(action?.scriptRun?.title).toBe('Buy and hold')
   const removed = await ask('Remove @Buy and hold', { mentions: [script] })
   expect({ told: removed.answer.interpretation, changes: changesOf(removed) }).toEqual({
-    told: 'Scripts are renamed and deleted in the list of the script studio.',
+    told: 'Scripts are renamed and deleted in the list of the script studio. Open one there to edit or optimize it.',
     changes: [],
   })
+
+  const tellsOf = async (text: string) => (await ask(text, { mentions: [alert, script] })).answer.interpretation
+  expect(await tellsOf('What is @Stays if red?')).toMatch(/^Running alerts: /)
+  expect(await tellsOf('Rename @Buy and hold to Turtle')).toMatch(/^Scripts are renamed and deleted/)
+  expect(await tellsOf('Explain @Buy and hold')).toMatch(/^No language model is set here/)
 
   // Another device has deleted these since they were chosen. One has a name that could be an instrument's.
   for (const [verb, name] of [

@@ -138,7 +138,10 @@ export function indicatorSignsIn(conditions: readonly string[]) {
   const parts = named.map((one) => ({ one: one.name ? one : named[0]!, ...takeTimeframe(one.rest) }))
   const timeframe = parts.find((part) => part.timeframe)?.timeframe
   const found = parts.flatMap(({ one, rest }) => takeSign({ ...one, rest }) ?? [])
-  const isUnclear = named.some(({ name }, index) => index > 0 && !name && !isOnScale(found[index]?.sign))
+  // "RSI超过70或跌破1900" goes on with a price.
+  const isPrice = ({ name = '', level = Infinity }: { name?: string; level?: number } = {}) =>
+    OVER_LEVELS[name] === undefined || Math.abs(level) > HIGHEST_LEVEL
+  const isUnclear = named.some(({ name }, index) => index > 0 && !name && isPrice(found[index]?.sign))
   if (found.length < conditions.length || isUnclear) return undefined
   const supported = isOneOf(timeframe, ALERT_TIMEFRAMES) ? timeframe : undefined
   return {
@@ -147,11 +150,6 @@ export function indicatorSignsIn(conditions: readonly string[]) {
     // Alerts don't read every timeframe.
     isTimeframeUnsupported: timeframe !== undefined && !supported,
   }
-}
-
-/** "RSI超过70或跌破1900" goes on with a price. */
-function isOnScale(sign: IndicatorSign | undefined): boolean {
-  return sign?.level !== undefined && OVER_LEVELS[sign.name] !== undefined && Math.abs(sign.level) <= HIGHEST_LEVEL
 }
 
 export function namesIndicator(text: string): boolean {

@@ -37,7 +37,7 @@ import { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { RENAMES } from '#local-services/operations/agent/answerer/newNameIn.ts'
 import { asksForVolumeOfDays } from '#local-services/operations/agent/answerer/barTopics.ts'
-import { placeFor } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
+import { OF_SCRIPT_LIST, placeFor } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
 import { ALERT, REMINDS } from './alertConditions.ts'
 import { addAlert } from './alertRequests.ts'
 import { analysesIn, isAnalysisAlone, withoutAnalyses } from './analysesInRequest.ts'
@@ -84,7 +84,7 @@ import {
   showNamedDays,
   VOLUME_AVERAGE,
 } from './displayRequests.ts'
-import { addDrawings, changeDrawing, changeDrawings } from './drawingRequests.ts'
+import { addDrawings, changeDrawing, changeDrawings, OF_CLOSES } from './drawingRequests.ts'
 import { findDrawingType } from './drawingsInRequest.ts'
 import {
   changeToForbid,
@@ -111,7 +111,7 @@ import { indicatorsNamedIn, namesWithPeriods } from './indicatorsInRequest.ts'
 import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
 import { LENGTH_OF_TIME, listedInstrumentsIn, namesNothing, namesUnlisted } from './instrumentsInRequest.ts'
 import { looksIn, partsByColor, withoutLooks } from './looks.ts'
-import { fillNewChart, setLayout, showsByPlace, withoutGrid } from './layoutRequests.ts'
+import { contentsByPlace, fillNewChart, setLayout, withoutGrid } from './layoutRequests.ts'
 import { withNameSigns } from './nameSigns.ts'
 import { ALERTS, manageAlerts, NEW_PRICE } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
@@ -273,6 +273,8 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
   const cut = await reading.turns.run(clausesOf(signed.text, reading.request, catalogue))
   const surelyAsked = (text: string) => {
     const isSetting = SWAPPED.test(text) || OF_PROGRAM.test(text)
+    if (OF_SCRIPT_LIST.test(text) && !holdsAny(text, REMOVE)) return certainly('script')
+    if (OF_CLOSES.test(text) && changesIn(text).includes('mark')) return certainly('draw.add')
     return REMINDS.test(text) ? certainly('alert.add') : isSetting && certainly('settings')
   }
   const found = cut.slice(0, MAX_CLAUSES).map((clause) => ({
@@ -457,7 +459,7 @@ const LESSONS: Partial<Record<string, string>> = {
 const WHAT = /\bwhat\b|什么|何|뭐/i
 const ABOUT_IT = /\bit(?:s|['’]s)?\b|^\W*(?:explain|解释|説明|설명)|它|それ|그거|그것/i
 
-function asksMeaning(text: string): boolean {
+export function asksMeaning(text: string): boolean {
   return holdsAny(text, ASKS_MEANING) && saysOnly(text, ASKS_MEANING, INDICATORS)
 }
 const ASKS_MEANING = anyWord(
@@ -616,7 +618,7 @@ function guessesBesides(answering: Answering, { text, guesses, meant }: Clause, 
   // "AAPL on the left, BTC on the right", "四个图看比特币：15分钟、1小时、4小时、日线"
   if (/^chart\.(?:open|timeframe)$/.test(guesses[0]!.kind)) {
     const areMany = withoutGrid(text) !== text && timeframesIn(withoutGrid(text)).length > 1
-    if (areMany || showsByPlace(answering, text)) return certainly('chart.layout')
+    if (areMany || contentsByPlace(answering, text).length > 0) return certainly('chart.layout')
   }
   // "Delete the AAPL alert and put one at 180"
   const isInPlace = holdsAny(before, ALERTS) && holdsAny(before, REMOVE) !== forbids(before)

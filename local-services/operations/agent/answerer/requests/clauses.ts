@@ -535,7 +535,7 @@ function unwantedThingIn(text: string): string {
   const thing = UNWANTED.exec(text)?.slice(1).find(Boolean) ?? ''
   return changesIn(thing).length === 0 && !TOUCHES.test(thing) ? thing : ''
 }
-const ONLY_ONE_CHART = /^[\s，]*只[留保要剩]|^\W*(?:keep|leave) (?:only|just)\b|だけ残して|만 남겨/i
+const KEEPS_ONLY = /^[\s，]*只[留保要剩]|^\W*(?:keep|leave) (?:only|just)\b|だけ残して|만 남겨/i
 const TOUCHES = /^\s*(?:touch\w*|changes?\b|碰|动|设)|(?:提醒|通知|叫)我|[할울끌출길뺄꿀앨] ?$/i
 
 /** What a text asks for that says what is not wanted, or what alone is. */
@@ -572,6 +572,9 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   // "Make the averages red, except the 20": alone, it takes nothing away.
   if (besides === '' && /^\W*(?:except|xcept|exept|excpet|apart|除)/i.test(text) && changesIn(text).length === 0)
     return clauseOf(text, certainly('keep'))
+  // "只留趋势线", but not "keep only my lines"
+  if (KEEPS_ONLY.test(text) && findDrawingType(text) && namesDrawingsAlone(text, request) && !CANDLES.test(text))
+    return asks('draw.remove', 'remove', { things: '', spared: text, isForAll: true })
   const others = besides === '' ? '' : OTHERS_UNWANTED.exec(besides)?.[1]
   // "只留RSI和MACD", "只留RSI，别的都不要". "只留1500的" is about alerts.
   if (others !== undefined && (spared === '' ? !holdsAny(besides, REMOVE) : namesIndicatorIn(spared, request)))
@@ -593,9 +596,9 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   if (namesInstrument(alerted, catalogue) || pricesIn(alerted).length > 0)
     return asks('alert.pause', 'pause', { things: `alerts ${alerted}` })
   // "右边的图不要了", "keep only the left chart"
-  const isOneChart = ONLY_ONE_CHART.test(text)
+  const isOneChart = KEEPS_ONLY.test(text)
   const chart = chartsInRequest(isOneChart ? text : things, request)
-  if (chart?.chartIds.length === 1 && namesNothing(chart.rest.replace(ONLY_ONE_CHART, ' ')))
+  if (chart?.chartIds.length === 1 && namesNothing(chart.rest.replace(KEEPS_ONLY, ' ')))
     return isOneChart ? asks('chart.layout', 'change') : asks('chart.layout', 'remove', { things })
   const isHidden = NOT_SHOWN.test(text)
   const hidden = isHidden ? text.replace(NOT_SHOWN, ' ') : things

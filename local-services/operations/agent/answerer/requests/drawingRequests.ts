@@ -60,9 +60,12 @@ const EXTREMES = {
   low: /最低|前低|(?<!高)低点|\b(?:lowest|(?:last|latest|recent|previous|prior|swing) low|the low|the bottom)\b|安値|최저|저점|저가/i,
 }
 
+export const OF_CLOSES =
+  /\b(?:highest|lowest) (?:\w+ )?clos|最[高低]的?收[盘盤]|收[盘盤]价?[的中]?最[高低]|最[高安]の?終値|終値の?最[高安]|(?:최고|최저) ?종가/i
+
 /** What only the drawing tools of the chart make, and lines at a distance: "5% below the price". */
 const OTHER_SHAPES =
-  /^(?!.*(?:fib|斐波|フィボ|피보)).*\d ?[%％]|\d ?(?:points?|dollars?|yuan) (?:above|below|over|under)\b|[上下]方\d|写|圈(?!.*区[间間])|标个|標個|注明|图注|星|涂|塗|扩展|延[伸长長]|时间周期|[扇浪]|射线|射線|\d+度|仓位|倉位|盈亏|盘前|盤前|[亚欧美]盘|注記|書い|書き|丸を|별표|적어|\b(?:write|text|fan|ray|circle|face|star|waves?|extension|arcs?|spiral|position|premarket|box reversal|figure)\b/i
+  /^(?!.*(?:fib|斐波|フィボ|피보)).*\d ?[%％]|\d(?: ?(?:points?|dollars?|yuan))? (?:above|below|over|under)\b|[上下]方\d|\d[元块点]?[上下]方|\d円?下に|보다 ?\d|写|圈(?!.*区[间間])|标个|標個|注明|图注|星|涂|塗|扩展|延[伸长長]|时间周期|[扇浪]|射线|射線|\d+度|仓位|倉位|盈亏|盘前|盤前|[亚欧美]盘|注記|書い|書き|丸を|별표|적어|\b(?:write|text|fan|ray|circle|face|star|waves?|extension|arcs?|spiral|position|premarket|box reversal|figure)\b/i
 const UNDRAWN_TYPES = ['arrow', 'text', 'channel', 'pitchfork', 'gann', 'verticalLine']
 /** "Connect the last two lows" asks for a trend line. */
 const CONNECTS = /[连連](?!续)|\b(?:connect|join|(?:up|down)trend line)\b|結[ぶん]|이어/i
@@ -128,11 +131,7 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
     const { last } = answering.reading.markets.quoteIn(answering.instrument()!, adjustment)
     return drawLines(answering, request, [last])
   }
-  if (sides.length > 0) {
-    const extremes = await extremesIn(answering)
-    const found = sides.flatMap((side) => extremes?.[side].price ?? [])
-    return drawLines(answering, request, found)
-  }
+  if (sides.length > 0) return markPrices(answering, request, sides)
   return holdsAny(text, LEVELS) ? markLevels(answering, request) : answering.say(CAN_DRAW)
 }
 
@@ -290,7 +289,10 @@ function pricesOfDaysIn(answering: Answering, question: string): PriceOfDays[] {
 async function markPrices(answering: Answering, request: ClauseRequest, prices: PriceOfDays[]): Promise<void> {
   const summary = await tellBars(answering, takeBars(answering, undefined), [tellMove, tellPrices])
   if (!summary) return
-  const found = prices.map((price) => summary[price])
+  // The highest close is another price than the high.
+  const closes = OF_CLOSES.test(request.text) ? summary.bars.map(({ close }) => close) : []
+  const extremes: Partial<Record<PriceOfDays, number>> = { high: Math.max(...closes), low: Math.min(...closes) }
+  const found = prices.flatMap((price) => (closes.length > 0 ? extremes : summary)[price] ?? [])
   await drawLines(answering, request, found, { dashed: true })
 }
 

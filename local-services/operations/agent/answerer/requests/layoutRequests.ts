@@ -80,7 +80,7 @@ export const setLayout: RequestHandler = async (answering, request) => {
   // "Daily and weekly side by side": the instrument in each of them. Charts of others keep what they show.
   const isSpread = timeframes.length > 1 && instrumentIds.length < 2
   const { context, layout } = reading.request
-  const isOther = isSpread && instrumentIds.length === 0 && !showsByPlace(answering, text)
+  const isOther = isSpread && instrumentIds.length + contentsByPlace(answering, text).length === 0
   if (isOther && layout?.panes.some(({ instrumentId }) => instrumentId !== context?.instrumentId)) return false
   const grid = gridIn(text, reading.request, isSpread ? timeframes.length : instrumentIds.length)
   const hasContents = instrumentIds.length + timeframes.length > 0
@@ -127,13 +127,8 @@ async function showContents(answering: Answering, request: ClauseRequest, conten
   answering.turnTo()
 }
 
-/** Whether a text says of several places what each is to show. */
-export function showsByPlace(answering: Answering, text: string): boolean {
-  return contentsByPlace(answering, text).length > 0
-}
-
 /** "左はAAPL右はビットコイン": what each place is to show. Empty unless a text says it of several. */
-function contentsByPlace(answering: Answering, text: string): Content[] {
+export function contentsByPlace(answering: Answering, text: string): Content[] {
   const places = PLACES.map(([words]) => words.exec(text)).filter((found) => found !== null)
   const parts = partsBeside(text, places, (before) => listedInstrumentsIn(answering, before).length > 0)
   const contents = parts.map((part) => {

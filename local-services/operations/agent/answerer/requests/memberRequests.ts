@@ -163,7 +163,9 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
     const rest = text.replace(name, ' ')
     const made = NEW_GROUP.exec(text)?.[0] ?? ''
     const behind = text.slice(Math.max(...[name, made].map((part) => text.indexOf(part) + part.length)))
-    const isAdded = holdsAny(rest.replace(made, ' '), ADD) || INTO_IT.test(rest)
+    const isAdded = changesIn(rest.replace(made, ' ')).includes('add') || INTO_IT.test(rest)
+    // Only the user opens a group.
+    request.details.leave(/\bopen (?:it|that)\b|打[开開]\p{L}*|開いて|열어\p{L}*/iu.exec(behind)?.[0] ?? '')
     const isFilled = isAdded || listedInstrumentsIn(answering, rest).length > 0
     const about = (/\p{L}/u.test(behind) ? behind : rest).replace(INTO_IT, ' ')
     const instrumentIds = isFilled ? await watchedInstrumentsIn(answering, { ...request, text: about }) : []

@@ -1,6 +1,7 @@
 // What is known of each kind of request, whatever its words are.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { ASKS_CROSS } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
+import { NOT_OF_SCRIPT_LIST } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
 import type { ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import { LANGUAGES, type Language } from '#local-services/operations/api/languages.ts'
 
@@ -21,10 +22,6 @@ interface RequestKind {
 const ofShown = (button: string): RequestKind => ({ button, about: 'whatIsShown' })
 const ofInstrument = (button: string): RequestKind => ({ button, about: 'instrument', onEachChart: true })
 const ofChart = (button: string): RequestKind => ({ ...ofShown(button), onEachChart: true })
-
-/** Whatever is not about the list of scripts: "Delete my Breakout script" is. */
-export const NOT_OF_SCRIPT_LIST =
-  /^(?!.*(?:\b(?:rename|delete|remove|erase)\b[^,.]*\b(?:scripts?|strateg(?:y|ies))\b|(?:删|移除|重命名|改名)[^，。]*(?:脚本|策略)|(?:脚本|策略)[^，。]*(?:删|改名|重命名)|(?:スクリプト|ストラテジー|戦略)[^、。]*(?:削除|改名|名前)|(?:스크립트|전략)[^,.]*(?:삭제|이름)))/is
 
 export const REQUEST_KINDS: Partial<Record<ClauseKind, RequestKind>> = {
   'indicator.add': ofShown('添加指标|新增指標|Add an indicator|インジケーターを追加|지표 추가'),
