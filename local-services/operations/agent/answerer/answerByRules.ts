@@ -306,6 +306,14 @@ async function answerQuestion(
     }
     // "Which of my stocks rose most today?" is not about all of the market.
     if (isOwn && part.topic && OF_ALL_STOCKS.includes(part.topic)) part.topic = checkupTopic
+    // "Compare my stocks with the S&P": the chart's instrument isn't what is to be compared.
+    if (isOwn && (part.topic === comparisonTopic || part.topic === checkupTopic)) {
+      const { names, isComparison } = namesInQuestion(part.text, catalogue)
+      if (names.length === 1 && (isComparison || part.topic === comparisonTopic)) {
+        part.topic = checkupTopic
+        namesLeftOut.push(...names)
+      }
+    }
     // "Do I need a visa for China?" is about no company.
     if (isStrange(part) && !holdsAny(part.text, TOPIC_WORDS) && part.text === part.text.toLowerCase())
       return tellUnsure(answering, part)
@@ -453,7 +461,9 @@ const OF_PRICES: readonly Topic[] = [quoteTopic, course, comparisonTopic, extrem
 const AMOUNT =
   /(?<![\w.:/])\d+(?:[.,]\d+)*(?![\w.:/]*[.:/]\w)(?: ?(?:[万만]?(?:股|手|美元|元|块|点|株|円|주|원|달러)|(?:shares?|bucks|dollars|euros?|points?|btc|eth|usd|eur)\b))?/giu
 
-function amountsMissing({ reading, text: told }: Answering, text: string): string[] {
+function amountsMissing({ evidence, reading, text: told }: Answering, text: string): string[] {
+  // Without a source, the answer has said already what it lacks.
+  if (!Object.values(evidence).some((list) => list.length > 0)) return []
   const { names } = namesInQuestion(text, reading.markets.catalogue)
   const { rest } = takeTimeframe(withoutTimes(text))
   const amounts = rest.match(AMOUNT) ?? []

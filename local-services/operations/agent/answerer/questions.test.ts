@@ -892,6 +892,7 @@ test('questions about the lists of the user go through all that they hold, and n
     atLimit: await tell('Which of my stocks are limit up?'),
     unlisted: await tell('Is Tesla in my watchlist?'),
     patterns: await tell('Which patterns do my stocks show?'),
+    compared: await tell('Compare my stocks with the S&P'),
     notHeld: await tell('我买特斯拉赚了多少'),
   }).toEqual({
     worst: expect.stringMatching(/^- Lanchuan Spirits: 100 at 100000, now 2041\.71, /),
@@ -899,6 +900,7 @@ test('questions about the lists of the user go through all that they hold, and n
     none: expect.stringMatching(/ holds for none \[ref-1\]/),
     atLimit: expect.stringMatching(/^In your watchlist, "Limit up" holds for [^]*$/),
     patterns: 'It is not clear which instrument this is about.',
+    compared: expect.stringMatching(/^Of your watchlist, [^]*Not taken into account: S&P\.$/),
     unlisted: expect.stringMatching(/Not taken into account: Tesla\.$/),
     notHeld: expect.stringMatching(/(?:没有考虑：|Not taken into account: )特斯拉[。.]$/),
   })
