@@ -50,6 +50,7 @@ import { namesNothing } from './instrumentsInRequest.ts'
 import { colorIn, looksIn, withoutLooks } from './looks.ts'
 import { ALERTS, NEW_PRICE, THIS_INSTRUMENT } from './manageAlerts.ts'
 import { UNTIL } from './ClauseRequest.ts'
+import { cutAroundKept } from './kept.ts'
 import { namesPanelAlone } from './displayRequests.ts'
 import { withoutGrid } from './layoutRequests.ts'
 import { INTO_IT, NEW_GROUP, WATCHLIST } from './memberRequests.ts'
@@ -170,8 +171,15 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
   }
   const parts: Clause[] = []
   const sentences = question.split(SENTENCE_END).filter((sentence) => /[\p{L}\d]/u.test(sentence))
-  for (const sentence of sentences) {
-    const plain = withoutPoliteness(sentence).replace(AMONG, '').replace(VAGUELY, '')
+  const pieces = sentences.flatMap((sentence) => {
+    const others = sentences.filter((one) => one !== sentence).join(' ')
+    return cutAroundKept(withoutPoliteness(sentence).replace(AMONG, '').replace(VAGUELY, ''), others)
+  })
+  for (const { text: plain, kept } of pieces) {
+    if (kept !== undefined) {
+      parts.push({ text: plain, things: '', spared: kept, guesses: certainly('keep') })
+      continue
+    }
     // "추세선 빼고 드로잉 다 지워 줘", "remove everything except the candles and my lines", but not "RSI 빼고 MACD 넣어 줘"
     const isException = ({ left, right }: Joint) => {
       const goesOn = EXCEPTS.test(left) && CANDLES.test(left) && changesIn(right).length === 0

@@ -1,0 +1,59 @@
+// What is to stay beside what is to go: "remove the indicators | but leave the RSI", "RSI는 남기고 | KDJ 지워 줘".
+import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import { withoutQuotations } from './requestIn.ts'
+import { CANDLES } from './spared.ts'
+import { ANY_CHANGE, OTHERS, takesAway } from './verbs.ts'
+
+/** The first row stands before the thing that stays, the second one behind it. */
+const KEPT = RegExp(
+  [
+    String.raw`(?<before>(?<!@)\b(?:keep|leave|spare|hang on to|(?:don['’]?t|do not) touch|(?:I )?still (?:need|want|use))\b(?! (?:it|me|them)\b)|保留|[得就只]留|留[下着住]?|[就只]剩|(?:别|不要?)(?:再?动|碰))`,
+    String.raw`(?<!@)\b(?:(?:should|can|must|may) )?stays?\b|\b(?:is|are) (?:fine|ok(?:ay)?|good|useful)\b|还有用|还要用|(?<!不)需要|保持不变|(?:は|を|だけ)?(?:残[しす]|そのまま|触ら|まだ(?:使|必要|要る|いる)|(?<![没无不])必要(?!な))\p{Script=Hiragana}*|(?:[은는을를만도] ?)?(?:(?:남[겨기]|그대로|유지|필요해|건드리지)\S*(?: ?(?:[줘둬놔마말]|주세요|놔둬)\S*)?|두고|아직 필요\S*)`,
+    // Beside "hide the others", these forbid that as well.
+    String.raw`(?<forbidden>(?:は)?(?:消さ|削除し)ないで|(?:[은는을를] ?)?지우지 ?마\S*|就?别删了?)`,
+  ].join('|'),
+  'giu',
+)
+const JOINS = String.raw`[\s,，、.。;；-]|\b(?:and|but|while|then)\b|但是?|不过|同时|ただし|でも|けれ?ど|하지만|근데|그런데|그리고`
+/** Whatever stands beyond belongs to something else. */
+const EDGE = RegExp(
+  String.raw`(?:${ANY_CHANGE})(?:\p{Script=Hiragana}+|[가-힣]+(?: 줘| 주세요)?|[了掉])?|[把将]|不要了|필요 ?없\S*|(?!\s|、|and\b)(?:${JOINS})|\band (?=${ANY_CHANGE})`,
+  'giu',
+)
+const JOINED = RegExp(String.raw`^(?:${JOINS})+|(?:${JOINS})+$`, 'gi')
+const UNWANTED = /\b(?:don['’]?t|no longer) (?:need|want)\b|不要了|いらない|必要 ?ない|필요 ?없/i
+/** "The RSI", "RSI和KDJ", of which only the last words may belong to what stays. */
+const LAST_NAMES = /(?:[a-z\d]+(?:[和与跟、]| and |と|와 |과 |랑 ))*(?:(?:the|my) )?[a-z\d]+\s*$/i
+
+interface Part {
+  text: string
+  /** What stays, if the part says nothing else. */
+  kept?: string
+}
+
+/** Cuts a sentence around what stays. `beside` is the rest of the question. */
+export function cutAroundKept(sentence: string, beside: string): Part[] {
+  for (const { index, 0: verb, groups } of sentence.matchAll(KEPT)) {
+    const end = index + verb.length
+    const [next = ''] = sentence.slice(end).split(EDGE, 1)
+    const said = sentence.slice(0, index).split(EDGE).at(-1) ?? ''
+    const isBefore = groups!['before'] && /[\p{L}\d]/u.test(next.replace(/一下/, '')) && !BEGINS_WITH_OTHERS.test(next)
+    const kept = isBefore ? next : (LAST_NAMES.exec(said)?.[0] ?? said)
+    const [start, stop] = isBefore ? [index, end + next.length] : [index - kept.length, end]
+    const [first, last] = [sentence.slice(0, start), sentence.slice(stop)].map((text) =>
+      text.replaceAll(JOINED, ''),
+    ) as [string, string]
+    const isBesideRemoval = [first, last, withoutQuotations(beside)].some(
+      (text) => takesAway(text) || UNWANTED.test(text),
+    )
+    const isPermitted = groups!['forbidden'] && !holdsAny(`${first} ${last} ${beside}`, OTHERS)
+    if (isPermitted || !kept.trim() || CANDLES.test(kept) || !isBesideRemoval) continue
+    return [
+      ...(first ? cutAroundKept(first, `${beside} ${last}`) : []),
+      { text: sentence.slice(start, stop), kept },
+      ...(last ? cutAroundKept(last, `${beside} ${first}`) : []),
+    ]
+  }
+  return [{ text: sentence }]
+}
+const BEGINS_WITH_OTHERS = RegExp(String.raw`^\s*(?:${OTHERS.source})`, 'i')
