@@ -2,7 +2,13 @@
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { beginsAnother, classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import type { Guess } from '#local-services/operations/agent/classifier/Classifier.ts'
-import { cutAtJoints, joinedAgain, type Joint } from '#local-services/operations/agent/classifier/joints.ts'
+import {
+  beginsSurely,
+  cutAtJoints,
+  joinedAgain,
+  KANA,
+  type Joint,
+} from '#local-services/operations/agent/classifier/joints.ts'
 import { withNameSigns } from '#local-services/operations/agent/classifier/textFeatures.ts'
 import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
 import { takeTimeframe, timeframesIn } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
@@ -50,7 +56,7 @@ import { namesNothing } from './instrumentsInRequest.ts'
 import { colorIn, looksIn, withoutLooks } from './looks.ts'
 import { ALERTS, NEW_PRICE, THIS_INSTRUMENT } from './manageAlerts.ts'
 import { UNTIL } from './ClauseRequest.ts'
-import { cutAroundKept } from './kept.ts'
+import { cutAroundKept, cutAtVerbs } from './kept.ts'
 import { namesPanelAlone } from './displayRequests.ts'
 import { withoutGrid } from './layoutRequests.ts'
 import { INTO_IT, NEW_GROUP, WATCHLIST } from './memberRequests.ts'
@@ -173,7 +179,10 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
   const sentences = question.split(SENTENCE_END).filter((sentence) => /[\p{L}\d]/u.test(sentence))
   const pieces = sentences.flatMap((sentence) => {
     const others = sentences.filter((one) => one !== sentence).join(' ')
-    return cutAroundKept(withoutPoliteness(sentence).replace(AMONG, '').replace(VAGUELY, ''), others)
+    const plain = withoutPoliteness(sentence.replace(/\.\s*$/, ''))
+      .replace(AMONG, '')
+      .replace(VAGUELY, '')
+    return cutAroundKept(plain, others).flatMap((part) => (part.kept === undefined ? cutAtVerbs(part.text) : part))
   })
   for (const { text: plain, kept } of pieces) {
     if (kept !== undefined) {

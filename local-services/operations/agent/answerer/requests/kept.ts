@@ -1,8 +1,8 @@
 // What is to stay beside what is to go: "remove the indicators | but leave the RSI", "RSI는 남기고 | KDJ 지워 줘".
 import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
-import { withoutQuotations } from './requestIn.ts'
+import { requestIn, withoutQuotations } from './requestIn.ts'
 import { CANDLES } from './spared.ts'
-import { ANY_CHANGE, OTHERS, takesAway } from './verbs.ts'
+import { ALL_VERBS, ANY_CHANGE, changesIn, OTHERS, saysOnly, takesAway } from './verbs.ts'
 
 /** The first row stands before the thing that stays, the second one behind it. */
 const KEPT = RegExp(
@@ -57,3 +57,33 @@ export function cutAroundKept(sentence: string, beside: string): Part[] {
   return [{ text: sentence }]
 }
 const BEGINS_WITH_OTHERS = RegExp(String.raw`^\s*(?:${OTHERS.source})`, 'i')
+
+/** "清掉画线暂停提醒切周线", "hide the KDJ delete the RSI": without a comma, each part has a verb and a thing of its own. */
+export function cutAtVerbs(sentence: string): Part[] {
+  for (const { index, 0: sign } of sentence.matchAll(ENDS_WITH_VERB.test(sentence) ? BEHIND_VERB : BEFORE_VERB)) {
+    const [left, right] = [sentence.slice(0, index), sentence.slice(index + sign.length)]
+    if (left.length > LONGEST_REQUEST) break
+    const [before, behind] = [left.split(/[,，]/).at(-1)!, right.slice(0, LONGEST_REQUEST)]
+    if (isRequest(before) && isRequest(behind) && !GOES_ON.test(before) && requestIn(left) && requestIn(right))
+      return [{ text: left }, ...cutAtVerbs(right)]
+  }
+  return [{ text: sentence }]
+}
+const LONGEST_REQUEST = 80
+const ENDS_WITH_VERB = /[\p{Script=Hiragana}\p{Script=Hangul}]/u
+const BEHIND_VERB = /(?<=(?:해|꿔|워|겨|꺼|켜) ?(?:줘요?|주세요)|て(?:ください)?)\s+(?:그리고 )?/g
+const VERB = String.raw`(?:${ANY_CHANGE}|提醒我|通知我|叫我|\b(?:alert|notify|ping|tell) me\b|\b(?:use|show)\b)(?!了?的)`
+const BEFORE_VERB = RegExp(
+  String.raw`(?:\s*[、/]\s*|\s+(?:then |plus )?|(?<=[\p{Script=Han}a-z\d])(?:然后|再|顺便)?)(?=(?:[把将]|[到在]\d)[^，。]{1,20}?${VERB}|(?!画线|[a-z]+(?:s|ed|ing)\b)${VERB})`,
+  'giu',
+)
+/** "把快线|改成10", "the alert that I | set", "涨|到2100提醒我" */
+const GOES_ON = RegExp(
+  String.raw`[把将从](?:(?!${ANY_CHANGE})[^，。])*$|\b(?:I|you|we|that|to|not|than|or|and|but|of|the|my|an?|is)\s*$|脚本|策略|(?:[涨跌升降回碰达破暂]|数关)$`,
+  'iu',
+)
+
+function isRequest(text: string): boolean {
+  const hasVerb = changesIn(text).length > 0 || RegExp(VERB, 'iu').test(text)
+  return hasVerb && !saysOnly(text, ...ALL_VERBS)
+}
