@@ -74,7 +74,7 @@ const ENDS_WITH_VERB = /[\p{Script=Hiragana}\p{Script=Hangul}]/u
 const BEHIND_VERB = /(?<=(?:해|꿔|워|겨|꺼|켜) ?(?:줘요?|주세요)|て(?:ください)?)\s+(?:그리고 )?/g
 const VERB = String.raw`(?:${ANY_CHANGE}|提醒我|通知我|叫我|\b(?:alert|notify|ping|tell) me\b|\b(?:use|show)\b)(?!了?的)`
 const BEFORE_VERB = RegExp(
-  String.raw`(?:\s*[、/]\s*|\s+(?:then |plus )?|(?<=[\p{Script=Han}a-z\d])(?:然后|再|顺便)?)(?=(?:[把将]|[到在]\d)[^，。]{1,20}?${VERB}|(?!画线|[a-z]+(?:s|ed|ing)\b)${VERB})`,
+  String.raw`(?:\s*[、/]\s*|\s+(?:then |plus )?|(?<=[\p{Script=Han}a-z\d])(?:然后|再|顺便)?)(?=(?:[把将]|[到在]\d)[^，。]{1,20}?${VERB}|(?!画线|[a-z]+(?:s|ed|ing)\b|close(?: (?:of|on|at|in|from|price)\b|\W*$))${VERB})`,
   'giu',
 )
 /** "把快线|改成10", "the alert that I | set", "涨|到2100提醒我" */
