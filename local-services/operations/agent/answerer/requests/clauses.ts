@@ -2,13 +2,7 @@
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { beginsAnother, classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import type { Guess } from '#local-services/operations/agent/classifier/Classifier.ts'
-import {
-  beginsSurely,
-  cutAtJoints,
-  joinedAgain,
-  KANA,
-  type Joint,
-} from '#local-services/operations/agent/classifier/joints.ts'
+import { cutAtJoints, joinedAgain, type Joint } from '#local-services/operations/agent/classifier/joints.ts'
 import { withNameSigns } from '#local-services/operations/agent/classifier/textFeatures.ts'
 import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
 import { takeTimeframe, timeframesIn } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
