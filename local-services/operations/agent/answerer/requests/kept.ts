@@ -1,13 +1,13 @@
 // What is to stay beside what is to go: "remove the indicators | but leave the RSI", "RSI는 남기고 | KDJ 지워 줘".
 import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
-import { requestIn, withoutQuotations } from './requestIn.ts'
+import { forbids, requestIn, withoutQuotations } from './requestIn.ts'
 import { CANDLES } from './spared.ts'
 import { ALL_VERBS, ANY_CHANGE, changesIn, OTHERS, saysOnly, takesAway } from './verbs.ts'
 
 /** The first row stands before the thing that stays, the second one behind it. */
 const KEPT = RegExp(
   [
-    String.raw`(?<before>(?<!@)\b(?:keep|leave|spare|hang on to|(?:don['’]?t|do not) touch|(?:I )?still (?:need|want|use))\b(?! (?:it|me|them)\b)|保留|[得就只]留|留[下着住]?|[就只]剩|(?:别|不要?)(?:再?动|碰))`,
+    String.raw`(?<before>(?<!@)\b(?:keep|leave|skip|spare|hang on to|(?:don['’]?t|do not) touch|(?:I )?still (?:need|want|use))\b(?! (?:it|me|them)\b)|保留|[得就只]留|留[下着住]?|[就只]剩|(?:别|不要?)(?:再?动|碰))`,
     String.raw`(?<!@)\b(?:(?:should|can|must|may) )?stays?\b|\b(?:is|are) (?:fine|ok(?:ay)?|good|useful)\b|还有用|还要用|(?<!不)需要|保持不变|(?:は|を|だけ)?(?:残[しす]|そのまま|触ら|まだ(?:使|必要|要る|いる)|(?<![没无不])必要(?!は?(?:な|あり)))\p{Script=Hiragana}*|(?:[은는을를만도] ?)?(?:(?:남[겨기]|그대로|유지|필요해|건드리지)\S*(?: ?(?:[줘둬놔마말]|주세요|놔둬)\S*)?|두고|아직 필요\S*)`,
     // Beside "hide the others", these forbid that as well.
     String.raw`(?<forbidden>(?:は)?(?:消さ|削除し)ないで|(?:[은는을를] ?)?지우지 ?마\S*|就?别删了?)`,
@@ -33,6 +33,8 @@ interface Part {
 
 /** Cuts a sentence around what stays. `beside` is the rest of the question. */
 export function cutAroundKept(sentence: string, beside: string): Part[] {
+  // "Should I keep the RSI and delete the rest?"
+  if (requestIn(sentence) === undefined && !forbids(sentence)) return [{ text: sentence }]
   for (const { index, 0: verb, groups } of sentence.matchAll(KEPT)) {
     const end = index + verb.length
     const [next = ''] = sentence.slice(end).split(EDGE, 1)
@@ -64,7 +66,13 @@ export function cutAtVerbs(sentence: string): Part[] {
     const [left, right] = [sentence.slice(0, index), sentence.slice(index + sign.length)]
     if (left.length > LONGEST_REQUEST) break
     const [before, behind] = [left.split(/[,，]/).at(-1)!, right.slice(0, LONGEST_REQUEST)]
-    if (isRequest(before) && isRequest(behind) && !GOES_ON.test(before) && requestIn(left) && requestIn(right))
+    if (
+      isRequest(before) &&
+      isRequest(behind) &&
+      !GOES_ON.test(before) &&
+      requestIn(left) &&
+      (requestIn(right) || forbids(right))
+    )
       return [{ text: left }, ...cutAtVerbs(right)]
   }
   return [{ text: sentence }]
@@ -74,7 +82,7 @@ const ENDS_WITH_VERB = /[\p{Script=Hiragana}\p{Script=Hangul}]/u
 const BEHIND_VERB = /(?<=(?:해|꿔|워|겨|꺼|켜) ?(?:줘요?|주세요)|て(?:ください)?)\s+(?:그리고 )?/g
 const VERB = String.raw`(?:${ANY_CHANGE}|提醒我|通知我|叫我|\b(?:alert|notify|ping|tell) me\b|\b(?:use|show)\b)(?!了?的)`
 const BEFORE_VERB = RegExp(
-  String.raw`(?:\s*[、/]\s*|\s+(?:then |plus )?|(?<=[\p{Script=Han}a-z\d])(?:然后|再|顺便)?)(?=(?:[把将]|[到在]\d)[^，。]{1,20}?${VERB}|(?!画线|[a-z]+(?:s|ed|ing)\b|close(?: (?:of|on|at|in|from|price)\b|\W*$))${VERB})`,
+  String.raw`(?:\s*[、/]\s*|\s+(?:then |plus )?|(?<=[\p{Script=Han}a-z\d])(?:然后|再|顺便)?)(?=(?:[把将]|[到在]\d)[^，。]{1,20}?${VERB}|(?:别|不要|don['’]?t |do not )?(?!画线|[a-z]+(?:s|ed|ing)\b|close(?: (?:of|on|at|in|from|price)\b|\W*$))${VERB})`,
   'giu',
 )
 /** "把快线|改成10", "the alert that I | set", "涨|到2100提醒我" */
@@ -84,6 +92,6 @@ const GOES_ON = RegExp(
 )
 
 function isRequest(text: string): boolean {
-  const hasVerb = changesIn(text).length > 0 || RegExp(VERB, 'iu').test(text)
+  const hasVerb = RegExp(VERB, 'iu').test(text.replaceAll('画线', '线'))
   return hasVerb && !saysOnly(text, ...ALL_VERBS)
 }
