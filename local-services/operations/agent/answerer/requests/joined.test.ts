@@ -242,6 +242,8 @@ test.each(SENTENCES)(
       if (!isExplained)
         wrong.push({ text: join(one, explain), changes, answer: explained.answer.interpretation.slice(0, 100) })
       const next = clauses[(index + 1) % clauses.length]!
+      // Many write no comma.
+      await expectOf(`${one}${language.startsWith('zh') ? '' : ' '}${next}`, [...done, ...alone.get(next)!])
       for (const forbid of forbidden) {
         const text = forbid(one, next)
         // Not each verb has a noun.

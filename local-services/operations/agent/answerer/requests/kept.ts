@@ -2,13 +2,13 @@
 import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { forbids, requestIn, withoutQuotations } from './requestIn.ts'
 import { CANDLES } from './spared.ts'
-import { ALL_VERBS, ANY_CHANGE, changesIn, OTHERS, saysOnly, takesAway } from './verbs.ts'
+import { ALL_VERBS, ANY_CHANGE, OTHERS, saysOnly, takesAway } from './verbs.ts'
 
 /** The first row stands before the thing that stays, the second one behind it. */
 const KEPT = RegExp(
   [
-    String.raw`(?<before>(?<!@)\b(?:keep|leave|skip|spare|hang on to|(?:don['’]?t|do not) touch|(?:I )?still (?:need|want|use))\b(?! (?:it|me|them)\b)|保留|[得就只]留|留[下着住]?|[就只]剩|(?:别|不要?)(?:再?动|碰))`,
-    String.raw`(?<!@)\b(?:(?:should|can|must|may) )?stays?\b|\b(?:is|are) (?:fine|ok(?:ay)?|good|useful)\b|还有用|还要用|(?<!不)需要|保持不变|(?:は|を|だけ)?(?:残[しす]|そのまま|触ら|まだ(?:使|必要|要る|いる)|(?<![没无不])必要(?!は?(?:な|あり)))\p{Script=Hiragana}*|(?:[은는을를만도] ?)?(?:(?:남[겨기]|그대로|유지|필요해|건드리지)\S*(?: ?(?:[줘둬놔마말]|주세요|놔둬)\S*)?|두고|아직 필요\S*)`,
+    String.raw`(?<before>(?<!@)\b(?:keep|leave|skip|spare|hang on to|(?:don['’]?t|do not) touch|(?:I )?still (?:need|want|use))\b(?! (?:it|me|them)\b)|保留|[得就只]留|留(?:[下着住]|一下)?|[就只]剩|(?:别|不要?)(?:再?动|碰))`,
+    String.raw`(?<!@)\b(?:(?:should|can|must|may) )?stays?\b|\b(?:is|are) (?:fine|ok(?:ay)?|good|useful)\b|还有用|还要用|(?<!不)需要|保持不变|(?:に?は|を|だけ)?(?:残[しす]|そのまま|触ら|まだ(?:使|必要|要る|いる)|(?<![没无不])必要(?!は?(?:な|あり)))\p{Script=Hiragana}*|(?:[은는을를만도] ?)?(?:(?:남[겨기]|그대로|유지|필요해|건드리지)\S*(?: ?(?:[줘둬놔마말]|주세요|놔둬)\S*)?|두고|아직 필요\S*)`,
     // Beside "hide the others", these forbid that as well.
     String.raw`(?<forbidden>(?:は)?(?:消さ|削除し)ないで|(?:[은는을를] ?)?지우지 ?마\S*|就?别删了?)`,
   ].join('|'),

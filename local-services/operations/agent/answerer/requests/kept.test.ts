@@ -1,0 +1,43 @@
+// What a sentence wants to keep is never taken along by what it removes, wherever and however it says so.
+import { afterAll, expect, test } from 'vitest'
+import { changesOf, openWorkspace } from './requests.testing.ts'
+
+const { services, ask } = await openWorkspace()
+afterAll(() => services.close())
+
+test.each([
+  {
+    language: 'en',
+    removed: ['remove the KDJ', 'hide kdj', 'the KDJ can go'],
+    kept: ['keep the RSI', 'leave rsi', 'RSI stays', 'I still need the RSI', "don't touch the rsi"],
+    joints: [', ', ' and ', ' but '],
+  },
+  {
+    language: 'zh-CN',
+    removed: ['删掉KDJ', '把kdj关了', 'KDJ不要了'],
+    kept: ['留着RSI', '保留rsi', 'RSI别动', 'rsi留一下', 'RSI还要用'],
+    joints: ['，', ' ', '但'],
+  },
+  {
+    language: 'ja',
+    removed: ['KDJを消して', 'KDJは外して', 'KDJはいらない'],
+    kept: ['RSIは残して', 'RSIはそのままで', 'RSIはまだ使う', 'RSIには触らないで'],
+    joints: ['、', ' ', '。でも'],
+  },
+  {
+    language: 'ko',
+    removed: ['KDJ 지워줘', 'kdj 숨겨줘', 'KDJ는 필요 없어'],
+    kept: ['RSI는 남겨줘', 'rsi는 그대로 둬', 'RSI는 아직 필요해', 'RSI 유지해줘'],
+    joints: [', ', ' ', ' 근데 '],
+  },
+])('in $language', async ({ removed, kept, joints }) => {
+  const wrong: unknown[] = []
+  for (const one of removed)
+    for (const other of kept)
+      for (const joint of joints)
+        for (const text of [one + joint + other, other + joint + one]) {
+          const changes = changesOf(await ask(text))
+          if (!/^KDJ (?:close|hide)$/.test(changes.join())) wrong.push({ text, changes })
+        }
+  expect(wrong).toEqual([])
+})
