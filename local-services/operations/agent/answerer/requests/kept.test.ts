@@ -10,13 +10,13 @@ test.each([
     language: 'en',
     removed: ['remove the KDJ', 'hide kdj', 'the KDJ can go'],
     kept: ['keep the RSI', 'leave rsi', 'RSI stays', 'I still need the RSI', "don't touch the rsi"],
-    joints: [', ', ' and ', ' but '],
+    joints: [', ', '. ', ' but '],
   },
   {
     language: 'zh-CN',
     removed: ['删掉KDJ', '把kdj关了', 'KDJ不要了'],
     kept: ['留着RSI', '保留rsi', 'RSI别动', 'rsi留一下', 'RSI还要用'],
-    joints: ['，', ' ', '但'],
+    joints: ['，', '。', '但'],
   },
   {
     language: 'ja',
