@@ -296,11 +296,8 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
     answering.startParagraph()
   }
   // "Delete the drawings and all indicators except RSI": an exception holds for all that the question asks for.
-  const wishes = clauses.flatMap((clause, index): Wish[] => {
-    // "Keep the alerts, just pause them"
+  const wishes = clauses.flatMap((clause): Wish[] => {
     if (clause.guesses[0]!.kind === 'keep' && clause.spared) return [keeping(clause.spared)]
-    const isMilder = KEEPS.test(clause.text) && REFERS_BACK.test(clauses[index + 1]?.text ?? '')
-    if (isWish(clause) && isMilder) return [{ text: clause.text, from: ['remove'] }]
     // "Make the 20-day average red, the others stay" is about none by its name.
     if (isWish(clause)) return REST.test(clause.text) ? [] : [wishIn(clause.text)]
     return clause.spared ? [keeping(clause.spared, clause.guesses[0]!.kind)] : []

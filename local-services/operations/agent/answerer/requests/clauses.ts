@@ -146,7 +146,6 @@ export function clauseOf(text: string, guesses: Clause['guesses']): Clause {
  */
 export function* clausesOf(question: string, request: TurnRequest, catalogue: Catalogue) {
   const guessesOf = (text: string): Clause['guesses'] => {
-    if (holdsAny(text, CLEARS_CHART) && saysOnly(text, CLEARS_CHART)) return certainly('indicator.remove')
     const bare = withoutLooks(text)
     // "Add OBV in red" adds it, whatever its look is.
     const isAdded = holdsAny(bare, ADD)
@@ -237,10 +236,11 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
   const readBesideOthers = (clause: Clause, index: number): Clause => {
     const before = found[index - 1]
     // "But leave the RSI", beside a request to remove others
-    // "只留K线，其他都隐藏"
-    const behind = found.slice(index).find(({ text }) => text !== clause.text)?.text
-    const isEnoughBesides = (!clause.meant || clause.isForAll) && isEnough(clause.text, behind)
-    const stays = isEnoughBesides || (!clause.meant && KEEPS.test(clause.text))
+    // "K线就行，其他都去掉", "只留K线，其他都隐藏"
+    const { text: behind = '' } = found.slice(index).find(({ text }) => text !== clause.text) ?? {}
+    const areOthersGone = (!clause.meant || clause.isForAll) && REST.test(behind) && holdsAny(behind, REMOVE)
+    const isEnough = areOthersGone && SUFFICES.test(clause.text) && !hasChartVerb(clause.text.replace('只看', ''))
+    const stays = isEnough || (!clause.meant && KEEPS.test(clause.text))
     const isOnlySpared = stays && !holdsAny(clause.text, REMOVE) && removing.some(({ text }) => text !== clause.text)
     // "Alerts gone, lines stay"
     const goes = GONE.test(clause.text) && [before, found[index + 1]].some((one) => one && KEEPS.test(one.text))
@@ -449,10 +449,6 @@ function otherThan(forbidden: Clause, clause: Clause, request: TurnRequest): Cla
   return meant && sort && { ...clause, meant, ...toChange(sort, meant) }
 }
 
-/** "K线就行，其他都去掉" */
-function isEnough(text: string, next = ''): boolean {
-  return REST.test(next) && holdsAny(next, REMOVE) && SUFFICES.test(text) && !hasChartVerb(text.replace('只看', ''))
-}
 const SUFFICES =
   /就[行好够]|够了|可以了|只[要看用留]|\b(?:just|only|enough|fine|all I (?:need|want))\b|だけ|[가-힣]만(?=\s)|충분/i
 

@@ -21,7 +21,6 @@ const OUTSIDE = '(?:以外|之外)[的のをは]?'
 /** In each row, the group names what is to stay, up to the end of the list. */
 const EXCEPTION = anyPattern(
   String.raw`(?:留[着著下]|保留|只留)\s*(.{1,60}?)(?:[\s,，]+${REST}|(?=其[他它余]))`,
-  String.raw`^\s*([^，]{1,30}?)(?:留[着著下]|保留|不[动動])[\s，]*(?=其[他它余]|剩下|[别別]的)`,
   String.raw`(?<![清删移解去])除了?\s*(.{1,60}?)(?:${OUTSIDE}|外的?)[\s,，]*`,
   String.raw`除了\s*(.{1,60}?)的?[\s,，]*${REST}`,
   String.raw`[\s,，]*除了\s*(.+)$`,
