@@ -3,7 +3,7 @@ import { TF_MINUTES } from '#packages/core/markets/timeframes/timeframeAdapter.t
 import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
 import { holdsWord, toWords } from './words.ts'
 
-export const AVERAGE_DAYS = /(?<!\d)\d+\s*[日周週天](?:均?[线線]|(?=KD|MACD|RSI))/gi
+const AVERAGE_DAYS = /(?<!\d)\d+\s*[日周週天](?:均?[线線]|(?=KD|MACD|RSI))/gi
 
 /** By the ids of the workspace. A longer word wins over one that it contains. */
 const TIMEFRAMES: Record<string, Texts> = {
@@ -85,17 +85,21 @@ const TIMEFRAME_WORDS = toWords(TIMEFRAMES)
 
 /** The timeframe that a text names, and the text without it. */
 export function takeTimeframe(text: string): { timeframe?: string; rest: string } {
-  const lowerCase = text.toLowerCase()
-  const found = wordIn(lowerCase)
+  const found = findTimeframe(text)
   if (!found) return { rest: text }
-  const start = lowerCase.indexOf(found.word)
-  return { timeframe: found.key, rest: `${text.slice(0, start)} ${text.slice(start + found.word.length)}` }
+  const start = withoutAverages(text).indexOf(found.word)
+  return { timeframe: found.timeframe, rest: `${text.slice(0, start)} ${text.slice(start + found.word.length)}` }
 }
 
-/** The timeframe with the word for it. The days of an average are none: "20日线". */
+/** The timeframe with the word for it. */
 export function findTimeframe(text: string): { timeframe: string; word: string } | undefined {
-  const found = wordIn(text.replaceAll(AVERAGE_DAYS, ' ').toLowerCase())
+  const found = wordIn(withoutAverages(text))
   return found && { timeframe: found.key, word: found.word }
+}
+
+/** In lower case, with all else in its place. The days of an average are no timeframe: "20日线". */
+function withoutAverages(text: string): string {
+  return text.toLowerCase().replaceAll(AVERAGE_DAYS, (days) => ' '.repeat(days.length))
 }
 
 /** "7分钟", "a 90-minute chart", "3시간봉". */
@@ -120,7 +124,7 @@ export function findChartTimeframe(text: string): { timeframe: string; word: str
 /** All that a text names, in their order. */
 export function timeframesIn(text: string): string[] {
   const { timeframe, word = '' } = findChartTimeframe(text) ?? {}
-  const start = text.toLowerCase().indexOf(word)
+  const start = withoutAverages(text).indexOf(word)
   if (!timeframe || start < 0) return []
   return [...timeframesIn(text.slice(0, start)), timeframe, ...timeframesIn(text.slice(start + word.length))]
 }

@@ -4,12 +4,7 @@ import { withoutDates } from '#local-services/operations/agent/answerer/datesInQ
 import { mentionedIn } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import { findTimeframe, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { anyWord, holdsAny, onlyKeyIn } from '#local-services/operations/agent/answerer/words.ts'
-import {
-  ABOUT_LAST,
-  NAME_EACH,
-  NO_INDICATORS,
-  WHICH_DRAWING,
-} from '#local-services/operations/agent/wording/refusals.ts'
+import { ABOUT_LAST, NO_INDICATORS, WHICH_DRAWING } from '#local-services/operations/agent/wording/refusals.ts'
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
@@ -116,7 +111,7 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
     // "Remove the 50" doesn't mean a BOLL that was added last.
     const [period = ''] = /\d+/.exec(text) ?? []
     const isLast = period === '' || lastChange(answering)?.action.authority?.quote.includes(period)
-    if (meant.length === 0) return isLast ? takeBack(answering, request) : answering.say(NAME_EACH)
+    if (meant.length === 0) return takeBack(answering, request, isLast ? undefined : [])
     if (!holdsAny(text, SEVERAL)) return answering.say(ABOUT_LAST.which)
   }
   if (areAll && spared.indicators.length + spared.averages.length === 0) {

@@ -1,21 +1,13 @@
 // Which indicators a request names, and to which settings.
 import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
 import { indicatorsIn } from '#local-services/operations/agent/answerer/indicatorsInQuestion.ts'
-import {
-  AVERAGE_DAYS,
-  takeTimeframe,
-  timeframesIn,
-} from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { takeTimeframe, timeframesIn } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { holdsWord } from '#local-services/operations/agent/answerer/words.ts'
 import type { IndicatorOp, IndicatorStyleChange } from '#packages/core/agent/actions/ChartOp.ts'
 import { styledLineCount } from '#packages/core/agent/actions/indicatorSettings.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
-import {
-  getIndicatorMeta,
-  INDICATOR_META_MAP,
-  INDICATOR_OUTPUT_LINE_NAMES,
-} from '#packages/core/indicators/indicatorMeta.ts'
+import { getIndicatorMeta, INDICATOR_OUTPUT_LINE_NAMES } from '#packages/core/indicators/indicatorMeta.ts'
 import type { PriceSourceName } from '#packages/core/indicators/priceSources.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
@@ -71,7 +63,7 @@ export function paramsIn(clause: string, id: string, indicators?: AgentIndicator
   const called = NAMED_PARAMETERS.filter(({ words }) => new RegExp(words, 'i').test(text))
   if (called.length > 0) return calledParamsIn(text, id, called)
   const numbersIn = (part: string) => (part.match(NUMBERS) ?? []).map(Number)
-  const { rest } = takeTimeframe(text.replaceAll(AVERAGE_DAYS, (days) => days.replace(/[日周週天]/, ' ')))
+  const { rest } = takeTimeframe(text)
   const [before = '', after = ''] = ONLY_PERIODS.test(rest)
     ? ['', rest]
     : BECOMES_BEHIND.test(rest)
@@ -235,10 +227,8 @@ export function detailsIn(text: string, type: string): Partial<IndicatorOp> | un
   const meta = getIndicatorMeta(type)
   const source = READS.test(text) ? SOURCES.find(({ words }) => words.test(text))?.source : undefined
   if (source) return meta?.supportsSource === false ? undefined : { source }
-  if (ONLY.test(text) && SEEN.test(text)) {
-    const visibleTimeframes = timeframesIn(text.replaceAll(AVERAGE_DAYS, ' '))
-    if (visibleTimeframes.length > 0) return { visibleTimeframes }
-  }
+  const visibleTimeframes = ONLY.test(text) && SEEN.test(text) ? timeframesIn(text) : []
+  if (visibleTimeframes.length > 0) return { visibleTimeframes }
   return meta && DEFAULTS.test(text) && !COLORS.test(text) ? { params: { ...meta.defaultParams } } : undefined
 }
 
@@ -248,7 +238,7 @@ function partAbout(text: string, id: string): string {
   const named = [...coded.matchAll(/[a-z]{2,}/gi)]
     .map((match) => ({ type: match[0].toUpperCase(), index: match.index }))
     // "2.5 standard deviations on the Bollinger bands" names a setting.
-    .filter(({ type }) => INDICATOR_META_MAP.has(type) && (type === id || type !== 'STDDEV'))
+    .filter(({ type }) => getIndicatorMeta(type) && (type === id || type !== 'STDDEV'))
   const own = named.find(({ type }) => type === id)
   if (!own || named.every(({ type }) => type === id)) return text
   return coded.slice(own.index, named.find(({ type, index }) => index > own.index && type !== id)?.index)
@@ -283,9 +273,8 @@ export function indicatorsNamedIn(text: string, indicators?: AgentIndicators): s
 }
 
 /** Many names end in these, and alone they mean the plain one. */
-const PLAIN_AVERAGE = '均线|均線|移动平均|移動平均|moving average|moving averages|average|averages|이평선|이동평균'
-  .split('|')
-  .map((spelling) => ({ id: 'MA', spelling }))
+const PLAIN_AVERAGE =
+  '均线|均線|移动平均|移動平均|moving average|moving averages|average|averages|이평선|이동평균'.split('|')
 
 /** What the indicators are called, for each list that the page has sent. */
 const spellingsOf = new WeakMap<AgentIndicators['available'], { id: string; spelling: string }[]>()
@@ -294,15 +283,14 @@ const spellingsOf = new WeakMap<AgentIndicators['available'], { id: string; spel
 function findIndicators(question: string, { available = [] }: Partial<AgentIndicators> = {}): string[] {
   let spellings = spellingsOf.get(available)
   if (!spellings) {
-    const plain = available.some(({ id }) => id === 'MA') ? PLAIN_AVERAGE : []
-    const others = available.flatMap(({ id, name, aliases = [] }) =>
-      [id, name, ...aliases]
-        // "BOLL 布林带" is called by either part.
-        .flatMap((spelling) => [spelling, ...(spelling.match(CHINESE) ?? [])])
-        .flatMap((spelling) => [spelling, simplifiedText(spelling)])
-        .map((spelling) => ({ id, spelling: spelling.toLowerCase() })),
-    )
-    spellings = [...plain, ...others]
+    spellings = available
+      .flatMap(({ id, name, aliases = [] }) =>
+        [id, name, ...aliases, ...(id === 'MA' ? PLAIN_AVERAGE : [])]
+          // "BOLL 布林带" is called by either part.
+          .flatMap((spelling) => [spelling, ...(spelling.match(CHINESE) ?? [])])
+          .flatMap((spelling) => [spelling, simplifiedText(spelling)])
+          .map((spelling) => ({ id, spelling: spelling.toLowerCase() })),
+      )
       .filter(({ spelling }) => spelling !== '')
       .toSorted((a, b) => b.spelling.length - a.spelling.length)
     spellingsOf.set(available, spellings)

@@ -156,9 +156,8 @@ function partsOf(answering: Answering, quote: string, { action, interval: timefr
     const change = { quote, op: 'update' as const, ...drawingsOf(edit), patch: { visible: !visible } }
     return [{ actionId, reverse: () => answering.use('edit_member_drawings', change) }]
   }
-  if (symbolSwitch) {
+  if (symbolSwitch?.fromInstrumentId) {
     const { chartId, fromInstrumentId: instrumentId } = symbolSwitch
-    if (!instrumentId) return []
     return [{ actionId, reverse: () => answering.use('switch_chart_symbol', { quote, chartId, instrumentId }) }]
   }
   if (watchlistChange?.op === 'add') {

@@ -1,6 +1,6 @@
 // Requests about the watchlist.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
+import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { newNameIn, RENAMES } from '#local-services/operations/agent/answerer/newNameIn.ts'
 import { WELL_KNOWN } from '#local-services/operations/agent/answerer/wellKnownNames.ts'
 import { anyWord, anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
@@ -13,7 +13,7 @@ import {
 import { watchedInstruments } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
 import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
-import { instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
+import { findNamed, instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 import { withoutQuotations } from './requestIn.ts'
 import { KEEPS } from './spared.ts'
 import { ADD, changesIn, OTHERS, REMOVE, saysOnly } from './verbs.ts'
@@ -126,10 +126,7 @@ async function watchedInstrumentsIn(answering: Answering, request: ClauseRequest
   const isPlain = !isOfOthers && saysOnly(text, ...words, AROUND_WATCHED)
   // "画了线的那只不看了，取关吧", "全部加起来"
   const isUnclear = isPlain ? ANOTHER.test(before) : isOfOthers && namesNothing(text, ...words)
-  if (isUnclear) {
-    answering.say(UNCLEAR)
-    return []
-  }
+  if (isUnclear) return findNamed(answering, [])
   if (!isPlain) return instrumentsMeantIn(answering, text, ...words)
   const { names } = namesInQuestion(before, answering.reading.markets.catalogue)
   const unlisted = holdsAny(before, WELL_KNOWN) ? before : ''
@@ -177,8 +174,6 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
   }
   const named = groupNamedIn(text, answering.reading)
   if (!named && NEW_GROUP.test(text)) return answering.say(REFUSALS.nameGroup)
-  // "Daily group" asks for nothing.
-  if (named && !/\p{L}/u.test(named.rest.replace(GROUP, ' '))) return false
   if (named) return changeList(answering, request, holdsAny(named.rest, REMOVE, TAKES_OFF, EMPTIES) ? 'remove' : 'add')
   // "Delete all my groups"
   const areAll =

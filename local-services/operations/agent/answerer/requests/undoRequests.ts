@@ -45,13 +45,9 @@ export const undo: RequestHandler = async (answering, request) => {
   if (REDOES.test(text)) return answering.say(REFUSALS.noRedo)
   if (holdsAny(text, ALERTS) && !lastChange(answering)?.action.alertProposal)
     return manageAlerts(answering, { ...request, change: 'remove' })
-  // "误删了，找回来"
-  if (RESTORES.test(`${request.before}\n${text}`)) {
-    const isOfDrawings = findDrawingType(text) !== undefined
-    const removals = changesBefore(answering).filter(({ action }) => isRemoval(action))
-    return isOfDrawings ? answering.say(ABOUT_LAST.onChart) : takeBack(answering, request, removals.slice(-1))
-  }
-  const isMeant = changeNamedIn(answering, text)
+  const isRestored = RESTORES.test(`${request.before}\n${text}`)
+  if (isRestored && findDrawingType(text) !== undefined) return answering.say(ABOUT_LAST.onChart)
+  const isMeant = isRestored ? isRemoval : changeNamedIn(answering, text)
   const changes = changesBefore(answering).filter(({ action }) => isMeant(action))
   // "Undo all of that" is about the last answer.
   const isForAll = holdsAny(text, OTHERS) && !/\b(?:that|this|it)\b|[这那]/i.test(text)
