@@ -174,6 +174,8 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
   }
   const named = groupNamedIn(text, answering.reading)
   if (!named && NEW_GROUP.test(text)) return answering.say(REFUSALS.nameGroup)
+  // "Daily group" asks for nothing.
+  if (named && !/\p{L}/u.test(named.rest.replace(GROUP, ' '))) return false
   if (named) return changeList(answering, request, holdsAny(named.rest, REMOVE, TAKES_OFF, EMPTIES) ? 'remove' : 'add')
   // "Delete all my groups"
   const areAll =
