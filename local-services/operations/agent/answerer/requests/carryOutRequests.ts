@@ -296,7 +296,11 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
     answering.startParagraph()
   }
   // "Delete the drawings and all indicators except RSI": an exception holds for all that the question asks for.
-  const wishes = clauses.flatMap((clause): Wish[] => {
+  const wishes = clauses.flatMap((clause, index): Wish[] => {
+    // "Keep the alerts, just pause them"
+    const { text: next = '' } = clauses[index + 1] ?? {}
+    if (clause.spared && REFERS_BACK.test(next) && !holdsAny(next, OTHERS))
+      return [{ text: clause.spared, from: ['remove'] }]
     if (clause.guesses[0]!.kind === 'keep' && clause.spared) return [keeping(clause.spared)]
     // "Make the 20-day average red, the others stay" is about none by its name.
     if (isWish(clause)) return REST.test(clause.text) ? [] : [wishIn(clause.text)]
