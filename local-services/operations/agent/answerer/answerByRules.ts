@@ -10,6 +10,7 @@ import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { Answerer, Answering } from './Answering.ts'
 import { asksMeaning, carryOutRequests, refuseChange } from './requests/carryOutRequests.ts'
+import { hasChartVerb } from './requests/verbs.ts'
 import { comparesTimes, datesInQuestion, dateWordsIn, withoutDates, withoutTimes } from './datesInQuestion.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import { asksAmongThem, correctsRequest, goOn, type Asked } from './followUps.ts'
@@ -197,10 +198,16 @@ async function letOthersIn({ reading: { turns } }: Answering): Promise<void> {
   if (turns.isOver) await turns.next()
 }
 
+const ASKS_HOW_MUCH = /[?？]\s*$|多少|いくら|教えて|얼마/
+
 /** Conditions such as "剔除ST" and the rules of a strategy, such as "高于80卖出", ask for no change by themselves. */
 function asksOneThing({ question }: Answering): boolean {
+  const [days = '', ...asked] = question.split(/[、，,]/)
   return (
-    asksForStocksAlone(question) || (/回测|back-?test|バックテスト|백테스트/i.test(question) && RULES.test(question))
+    // "2025年、AAPLの上昇率は？" asks about that year, and for no other view of the chart.
+    (saysOnlyDays(days) && ASKS_HOW_MUCH.test(asked.join()) && !hasChartVerb(question)) ||
+    asksForStocksAlone(question) ||
+    (/回测|back-?test|バックテスト|백테스트/i.test(question) && RULES.test(question))
   )
 }
 

@@ -108,14 +108,17 @@ const DATES = inCalendar(
   String.raw`\bH(?<half>[12]),? (?<year>20\d\d)\b`,
 )
 
+/** A day or a year, but not the code behind "in November": 600519 or 0700.HK. */
+const NO_CODE = String.raw`\d(?!\d{4}|\d{3}\.HK)`
+
 const PARTS_OF_YEARS = inCalendar(
   String.raw`(?<year>20\d\d) ?Q(?<quarter>[1-4])(?![线線足봉])`,
   String.raw`(?<!than |compared to |vs )\b(?:in |since )?(?:the )?(?:Q(?=\d)|(?=\w+ quarter))(?<quarter>[1-4]|${ORDINALS.join('|')})(?: quarter)?\b${YEAR_BEHIND}`,
   // "前三季度" are nine months.
   String.raw`(?:${OF_YEAR})?(?<upTo>前(?=.季))?第?(?<quarter>[一二三四1-4])(?:季度?|四半期| ?분기)(?![线線足봉])`,
-  String.raw`(?<![\d一二三四五六七八九十])${MONTH}[月월]份?(?!\s*\d|线|線|K)`,
+  String.raw`(?<![\d一二三四五六七八九十])${MONTH}[月월]份?(?!\s*${NO_CODE}|线|線|K)`,
   // "May" and "march" alone may be other words.
-  String.raw`\b(?:in|on|since|during|for|of|last) (?<month>${MONTH_NAME})\b(?! \d)`,
+  String.raw`\b(?:in|on|since|during|for|of|last) (?<month>${MONTH_NAME})\b(?! ${NO_CODE})`,
   String.raw`\b(?<month>${MONTH_NAME})(?= (?:to|until|till|through) ${MONTH_NAME}\b)`,
   String.raw`(?<=\b${MONTH_NAME}(?: 20\d\d)? (?:to|until|till|through) )(?<month>${MONTH_NAME})\b`,
   String.raw`(?<=\bbetween )(?<month>${MONTH_NAME})(?= and ${MONTH_NAME}\b)`,
@@ -144,7 +147,7 @@ const LENGTHS: SpanRule[] = [
   // "Over last year" is about the calendar's.
   String.raw`\b(?:over|in|within|during) the last (?<unit>week|wk|month|year)\b(?! of)`,
   `최근 ${COUNT} ?(?<unit>주|개월|달|년)${AND_HALF}`,
-  `${COUNT}(?<unit>주|개월|년) ?(?=${MEASURED_KOREAN})`,
+  `(?<!\\d)${COUNT}(?<unit>주|개월|년) ?(?=${MEASURED_KOREAN})`,
   `(?:${COUNT}|일) ?(?<unit>주|개월|달|년)일?${AND_HALF} ?(?:동안|간|새|만에)`,
 ].map((words) => ({
   words: new RegExp(words, 'i'),
@@ -342,7 +345,10 @@ const RULES: SpanRule[] = [
     { words: new RegExp(beforeLast, 'i'), read: (today) => ({ from: startOf(today, -2), to: startOf(today, -1) - 1 }) },
     {
       // "More than last year" is about now.
-      words: new RegExp(startOf === dayStart ? last : `(?<!than |from |vs |比)(?:${last})(?!同期|比| ?대비)`, 'i'),
+      words: new RegExp(
+        startOf === dayStart ? last : `(?<!than |from |vs |比)(?:${last})(?!同期|比(?!特币|亚迪)| ?대비)`,
+        'i',
+      ),
       read: (today) => ({ from: startOf(today, -1), to: startOf(today) - 1 }),
     },
     { words: new RegExp(running, 'i'), read: (today) => ({ from: startOf(today), to: today }) },

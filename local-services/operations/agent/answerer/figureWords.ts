@@ -35,6 +35,8 @@ const FIGURES: readonly string[] = [
   'tax|taxes|stamp duty|印花税|税金|세금',
   'exchange rate|汇率|為替|환율',
   'gross margin|gross margins|gross profit|毛利率|毛利|粗利|粗利率|매출총이익률|매출총이익',
+  'revenue|sales|营收|营业收入|売上高|売上|매출액|매출',
+  '成交额|成交金额|売買代金|거래대금>亿|億|억',
   'operating margin|operating income|operating profit|营业利润率|营业利润|營業利益率|營業利益|営業利益率|営業利益|영업이익률|영업이익',
   'net margin|profit margin|净利率|純利益率|순이익률',
   'roe|return on equity|净资产收益率|股東權益報酬率|自己資本利益率|자기자본이익률',

@@ -423,7 +423,9 @@ async function tellIndicator(
   const { language } = reading
   const { id: indicatorId, params, written } = indicator
   const instrument = answering.instrument(instrumentId)
-  const days = instrument && details.takeDays(instrument)
+  const days = instrument && details.daysOf(instrument)
+  // The last bar alone says nothing of "the past three months".
+  if (instrument && (days?.areOver || days?.fromDate === days?.toDate)) details.takeDays(instrument)
   const interval = details.takeTimeframe() ?? indicator.interval
   if (params) details.take(indicator)
   const toDate = days?.areOver ? days.toDate : undefined

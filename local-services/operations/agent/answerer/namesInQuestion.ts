@@ -7,6 +7,7 @@ import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { lowerText, withPlainWidth } from '#packages/core/records/trimmedText.ts'
 import { withoutTimes } from './datesInQuestion.ts'
+import { figuresNotTold } from './figureWords.ts'
 import { isMarketIndex, marketIndexNamed } from './namedMarkets.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import { TOPIC_WORDS } from './topicWords.ts'
@@ -26,12 +27,15 @@ export const UNCLEAR: Texts = {
 /** Words that say nothing about what is asked. What is left of a question without them can be a name. */
 const FILLERS = anyWordOf({
   'zh-CN':
-    '下一次|下次|中长期|中短期|这票|这支|(?<!应)该股(?!东)|啥时候|啥|咋样|咋|一手|每手|先看一下|先看看|先看下|看下|再说说|说说|说一下|说下|讲下|聊下|讲讲|聊聊|跟|顺便|现金流|单日最大|前[二三四五六七八九]?十[大名]?|十大|[哪第每]一?个?[天周月年]|历史上|告诉我|一盎司|每盎司|一股|每股|一桶|什么时候|有什么|什么|哪些|几天|那么|那|还有|还|比|帮我|我想|我|想买点|想买|买点|买|卖掉|卖|能不能|可以|能|给我|请问|请|多少|有没有|是否|这家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解释|这个|那个|这张|这只|这根|股票|标的|图表|图|最近|最后|现在|今天|目前|怎么|样|的|呢|吗|了|和|K线',
+    '下一次|下次|中长期|中短期|这票|这支|(?<!应)该股(?!东)|啥时候|啥|咋样|咋|一手|每手|先看一下|先看看|先看下|看下|再说说|说说|说一下|说下|讲下|聊下|讲讲|聊聊|跟|顺便|现金流|单日最大|前[二三四五六七八九]?十[大名]?|十大|[哪第每]一?个?[天周月年]|历史上|告诉我|一盎司|每盎司|一股|每股|一桶|是多少|是(?= )|什么时候|有什么|什么|哪些|几天|那么|那|还有|还|比|帮我|我想|我|想买点|想买|买点|买|卖掉|卖|能不能|可以|能|给我|请问|请|多少|有没有|是否|这家|那家|公司|今年|去年|每年|它|看看|看一下|一下|解释|这个|那个|这张|这只|这根|股票|标的|图表|图|最近|最后|现在|今天|目前|怎么|样|的|呢|吗|了|和|K线',
   'zh-TW': '这档|K棒',
   en: "one|over|during|per|ounce|barrel|how|how's|is|are|was|has|does|do|the|a|an|of|for|on|in|at|it|its|they|them|their|this|that|these|those|what|what's|about|and|now|today|please|next|tell|show|explain|me|been|there|any|new|latest|recent|where|much|last|mark|with|from|by|than|between|i|my|you|can|did|say|mean|just|going|right|so|far|whats|wheres|hows|up|down|or|chart|market|markets|index|benchmark|stocks|stock|coin|bar|bars|candle|want to|some|good",
   ja: 'いくら|いくつ|ですか|ください|について|教えて|チャート|ローソク足|銘柄|この|その|今日|最近|いま|今|どう|どの|は|の|が|を|で|と|に|か|買|最後|現在',
   ko: '얼마예요|얼마인가요|얼마|어떤가요|어때요|어때|알려줘|알려주세요|차트|종목|지금|오늘|최근|이|그|은|는|가|의|을|를|에|대해',
 })
+
+/** A name may follow, as at the beginning of a question. */
+const LEAD_IN = /^[\s，]*(?:请问?|麻烦|帮我|给我|我?想知道|告诉我|[查看问](?:一下|下|询|查|看))+/
 
 /** Says nothing beside an instrument, and is what "How's the market?" asks about. */
 const MARKET = /\b(?:markets?|index|benchmark|stocks)\b/i
@@ -44,6 +48,9 @@ const TAGGED_CODE = /(?<=\$)[a-z]{2,5}(?![a-z\d])/gi
 const QUALIFIED_CODE = /^(?:\d{4}\.t|(?:\d{4,6}|[a-z]{1,5}\d{3,4})\.[a-z]{2,4})$/i
 /** Of a mainland share. Round numbers are amounts. */
 const SHARE_CODE = /^(?:00[0-3]|30[01]|60[0135]|68[89])(?!000)\d{3}$/
+/** They are codes where a name stands: "600000's volume", "the P/E of 600000". */
+const ROUND_CODE =
+  /(?<=^\W*|\b(?:of|for) )60[0135]000(?![\d.,]|\s*(?:[股元块万]|shares?|yuan|dollars?|rmb|usd))|60[0135]000(?=['’]s\b)/gi
 /** A shorter bare number is a year, a price or a count. */
 const SHORT_NUMBER = /^\d{1,4}$/
 const TICKER = /^[A-Z]{3,5}$/
@@ -125,7 +132,7 @@ export function namesInQuestion(text: string, catalogue: Catalogue, titles: read
     .toSorted((a, b) => b.length - a.length)
     .reduce((left, title) => left.replace(wholeNamePattern(title), ' '), text)
   // A strategy may be called "Weekly stop".
-  const question = takeTimeframe(withoutTimes(untitled)).rest
+  const question = takeTimeframe(withoutTimes(untitled)).rest.replace(LEAD_IN, '')
   const found = new Set<string>()
   const take = (name: string) => {
     found.add(name)
@@ -133,7 +140,7 @@ export function namesInQuestion(text: string, catalogue: Catalogue, titles: read
   }
   const codes = EASTERN.test(question) ? /^[a-z]{3,5}$/i : TICKER
   const words = [...new Set(question.match(SYMBOL))].filter(mayBeSymbol).slice(0, MAX_WORDS_LOOKED_UP)
-  const tagged = new Set(question.match(TAGGED_CODE))
+  const tagged = new Set([...(question.match(TAGGED_CODE) ?? []), ...(question.match(ROUND_CODE) ?? [])])
   const symbols = new Set(words.filter((word) => tagged.has(word) || isSymbol(word, catalogue, codes)))
   const withoutSymbols = question.replaceAll(SYMBOL, (text) => (symbols.has(text) ? take(text) : text))
   // "AAPL or TSLA": a symbol beside one that is listed is asked back about, or another instrument would be told in its place.
@@ -159,7 +166,10 @@ export function namesInQuestion(text: string, catalogue: Catalogue, titles: read
       ?.map((pair) => pair.replace(/ (?:to|in|vs) | /i, '/').replace(/[是等于能兑换合可以]+[多少几]+/, '兑'))
     for (const name of pairs ?? question.match(WELL_KNOWN) ?? question.match(COMPANY) ?? []) take(name)
   }
-  const isName = found.size === 0 && isNameAlone(rest, question, catalogue)
+  // "中信银行的净利率": the figure is no part of the name.
+  const figures = found.size === 0 ? figuresNotTold(rest, '') : []
+  const name = figures.reduce((left, figure) => left.replace(figure, ' '), rest).trim()
+  const isName = found.size === 0 && isNameAlone(name, question, catalogue)
   if (found.size === 0 && !isName) for (const code of unlistedCodesIn(rest, question)) take(code)
   // "砚禾气车现在什么价" has one wrong character.
   if (found.size === 0 && !isName && question.length <= MAX_SOUNDED_OUT) {
@@ -170,7 +180,7 @@ export function namesInQuestion(text: string, catalogue: Catalogue, titles: read
   return {
     isComparison: compared !== undefined,
     ...(isName
-      ? { names: [marketIndexNamed(rest) ?? rest], rest: '' }
+      ? { names: [marketIndexNamed(name) ?? name], rest: '' }
       : { names: inOrder([...found], question), rest }),
   }
 }

@@ -88,7 +88,6 @@ const PANELS = Object.entries({
 const GOES = new Set<ClauseRequest['change']>(['hide', 'remove'])
 /** Between two bars, on days without trading. */
 const LONGEST_PAUSE_MS = 10 * DAY_MS
-
 const MIN_BARS_IN_VIEW = 4
 /** "The last 50 candles" */
 const LAST_BARS =
@@ -136,7 +135,8 @@ export const changeView: RequestHandler = async (answering, request) => {
   const rows = viewsIn(text)
   const count = Number(LAST_BARS.exec(text)?.slice(1).find(Boolean) ?? 0)
   // "看最近三个月" names nothing else that could be changed.
-  const ofDays = holdsAny(text, ZOOM) || rows.length === 0 ? await viewOfDays(answering, text) : undefined
+  const isOfDays = holdsAny(text, ZOOM) || (rows.length === 0 && !namesUnlisted(answering, text))
+  const ofDays = isOfDays ? await viewOfDays(answering, text) : undefined
   // "Go to March 2 and zoom in"
   const around = ofDays?.op === 'scroll_to' ? zoomedSpan(answering, text, Date.parse(ofDays.from)) : undefined
   const view = around ?? ofDays ?? (count > 0 ? await lastBars(answering, count) : zoomedSpan(answering, text))
@@ -166,10 +166,10 @@ export const changeView: RequestHandler = async (answering, request) => {
   for (const change of changes) await answering.use('set_workspace', { quote, change })
 }
 
-/** The days beside what else a chart is to show: "weekly for the last two years". */
+/** The days beside what else a chart is to show, "weekly for the last two years", unless nobody knows what. */
 export async function showNamedDays(answering: Answering, { text, quote, details }: ClauseRequest): Promise<void> {
   const view = await viewOfDays(answering, text)
-  if (view?.op !== 'zoom_range') return
+  if (view?.op !== 'zoom_range' || answering.clarifications.length > 0) return
   details.take('days')
   await answering.use('set_chart_view', { quote, ...view })
 }
