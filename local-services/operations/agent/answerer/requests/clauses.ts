@@ -185,6 +185,12 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     // "추세선 빼고 드로잉 다 지워 줘", "remove everything except the candles and my lines", but not "RSI 빼고 MACD 넣어 줘"
     const isException = ({ left, right }: Joint) => {
       const goesOn = EXCEPTS.test(left) && CANDLES.test(left) && changesIn(right).length === 0
+      // "Once the price breaks 2100, delete my lines"
+      const isCondition =
+        CONDITION_ALONE.test(left) &&
+        changesIn(left.replaceAll(/\b(?:open|clos)\w*|开盘|收盘/gi, ' ')).length === 0 &&
+        !/\b(?:show|use)\b/i.test(left)
+      if (isCondition) return true
       return goesOn || (/빼고\s*$/.test(left) && /(?:^|\s)(?:다|전부|모두)\s/.test(right))
     }
     const isCut = (joint: Joint) => beginsAnother(joint, catalogue) && !saysNothing(joint.left) && !isException(joint)
@@ -307,6 +313,9 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     clauses.push({ ...cleared, things: 'all drawings', isForAll: true, ...toChange('draw', 'remove'), meant: 'remove' })
   return clauses
 }
+
+const CONDITION_ALONE =
+  /^\W*(?:if|when|once|unless|as soon as|tomorrow)\b|^[\s，]*(?:如果|要是|一旦|万一|等(?!等|会|下))|(?:たら|れば|면)\s*$/i
 
 function namesTimeframesAlone(text: string): boolean {
   const { timeframe, rest } = takeTimeframe(withoutGrid(text))

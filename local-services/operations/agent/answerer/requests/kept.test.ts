@@ -41,3 +41,21 @@ test.each([
         }
   expect(wrong).toEqual([])
 })
+
+// Only alerts can wait.
+test.each(['remove the RSI', 'hide the KDJ', 'switch to weekly', 'clear the chart'])(
+  '"%s" under a condition',
+  async (request) => {
+    const conditions = [
+      'if it closes above 2000 then',
+      'once the price breaks 2100,',
+      'when it opens below 1900',
+      'tomorrow',
+    ]
+    for (const condition of conditions) expect(changesOf(await ask(`${condition} ${request}`)), condition).toEqual([])
+  },
+)
+test.each(['去掉RSI', '隐藏KDJ', '切到周线', '清空指标'])('"%s" under a condition', async (request) => {
+  for (const condition of ['如果收盘站上2000就', '等它涨到2200，', '要是开盘低于1900', '明天再'])
+    expect(changesOf(await ask(condition + request)), condition).toEqual([])
+})

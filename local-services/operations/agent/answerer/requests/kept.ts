@@ -85,9 +85,9 @@ const BEFORE_VERB = RegExp(
   String.raw`(?:\s*[、/]\s*|\s+(?:then |plus )?|(?<=[\p{Script=Han}a-z\d])(?:然后|再|顺便)?)(?=(?:[把将]|[到在]\d)[^，。]{1,20}?${VERB}|(?:别|不要|don['’]?t |do not )?(?!画线|[a-z]+(?:s|ed|ing)\b|close(?: (?:of|on|at|in|from|price)\b|\W*$))${VERB})`,
   'giu',
 )
-/** "把快线|改成10", "the alert that I | set", "涨|到2100提醒我" */
+/** "If it closes above 2000 | delete my lines", "把快线|改成10", "the alert that I | set", "涨|到2100提醒我" */
 const GOES_ON = RegExp(
-  String.raw`[把将从](?:(?!${ANY_CHANGE})[^，。])*$|\b(?:I|you|we|that|to|not|than|or|and|but|of|the|my|an?|is)\s*$|脚本|策略|(?:[涨跌升降回碰达破暂]|数关)$`,
+  String.raw`\b(?:if|when|once|unless|until|after|as soon as)\b|如果|要是|万一|一旦|等|[把将从](?:(?!${ANY_CHANGE})[^，。])*$|\b(?:I|you|we|that|to|not|than|or|and|but|of|the|my|an?|is)\s*$|脚本|策略|(?:[涨跌升降回碰达破暂]|数关)$`,
   'iu',
 )
 

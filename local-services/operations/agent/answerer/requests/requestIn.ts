@@ -62,8 +62,8 @@ export function forbids(text: string): boolean {
 /** The change is asked about, told, heard of or imagined. */
 const TALKS = anyPattern(
   String.raw`^\W*(?:(?:and|so|but|or|ok|okay|hey|please|tell me|explain|just curious)\b[,\s]+)*(?:who|whose|where|which|what|why|how|do|does|did|is|are|was|were|has|have|had|am|should|shall|will|would|could|can|may|might|any way|any chance)\b`,
-  String.raw`\b(?:should I|how to|way to|able to|possible to|trying to|tried to|used to|about to|forgot to|supposed to|do I|wonder\w*|whether|not sure|what if|suppos(?:e|ing)|imagine|thinking (?:of|about)|teach|learn)\b`,
-  '什么|啥|[为為]何|怎|如何|哪(?<![标標画].*哪)|[谁誰]|是不是|(?<twice>\\p{Script=Han})不\\k<twice>|是否|会不会|有没有|要不要|[该該]不[该該]|好不好|行不行|对不对|需不需要|能不能|可不可以|能否|可否|区[别別]|影[响響]|意思|合[适適]|应[该該]|好处',
+  String.raw`\b(?:should I|how to|way to|able to|possible to|trying to|tried to|used to|about to|forgot to|supposed to|was going to|do I|wonder\w*|whether|not sure|what if|suppos(?:e|ing)|imagine|thinking (?:of|about)|teach|learn)\b`,
+  '本来想|什么|啥|[为為]何|怎|如何|哪(?<![标標画].*哪)|[谁誰]|是不是|(?<twice>\\p{Script=Han})不\\k<twice>|是否|会不会|有没有|要不要|[该該]不[该該]|好不好|行不行|对不对|需不需要|能不能|可不可以|能否|可否|区[别別]|影[响響]|意思|合[适適]|应[该該]|好处',
   '(?:[吗么]|没有?|不|否|对吧|是吧)[?？。\\s]*$',
   'ますか|ですか|でしょうか|どう(?!ぞ)|なぜ|どこ|谁|誰|いつ|べき|方法|とは|나요|까요|가요|습니까|어디|누가|어떻|어때|왜|방법|언제',
   '[消外隠]す(?:前|つもり|かも|と)|背[离離驰]了(?!的)|说好|^(?!.*[把将]).*加起来[\\s，]*$|可能会|也[许許]|自己|打[开開]了|看起来|看[来好涨跌似]',
