@@ -222,7 +222,7 @@ const MAX_OFFERS = 2
 /** Nobody asks for so many things at once, and thousands would hold up everybody. */
 const MAX_CLAUSES = 100
 const ALL_OF_THEM =
-  /^[\s，]*(?:[两三四六九][个個张張幅边])?(?:全?都|全部)|\b(?:both|all|everything)\b|全部|両方|모두|(?:둘|두 ?개) ?다/i
+  /^[\s，]*再?(?:[两三四六九][个個张張幅边])?(?:全?都|全部)|\b(?:both|all|everything)\b|全部|両方|모두|전부|(?:둘|두 ?개) ?다/i
 /** What is left of a verb in Korean and Japanese. */
 const PLEASE = /줘|주세요|해|[은는을를만]|ください|くれ|て|だけで?/g
 
@@ -723,8 +723,8 @@ function chartsMeantIn(
   const areBoth = named ? AND_THIS.test(named.rest) : areNameless && listedInstrumentsIn(answering, said).length === 0
   if (kind === 'watch.add' && panes.length === 2 && areBoth)
     return { chartIds: panes.map(({ chartId }) => chartId), rest: (named?.rest ?? text).replace(BOTH, ' ') }
-  // "都切到15分钟"
-  const isForAll = kind === 'chart.timeframe' && chartsBefore.length === 0 && ALL_OF_THEM.test(text)
+  // "都切到15分钟", also behind a request about one of them
+  const isForAll = kind === 'chart.timeframe' && new Set(chartsBefore).size < 2 && ALL_OF_THEM.test(text)
   const areOthers = /^chart\.(?:open|timeframe)$/.test(kind) && THE_OTHERS.test(text)
   if (!named && (isForAll || areOthers) && panes.length > 0) {
     const spokenOf = [...chartsBefore, ...keptCharts]

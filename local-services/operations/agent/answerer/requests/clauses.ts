@@ -159,14 +159,19 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     const isStyled = namesIndicatorIn(styled, request) && isNameAlone(styled, catalogue)
     if (isStyled && requestIn(text) !== undefined) return certainly('indicator.change')
     const plain = chartsInRequest(text, request)?.rest
-    // The words for a chart would make it a request about charts.
-    const ofChart =
-      plain === undefined || guesses[0]!.kind === 'chart.layout' ? guesses : classifyClause(plain, catalogue)
+    // The words for a chart would make it a request about charts: "All charts to 4h", "put two lines on the right chart".
+    const besides = plain === undefined ? guesses : classifyClause(plain, catalogue)
+    const isOfOne = besides[0]!.kind.startsWith('draw') || isTimeframeAlone(plain ?? '')
+    const ofChart = guesses[0]!.kind === 'chart.layout' && !isOfOne ? guesses : besides
     const [{ kind, probability }] = ofChart as [Guess<ClauseKind>]
     return kind !== 'question' && probability >= SURE ? ofChart : guesses
   }
   const read = (text: string): Clause => {
-    return saidOtherwiseIn(text, request, catalogue) ?? clauseOf(text, guessesOf(cutException(text).things))
+    const { things, spared } = cutException(text)
+    // "把水平线以外的线都隐藏": the lines of an indicator are no others of these.
+    const areDrawings = takesAway(things) && [things, spared].every((part) => sortOf(part, request) === 'draw')
+    const guesses = areDrawings ? toChange('draw', HIDES.test(things) ? 'hide' : 'remove').guesses : guessesOf(things)
+    return saidOtherwiseIn(text, request, catalogue) ?? clauseOf(text, guesses)
   }
   const parts: Clause[] = []
   const sentences = question.split(SENTENCE_END).filter((sentence) => /[\p{L}\d]/u.test(sentence))
@@ -190,8 +195,8 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
         CONDITION_ALONE.test(left) &&
         changesIn(left.replaceAll(/\b(?:open|clos)\w*|开盘|收盘/gi, ' ')).length === 0 &&
         !/\b(?:show|use)\b/i.test(left)
-      if (isCondition) return true
-      return goesOn || (/빼고\s*$/.test(left) && /(?:^|\s)(?:다|전부|모두)\s/.test(right))
+      const isAll = /(?:빼고|제외하고|말고)\s*$/.test(left) && /(?:^|\s)(?:다|전부|모두|모든|나머지)\s/.test(right)
+      return goesOn || isCondition || isAll || UNFINISHED.test(left)
     }
     const isCut = (joint: Joint) => beginsAnother(joint, catalogue) && !saysNothing(joint.left) && !isException(joint)
     const isAddition = (part: string, before: string) => {
@@ -208,9 +213,13 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
       const areTimeframes = isList && placesIn(part).length === 0 && namesTimeframesAlone(part)
       // "Put the left | and the middle chart on weekly"
       const isChart = namesChartAlone(part, request) || (namesChartAlone(before, request) && placesIn(part).length > 0)
+      // "Put two lines on the chart, | at 180 and 215"
+      const isAtPrice = /^\W*at \d/i.test(part) && findDrawingType(before) !== undefined && !/\d/.test(before)
       // "Pause @Low | and @High"
       const isMention = MENTION.test(part) && saysOnly(part, RegExp(MENTION, 'gi'))
-      return isCondition || isEnd || isOfThem || areTimeframes || isChart || isMention || saysOnlyLooks(part)
+      return (
+        isCondition || isAtPrice || isEnd || isOfThem || areTimeframes || isChart || isMention || saysOnlyLooks(part)
+      )
     }
     for (const text of yield* cutAtJoints(plain, isCut, isAddition)) {
       const { text: before = '' } = parts.at(-1) ?? {}
@@ -316,6 +325,9 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
 
 const CONDITION_ALONE =
   /^\W*(?:if|when|once|unless|as soon as|tomorrow)\b|^[\s，]*(?:如果|要是|一旦|万一|等(?!等|会|下))|(?:たら|れば|면)\s*$/i
+/** "除|左图外全部换成周线", "all charts but | the left one", "…, on the left chart | put a line at 1500" */
+const UNFINISHED =
+  /(?<![清删移解去削消除])除\s*$|\b(?:all|every) charts?(?: but)?\s*$|(?:,|\band|\bthen) on the (?:left|right)(?: chart| one)?\s*$/i
 
 function namesTimeframesAlone(text: string): boolean {
   const { timeframe, rest } = takeTimeframe(withoutGrid(text))
@@ -451,7 +463,7 @@ const ON_CHART = /\bchart\b|图[上里中表]|チャート|차트/i
 
 /** "Don't remove RSI, only KDJ" wants the same to be done to something else. */
 function otherThan(forbidden: Clause, clause: Clause, request: TurnRequest): Clause | undefined {
-  const isOther = ONLY_THIS.test(clause.text) && changesIn(clause.text).length === 0
+  const isOther = ONLY_THIS.test(clause.text) && changesIn(clause.text).length === 0 && !visibilityAskedIn(clause.text)
   if (!isOther || forbidden.meant || !forbids(forbidden.text)) return undefined
   const [meant] = wishIn(forbidden.text).from
   const sort = sortOf(clause.text, request)

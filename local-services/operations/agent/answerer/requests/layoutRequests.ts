@@ -7,6 +7,8 @@ import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { showTimeframe } from './chartRequests.ts'
+import { isAboutDisplay } from './displayRequests.ts'
+import { findDrawingType } from './drawingsInRequest.ts'
 import { chartsInRequest, PLACES } from './chartsInRequest.ts'
 import { ADD } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
@@ -211,9 +213,16 @@ function namedGridIn(text: string, request: TurnRequest): Grid | undefined {
 /** "Close the left chart": the page drops the last one, so the others move up. */
 function chartsLeftIn({ text, change }: ClauseRequest, request: TurnRequest) {
   const { rows = 1, panes = [] } = request.layout ?? {}
-  const [named, ...others] = chartsInRequest(text, request)?.chartIds ?? []
+  const { chartIds: [named, ...others] = [], rest = '' } = chartsInRequest(text, request) ?? {}
   const isAlone = ONLY.test(text)
-  if (named === undefined || others.length > 0 || !(isAlone || change === 'remove' || change === 'hide'))
+  // "右图15分钟隐藏网格" closes no chart.
+  if (
+    named === undefined ||
+    others.length > 0 ||
+    isAboutDisplay(rest) ||
+    findDrawingType(rest) !== undefined ||
+    !(isAlone || change === 'remove' || change === 'hide')
+  )
     return undefined
   const left = panes.filter(({ chartId }) => (chartId === named) === isAlone)
   const grid = CHART_GRIDS.find((one) => one === `1x${left.length}`)

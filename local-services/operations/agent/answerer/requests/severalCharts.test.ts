@@ -33,6 +33,11 @@ test.each<[beside: Partial<TurnRequest>, text: string, changes: string[]]>([
   [charts(2), 'Put all charts on weekly but not the right one', ['1w', '1: 1d']],
   [charts(3), 'Put all charts on weekly except the left and the middle one', ['2: 1w']],
   [charts(3), '中间的不要动，其他都切到15分钟', ['2: 15m', '15m', '1: 1d']],
+  [charts(2), '除左图外全部换成月线', ['1: 1mo']],
+  [charts(2), 'Change all charts to weekly but leave the right one, volume stays', ['1w', '1: 1d']],
+  [charts(2), '왼쪽 차트 말고 다 15분봉으로 바꿔줘', ['1: 15m']],
+  [charts(2), 'Mark 3000 on the right chart. Put both on weekly', ['1: horizontalLine 3000', '1: 1w', '1w']],
+  [charts(2), 'Right chart stays as it is, and open AAPL on the left chart', ['open AAPL']],
   [charts(2), 'Add MACD but leave the left chart alone', []],
   // The main chart comes last, since others may follow it.
   [charts(2), 'Put both charts on weekly', ['1: 1w', '1w']],

@@ -12,7 +12,7 @@ import { listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 import { ALERTS, THIS_INSTRUMENT } from './manageAlerts.ts'
 import { takenAwayBy } from './requestKinds.ts'
 import { anyPattern, FORBIDDING, forbids, NOT_THE_OTHER, THAT_IS_NOT } from './requestIn.ts'
-import { ADD, ANY_CHANGE, changesIn, LIST, OTHERS, PAUSE, REMOVE, SET, type Change, type Verb } from './verbs.ts'
+import { ADD, ANY_CHANGE, changesIn, HIDES, LIST, OTHERS, PAUSE, REMOVE, SET, type Change, type Verb } from './verbs.ts'
 
 /** What the request is about stands behind the exception. */
 const REST = String.raw`(?=其[他它余]|所有|[别別]的|[全都剩]|指[标標]|提醒|预警|警示|[把将]|[清删移去关隐]|画[线線]|绘图)`
@@ -37,7 +37,7 @@ const EXCEPTION = anyPattern(
   // "RSIじゃなくてKDJを消して"
   String.raw`^((?:(?!${ANY_CHANGE}).)+?) ?(?:(?:じゃ|では)なくて?|말고|[이가] 아니라)[、,\s]*(?=.*(?:消|削除|非表示|[外隠]し|開いて|열어|(?:관심 ?종목|ウォッチリスト).*(?:추가|넣|追加|入れ)|止め|停止|지[워우]|삭제|제거|없애|숨[겨기]|[꺼끄]|중지|멈춰))`,
   String.raw`(?<=[워애겨]줘요?|주세요)[\s,]+(\S.{0,30}?)[은는만을를]? ?(?:빼고|제외하고|말고|남기고)[\s.]*$`,
-  String.raw`^((?:(?!줘 ).)+?)[을를만은는]? ?(?:빼고(?=\s*\S)(?!.*(?:넣|추가))|제외하고|제외한|남기고|(?:이외|외)의|(?:[이가] )?아닌(?= ?(?:알림|알람|지표|선|것|거|건)))\s*`,
+  String.raw`^((?:(?!줘 ).)+?)[을를만은는]? ?(?:빼고(?=\s*\S)(?!.*(?:넣|추가))|말고(?= (?:다|모두|전부|모든|나머지)\s)|제외하고|제외한|남기고|(?:이외|외)의|(?:[이가] )?아닌(?= ?(?:알림|알람|지표|선|것|거|건)))\s*`,
 )
 /** A sentence of its own: "but keep the RSI", "RSI留着", "RSI는 남겨 줘". "Keep it simple" names nothing. */
 export const KEEPS =
@@ -99,7 +99,9 @@ export function keeping(text: string, of?: ClauseKind): Wish {
  */
 export function wishIn(text: string): Wish {
   // "線を描画するのはやめて" turns nothing off.
-  const from = changesIn(text.replace(/の[はをも]?やめ/, ' ')).flatMap((verb) => CHANGES_OF[verb] ?? [])
+  const said = changesIn(text.replace(/の[はをも]?やめ/, ' ')).flatMap((verb) => CHANGES_OF[verb] ?? [])
+  // "横线别藏"
+  const from: readonly Change[] = said.length === 0 && HIDES.test(text) ? ['hide'] : said
   // "K线就行，其他都去掉"
   const keeps = from.length === 0 && (KEEPS.test(text) || NOT_THIS.test(text) || !forbids(text))
   return keeps ? keeping(text) : { text, from }
