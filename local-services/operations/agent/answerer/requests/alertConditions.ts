@@ -11,7 +11,7 @@ import { hasChartVerb } from './verbs.ts'
 export const ALERT = anyWordOf({
   'zh-CN':
     '提醒我|通知我|告诉我|叫醒我|叫我|喊我|叫一声|喊一声|响一下|响铃|说一声|吱一声|跟我说|跟我讲|告诉一声|报警|提醒|通知|预警|警示',
-  en: 'give me a heads up|heads up|let us know|lmk|inform me|email me|page me|sound a bell|notfy me|alrt me|alrt|allert|price alarm|kindly alert me|shout|holler|beep|vibrate|alert me|notify me|tell me when|tell me if|tell me as soon as|let me know when|let me know if|remind me|ping me|warn me|text me|message me|buzz me|give me a shout|gimme an alert|give me an alert|wake me up|set an alarm|set alarm|alarm|set an alert|set alerts|add alerts|set alert|add an alert|create an alert|alert|wake me|(?<=\\d.{0,30})tell me(?! ?[a-z\\d])|(?<=\\d.{0,30})let me know(?! ?[a-z\\d])',
+  en: 'give me a heads up|heads up|let us know|lmk|inform me|email me|page me|sound a bell|notfy me|alrt me|alrt|allert|price alarm|kindly alert me|shout|holler|beep|vibrate|alert me|notify me|tell me when|tell me if|tell me as soon as|tell me once|let me know once|let me know as soon as|let me know when|let me know if|remind me|ping me|warn me|text me|message me|buzz me|give me a shout|gimme an alert|give me an alert|wake me up|set an alarm|set alarm|alarm|set an alert|set alerts|add alerts|set alert|add an alert|create an alert|alert|wake me|(?<=\\d.{0,30})tell me(?! ?[a-z\\d])|(?<=\\d.{0,30})let me know(?! ?[a-z\\d])',
   ja: 'お知らせください|知らせてください|起こして|呼んで|知らせてくれる|知らせて|教えて|鳴らして|通知して|アラート',
   ko: '문자|불러줘|깨워줘|말해줘|연락 주세요|알려 주고|알려주고|알려 줘|알려줘|알려주세요|알려 주세요|알림|알려줄래|알려 줄래',
 })

@@ -47,7 +47,7 @@ import {
 import { withoutLooks } from './looks.ts'
 import { withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 import { isOrder } from './requestIn.ts'
-import { SET } from './verbs.ts'
+import { saysOnly, SET } from './verbs.ts'
 
 /** "Its support" is a price as well, which the report knows. */
 export const AT_LEVEL = {
@@ -76,6 +76,14 @@ const IN_OTHER_WAYS =
   /\b(?:by|via) (?:e-?mail|phone|sms|text)\b|\bsilently\b|\b(?:it )?closes?(?= (?:above|below|over|under) \d)|收[盘盤]价?(?=[跌突站高低][破上于].{0,3}\d(?!\d*日))/gi
 
 export const addAlert: RequestHandler = async (answering, asked) => {
+  const alerts = alertsIn(asked.text)
+  if (alerts.length > 1) {
+    for (const [index, text] of alerts.entries()) {
+      const before = [asked.before, ...alerts.slice(0, index)].join('\n')
+      if ((await addAlert(answering, { ...asked, text, before })) === false) answering.say(ABOUT_ALERT.canWaitFor)
+    }
+    return
+  }
   // "比特币到十万叫醒我"
   // "I want to buy 100 shares at 1900, alert me" tells the price with the reason.
   const reason = isOrder(asked.before) ? `to ${asked.before}, ` : ''
@@ -102,6 +110,21 @@ export const addAlert: RequestHandler = async (answering, asked) => {
     answering.say(ABOUT_ALERT.lastDay)
   }
 }
+
+/** "btc小于50000提醒我并AAPL掉到200提醒我": each part that asks for an alert at a price has an instrument of its own. */
+function alertsIn(text: string): string[] {
+  const alerts: string[] = []
+  let left = ''
+  for (const part of text.split(BETWEEN_ALERTS)) {
+    left = `${left} ${part}`.trim()
+    if (!holdsAny(left, ALERT) || pricesIn(left).length === 0) continue
+    alerts.push(left)
+    left = ''
+  }
+  return left || alerts.length < 2 ? [text] : alerts
+}
+const BETWEEN_ALERTS =
+  /(?:[，。；,.]\s*)?(?:然后|同[时時]|再(?!次)|[并並]且?|\b(?:and )?(?:then|also)\b|\band (?=(?:alert|notify|ping|tell|let|warn)\b)|그리고)|(?<=줘요?|주세요)[.,]?\s+/i
 
 /** What the tool is told beside the instrument. Undefined when the answer has said why it can't wait for that. */
 type Condition = (instrument: Instrument) => Promise<AtPrice | { indicator: IndicatorSign } | undefined>
@@ -160,7 +183,8 @@ function conditionsIn(answering: Answering, text: string) {
     const directions = directionsIn(text)
     const conditions = prices.map((price): Condition => {
       // "Draw a line at 1950, then alert me when it breaks above"
-      return async () => ({ price, direction: directions.get(price) ?? wayIn(text) })
+      const isTold = prices.length > 1 && directions.has(price)
+      return async () => ({ price, direction: isTold ? directions.get(price) : wayIn(text) })
     })
     return { conditions, about: withoutPrices(answering, text, prices), prices }
   }
@@ -192,8 +216,11 @@ async function instrumentOf(answering: Answering, request: ClauseRequest, about:
   const spokenOf = listedInstrumentsIn(answering, before)
   // After "How's BTC?", an alert at 2100 is for the share of the chart that trades there.
   const isOfChart = namesChart || (isFarFrom(answering, price, spokenOf[0]) && !isFarFrom(answering, price))
-  const isUnnamed = !isOfChart && namesMeantIn(answering, about, ...known).length === 0
-  if (isUnnamed && spokenOf.length === 1) return spokenOf
+  const isUnnamed =
+    !isOfChart && !namesUnlisted(answering, about) && namesMeantIn(answering, about, ...known).length === 0
+  // "BTC突破150000，苹果回落到200" goes on with a name that nobody knows.
+  const isOfLast = !isFarFrom(answering, price, spokenOf[0]) || namesNothing(about, ...known)
+  if (isUnnamed && spokenOf.length === 1 && isOfLast) return spokenOf
   // "How's Tesla?", which isn't listed, or "compare BTC with ETH"
   if (isUnnamed && (spokenOf.length > 1 || namesUnlisted(answering, before))) {
     answering.say(UNCLEAR)
@@ -216,11 +243,15 @@ function withoutPrices(answering: Answering, text: string, prices: readonly numb
   return plain.replaceAll(PRICE, (written) => (prices.includes(priceIn(written)!) ? ' ' : written))
 }
 
-/** Each price goes the way of its own part of the sentence, or else of the part before: "above 2100 or 2200, or below 1900". */
+/**
+ * Each price goes the way of its own part of the sentence. A price alone goes that of the part before: "above 2100 or 2200, or
+ * below 1900". In "tops 2200 or falls to 1900", the first one goes no way that is known here, and surely not that of the other.
+ */
 function directionsIn(text: string) {
-  let direction: ReturnType<typeof wayIn>
+  let direction = wayIn(text)
   const directions = text.split(PARTS).flatMap((part) => {
-    direction = wayIn(part) ?? direction
+    const isAlone = saysOnly(part.replaceAll(PRICE, ' '), ALERT)
+    direction = wayIn(part) ?? (isAlone ? direction : undefined)
     return pricesIn(part).map((price) => [price, direction] as const)
   })
   return new Map(directions)

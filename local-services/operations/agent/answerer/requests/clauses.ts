@@ -23,6 +23,7 @@ import { ALERT, ENDS_ON, REACHES, withoutReasonToTrade } from './alertConditions
 import {
   ADD,
   ALL_VERBS,
+  ANY_CHANGE,
   changeAskedBy,
   changesIn,
   GO,
@@ -56,8 +57,8 @@ import { withoutGrid } from './layoutRequests.ts'
 import { INTO_IT, NEW_GROUP, WATCHLIST } from './memberRequests.ts'
 import { anyPattern, forbids, requestIn, withoutPoliteness, withoutQuotations } from './requestIn.ts'
 
-/** "Ping me somewhere around 1900" names a price as "around 1900" does. */
-const VAGUELY = /\bsomewhere (?=(?:around|near|about)\b)/gi
+/** "Ping me somewhere around 1900" names a price as "around 1900" does, and "2100짜리 알림" one as "2100 알림" does. */
+const VAGUELY = /\bsomewhere (?=(?:around|near|about)\b)|(?<=\d)짜리/gi
 
 /** A point within a number or a short form such as "U.S." ends nothing. */
 const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul}|[^\s]\s+\d+[a-z]?)\.(?=\s))/u
@@ -198,7 +199,9 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
       const isAll = /(?:빼고|제외하고|말고)\s*$/.test(left) && /(?:^|\s)(?:다|전부|모두|모든|나머지)\s/.test(right)
       return goesOn || isCondition || isAll || UNFINISHED.test(left)
     }
-    const isCut = (joint: Joint) => beginsAnother(joint, catalogue) && !saysNothing(joint.left) && !isException(joint)
+    const isCut = (joint: Joint) =>
+      endsAlert(joint) ||
+      (beginsAnother(joint, catalogue) && !saysNothing(joint.left) && !isException(joint) && !isFirstCondition(joint))
     const isAddition = (part: string, before: string) => {
       // "Set an alert on BTC, 5% down"
       const isCondition = NEW_ALERT.test(before) && CONDITION.test(part) && !namesInstrument(part, catalogue)
@@ -356,6 +359,29 @@ const PERIODS =
 function saysNothing(text: string): boolean {
   return text.length < 20 && saysOnly(text)
 }
+
+/** "AAPL跌到200，| 升破260提醒我": an alert is asked for behind the last of its prices. */
+function isFirstCondition({ left, right }: Joint): boolean {
+  const next = right.slice(0, Math.max(0, right.search(ALERT)))
+  const areConditions = [left, next].every((part) => {
+    const isCondition = WAITS.test(part) || holdsAny(part, ABOVE, BELOW, REACHES)
+    return isCondition && pricesIn(part).length > 0 && changesIn(part).length === 0
+  })
+  return areConditions && !holdsAny(left, ALERT)
+}
+
+const WAITS = /^\W*(?:(?:or|and) )?(?:when|if|once)\b|[到破上]\s*[$¥]?\d/i
+
+/** "Let me know if it drops to 1900, | then draw a line at 2000": what follows is no condition of the alert. */
+function endsAlert({ left, right }: Joint): boolean {
+  const isAlert = holdsAny(left, ALERT) && CONDITION.test(left) && pricesIn(left).length > 0
+  if (!isAlert || requestIn(right) === undefined || saysOnly(right, ...ALL_VERBS)) return false
+  return /(?:줘요?|주세요)\W*$/.test(left) || BEGINS_WITH_VERB.test(right)
+}
+const BEGINS_WITH_VERB = RegExp(
+  String.raw`^(?!.*[\p{Script=Hiragana}\p{Script=Hangul}])\s*(?:and |then |also |然后|再)*(?:draw|switch|${ANY_CHANGE})`,
+  'iu',
+)
 
 function isReasonFor(alert: string, text: string): boolean {
   const isOfAlert = holdsAny(alert, ALERT) && !holdsAny(text, ALERT) && !forbids(alert) && !takesAway(alert)

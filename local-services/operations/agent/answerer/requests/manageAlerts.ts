@@ -133,7 +133,7 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   const { alerts = [] } = (await answering.use('list_alerts', {})) ?? {}
   // "Delete all alerts except Apple's" when there is none on what was understood.
   const isKept = alerts.some(({ symbol, condition }) => spared.hasAlert(symbol, priceOf(condition)))
-  if (spared.namesAlert && !isKept) return answering.say(WHICH_ALERT)
+  if (!isMove && (spared.namesAlert || spared.isUnclear) && !isKept) return answering.say(WHICH_ALERT)
   const own = alerts.filter(({ symbol, condition }) => {
     return (symbols.length === 0 || symbols.includes(symbol)) && !spared.hasAlert(symbol, priceOf(condition))
   })

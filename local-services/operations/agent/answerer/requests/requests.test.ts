@@ -168,6 +168,23 @@ test.each<[string, string[]]>([
   ],
   ['alert me when it dips to 1900 or so', ['alert 600519.SH price_below 1900']],
   ['alert me when foobar hits 2200', []],
+  // Each price has a direction and an instrument of its own.
+  [
+    'ping me when it tops 2,200 or falls to 1,900',
+    ['alert 600519.SH price_above 2200', 'alert 600519.SH price_below 1900'],
+  ],
+  ['btc小于50,000提醒我并AAPL掉到200提醒我', ['alert BTC/USDT price_below 50000', 'alert AAPL price_below 200']],
+  [
+    'btc掉到50,000，或者冲上150k的时候通知我',
+    ['alert BTC/USDT price_below 50000', 'alert BTC/USDT price_above 150000'],
+  ],
+  [
+    'let me know if Bitcoin drops to 50,000, then draw a line at 2000',
+    ['alert BTC/USDT price_below 50000', 'horizontalLine 2000'],
+  ],
+  ['2100짜리 알림만 지워줘', ['delete own']],
+  ['删除其他提醒，2100还要', ['delete other']],
+  ['关掉全部提醒，但苹果别动', []],
   ['alert this gizmo at 20', []],
   ['weekly, alert at 2200', ['1w', 'alert 600519.SH price_above 2200']],
   ['周线，金叉提醒我', ['alert 600519.SH indicator_cross MACD']],
