@@ -23,6 +23,7 @@ test('no question is so long that everybody else has to wait for its answer', as
   const taken = {
     manyJoints: await ask('成交量', '和'),
     manyParts: await ask('', 'a,'),
+    manyRequests: await ask('删掉KDJ', '留着RSI，'),
     manyFigures: await ask('选出股票', '市盈率3市净率3换手率3成交额3振幅3量比3,'),
   }
   expect(Object.entries(taken).filter(([, ms]) => ms > LONGEST_MS)).toEqual([])

@@ -177,10 +177,12 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
   const parts: Clause[] = []
   const sentences = question.split(SENTENCE_END).filter((sentence) => /[\p{L}\d]/u.test(sentence))
   const pieces = sentences.flatMap((sentence) => {
-    const others = sentences.filter((one) => one !== sentence).join(' ')
     const plain = withoutPoliteness(sentence.replace(/\.\s*$/, ''))
       .replace(AMONG, '')
       .replace(VAGUELY, '')
+    // Nobody writes requests that long, and a pasted text would take seconds.
+    if (question.length > LONGEST_REQUESTS) return { text: plain, kept: undefined }
+    const others = sentences.filter((one) => one !== sentence).join(' ')
     return cutAroundKept(plain, others).flatMap((part) => (part.kept === undefined ? cutAtVerbs(part.text) : part))
   })
   for (const { text: plain, kept } of pieces) {
@@ -191,13 +193,14 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     // "추세선 빼고 드로잉 다 지워 줘", "remove everything except the candles and my lines", but not "RSI 빼고 MACD 넣어 줘"
     const isException = ({ left, right }: Joint) => {
       const goesOn = EXCEPTS.test(left) && CANDLES.test(left) && changesIn(right).length === 0
+      const isAll = /(?:빼고|제외하고|말고)\s*$/.test(left) && /(?:^|\s)(?:다|전부|모두|모든|나머지)\s/.test(right)
+      if (goesOn || isAll || left.length > 80) return goesOn || isAll
       // "Once the price breaks 2100, delete my lines"
       const isCondition =
         CONDITION_ALONE.test(left) &&
         changesIn(left.replaceAll(/\b(?:open|clos)\w*|开盘|收盘/gi, ' ')).length === 0 &&
         !/\b(?:show|use)\b/i.test(left)
-      const isAll = /(?:빼고|제외하고|말고)\s*$/.test(left) && /(?:^|\s)(?:다|전부|모두|모든|나머지)\s/.test(right)
-      return goesOn || isCondition || isAll || UNFINISHED.test(left)
+      return isCondition || UNFINISHED.test(left)
     }
     const isCut = (joint: Joint) =>
       endsAlert(joint) ||
@@ -326,6 +329,7 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
   return clauses
 }
 
+const LONGEST_REQUESTS = 400
 const CONDITION_ALONE =
   /^\W*(?:if|when|once|unless|as soon as|tomorrow)\b|^[\s，]*(?:如果|要是|一旦|万一|等(?!等|会|下))|(?:たら|れば|면)\s*$/i
 /** "除|左图外全部换成周线", "all charts but | the left one", "…, on the left chart | put a line at 1500" */
