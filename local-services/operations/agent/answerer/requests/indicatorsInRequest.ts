@@ -292,7 +292,8 @@ function findIndicators(question: string, { available = [] }: Partial<AgentIndic
           .map((spelling) => ({ id, spelling: spelling.toLowerCase() })),
       )
       .filter(({ spelling }) => spelling !== '')
-      .toSorted((a, b) => b.spelling.length - a.spelling.length)
+      // Alone, what many names end in means the plain average.
+      .toSorted((a, b) => b.spelling.length - a.spelling.length || Number(b.id === 'MA') - Number(a.id === 'MA'))
     spellingsOf.set(available, spellings)
   }
   let text = question.toLowerCase()
