@@ -607,9 +607,12 @@ function guessesBesides(answering: Answering, { text, guesses, meant }: Clause, 
   const groups = named ? groupsBeside(named, text, answering.reading) : []
   if (named && (RENAMES.test(text) || namesNothing(groups.at(-1)!.rest, REMOVE))) return certainly('watch.arrange')
   // Whatever the classifier takes it for, "remove" neither adds nor hides one.
-  const [, sort] = /^(indicator|draw|alert)\.(?:add|hide)$/.exec(guesses[0]!.kind) ?? []
+  const [, sort, way] = /^(indicator|draw|alert)\.(add|hide|remove)$/.exec(guesses[0]!.kind) ?? []
   const verbs = meant ? '' : changesIn(withoutLooks(text)).join()
-  if (sort && verbs === 'remove') return certainly(`${sort as 'indicator' | 'draw' | 'alert'}.remove`)
+  if (sort && way !== verbs && (verbs === 'remove' || (verbs === 'add' && way === 'remove')))
+    return certainly(`${sort as 'indicator' | 'draw' | 'alert'}.${verbs as 'add' | 'remove'}`)
+  // "Pause the AAPL one"
+  if (verbs === 'pause' && guesses[0]!.kind === 'chart.open') return certainly('alert.pause')
   // "移動平均線を2本追加、20日は赤、60日は青"
   if (/^indicator\.(?:add|change)$/.test(guesses[0]!.kind) && /^(?:add|mark|,)+$/.test(verbs))
     return certainly('indicator.add')

@@ -334,7 +334,7 @@ const CONDITION_ALONE =
   /^\W*(?:if|when|once|unless|as soon as|tomorrow)\b|^[\s，]*(?:如果|要是|一旦|万一|等(?!等|会|下))|(?:たら|れば|면)\s*$/i
 /** "除|左图外全部换成周线", "all charts but | the left one", "…, on the left chart | put a line at 1500" */
 const UNFINISHED =
-  /(?<![清删移解去削消除])除\s*$|\b(?:all|every) charts?(?: but)?\s*$|(?:,|\band|\bthen) on the (?:left|right)(?: chart| one)?\s*$/i
+  /^\W*(?:should|shall|must) (?:I|we)\b|(?<![清删移解去削消除])除\s*$|\b(?:all|every) charts?(?: but)?\s*$|(?:,|\band|\bthen) on the (?:left|right)(?: chart| one)?\s*$/i
 
 function namesTimeframesAlone(text: string): boolean {
   const { timeframe, rest } = takeTimeframe(withoutGrid(text))

@@ -98,7 +98,7 @@ const LONGEST_REQUEST = 80
 const ENDS_WITH_VERB = /[\p{Script=Hiragana}\p{Script=Hangul}]/u
 const BEHIND_VERB =
   /(?<=(?:해|꿔|워|겨|꺼|켜|어|려|애|띄워|알림) ?(?:줘요?|주세요)|て(?:ください)?)(?:,?\s+(?:그리고 )?|、(?:それと|それから|あと))/g
-const VERB = String.raw`(?:${ANY_CHANGE}|提醒我|通知我|叫我|\b(?:alert|notify|ping|tell) me\b|(?<=[都图边])[用看]|\b(?:use|show)\b|设个)(?!了?的)`
+const VERB = String.raw`(?:${ANY_CHANGE}|提醒我|通知我|叫我|\b(?:alert|notify|ping|tell) me\b|(?<=[都图边])[用看]|\b(?:use|show)\b|设个|\b(?:no|without) (?:indicators?|volume|grid)\b)(?!了?的)`
 const BEFORE_VERB = RegExp(
   String.raw`[\s,]+(?:and )?then (?=\w)|(?<=\b(?:all|both|every) charts?\b[^,]*), ?|(?:,|,? and) (?=(?:(?:all|both|every) charts?|(?:volume|grid) off|lines? at)\b)|(?:\s*[、/]\s*|\s+(?:then |plus )?|(?<=[\p{Script=Han}a-z\d])(?:然后|再|顺便)?)(?=(?:[把将]|[到在][\d左右]|[左右两所全][个有部边图])[^，。]{1,20}?${VERB}|(?:别|不要|don['’]?t |do not )?(?!画线|[a-z]+(?:s|ed|ing)\b|close(?: (?:of|on|at|in|from|price)\b|\W*$))${VERB})`,
   'giu',
@@ -116,5 +116,5 @@ const WITHOUT_VERB =
 function isRequest(text: string): boolean {
   const hasVerb =
     RegExp(`${VERB}|(?:줘요?|주세요)$`, 'iu').test(text.replaceAll('画线', '线')) || WITHOUT_VERB.test(text)
-  return hasVerb && !saysOnly(text, ...ALL_VERBS)
+  return hasVerb && !saysOnly(text.replaceAll('画线', '线'), ...ALL_VERBS)
 }

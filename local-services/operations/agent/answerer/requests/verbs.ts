@@ -21,7 +21,8 @@ const VERBS = {
     ko: '열[어지]|켜|표시해',
   },
   remove: {
-    'zh-CN': '全撤|去掉|删除|删掉|删了|删|移除|清除|清空|清掉|清了|清一[清下]|清理|擦掉|拿掉|干掉|取消|撤掉|撤了|作废',
+    'zh-CN':
+      '全撤|去掉|去(?=\\s*[a-z])|删除|删掉|删了|删|移除|清除|清空|清掉|清了|清一[清下]|清理|擦掉|拿掉|干掉|取消|撤掉|撤了|作废',
     // "Take the RSI away"
     en: 'deletion|removal|take(?= [^,.]{1,30} away)|take(?= [^,.]{1,30} off)|take off|get rid of|remove|delete|erase|clear|kill|take away|(?<=mind )removing|(?<=mind )deleting|(?<=mind )hiding|(?<=mind )clearing|(?<![a-z])(?<!we )(?<!it )lose the|lose my|lose that|drop the|drop my|drop all|drop that|no longer needed|can go|cancel|scrap|wipe',
     ja: '削除|消しといて|消[しさす]|外[しさす]|消去|取り消|クリア',
@@ -166,7 +167,7 @@ export function changeAskedBy(kind: ClauseKind, text: string): Change | undefine
     // "アラートを追加して" deletes none, whatever the classifier takes it for.
     if (!isStopped && changes.every((verb) => verb === 'add' || verb === 'mark')) return undefined
     // "알림은 지우고" deletes them, whatever the classifier takes it for.
-    const isPaused = isStopped || (kind === 'alert.pause' && changes.join() !== 'remove')
+    const isPaused = isStopped || HIDES.test(text) || (kind === 'alert.pause' && changes.join() !== 'remove')
     return isPaused ? 'pause' : 'remove'
   }
   if (kind.endsWith('.remove') && !HIDES.test(text)) return 'remove'
