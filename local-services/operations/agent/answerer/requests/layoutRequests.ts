@@ -27,7 +27,7 @@ const COUNTS = Object.entries({
 }).map(([grid, count]) => {
   const words = [
     String.raw`(?<![\d.第*×x])(?:${count})(?:[个張张]?(?:图|屏|分屏|宫格|格|窗口|视窗|分割|画面)(?!线)|[ -](?:charts?|panes?|per screen)\b|枚|つの?(?:チャート|(?=並べ))| ?(?:분할|화면|개로))`,
-    String.raw`(?:分成?|分[为為]|左右|上下|\b(?:in|into|grid of) |チャートを?|차트 |화면 )(?:${count})(?!\d|[分小]|시간|분)`,
+    String.raw`(?:分成?|分[为為]|左右|上下|\b(?:in|into|grid of) |チャートを?|차트 |화면 )(?:${count})(?!\d| ?(?:[hmdw]\b|hours?|min|days?|weeks?)|[分小]|시간|분)`,
   ]
   return { grid: grid as Grid, words: RegExp(words.join('|'), 'gi') }
 })

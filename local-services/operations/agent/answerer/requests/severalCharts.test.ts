@@ -25,6 +25,7 @@ function charts(count: number, asked = 0): Partial<TurnRequest> {
 // "1: 1w" is a change of the second chart. The others may follow the first one, and then get their own timeframe back.
 test.each<[beside: Partial<TurnRequest>, text: string, changes: string[]]>([
   [charts(2), 'Put all charts on weekly, but leave the left one', ['1: 1w']],
+  [charts(1), 'Two charts, ETH on the right in 4h', ['1x2', '1: open ETH/USDT', '1: 4h']],
   [charts(2), 'Put all charts on weekly except the left one', ['1: 1w']],
   [charts(2), '所有圖都切到週線，左邊的不要動', ['1: 1w']],
   [charts(2), '除了左边的都切到周线', ['1: 1w']],
