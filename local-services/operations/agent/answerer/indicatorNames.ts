@@ -20,6 +20,15 @@ const OTHER_NAMES: [string, string][] = [
   ['볼린저', 'BOLL'],
   ['ボリバン', 'BOLL'],
   ['볼밴', 'BOLL'],
+  ['指数均线', 'EMA'],
+  ['指数平滑移动平均', 'EMA'],
+  ['指数平滑移動平均', 'EMA'],
+  ['지수이동평균', 'EMA'],
+  ['지수 이동평균', 'EMA'],
+  ['exponential average', 'EMA'],
+  ['加权均线', 'WMA'],
+  ['加重移動平均', 'WMA'],
+  ['가중이동평균', 'WMA'],
   ['stochastic', 'KDJ'],
   ['KD', 'KDJ'],
   ['WR', 'WILLR'],
@@ -78,7 +87,11 @@ export const PERIOD =
  * "average", would lead to another topic. Periods become figures: "二十日均线".
  */
 export function withIndicatorCodes(question: string): string {
-  return question.replaceAll(NAME, (name) => CODES.get(spell(name))!).replaceAll(PERIOD, toDigits)
+  // "布林带50"
+  const codeOf = (name: string, index: number) => {
+    return CODES.get(spell(name))! + (/\d/.test(question.charAt(index + name.length)) ? ' ' : '')
+  }
+  return question.replaceAll(NAME, codeOf).replaceAll(PERIOD, toDigits)
 }
 
 /** The type that has this name, for a text that can only name an indicator. */

@@ -108,6 +108,7 @@ import {
   REST,
 } from './indicatorRequests.ts'
 import { indicatorsNamedIn, namesWithPeriods } from './indicatorsInRequest.ts'
+import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
 import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
 import { LENGTH_OF_TIME, listedInstrumentsIn, namesNothing, namesUnlisted } from './instrumentsInRequest.ts'
 import { looksIn, partsByColor, withoutLooks } from './looks.ts'
@@ -746,8 +747,11 @@ function chartsMeantIn(
   if (goesOn && chartsBefore.length > 0 && !isOfOther) {
     return { chartIds: text.search(OTHERS) >= 0 ? [...new Set(chartsBefore)] : chartsBefore.slice(-1), rest: text }
   }
-  // Of "MACD in gold", the color is no name.
-  const others = about === 'instrument' ? [] : listedInstrumentsIn(answering, withoutAnalyses(withoutLooks(text)))
+  // Of "MACD in gold", the color is no name, nor is 指数 of "指数均线".
+  const others =
+    about === 'instrument'
+      ? []
+      : listedInstrumentsIn(answering, withIndicatorCodes(withoutAnalyses(withoutLooks(text))))
   if (about === 'whatIsShown' && namesUnlisted(answering, text)) return { chartIds: [], rest: text }
   // "Take the averages off the weekly chart" when none shows weeks.
   const isHidden =

@@ -44,6 +44,7 @@ const patternOf = (words: Partial<Record<ChartType, string>>) => {
   return Object.entries(words).map(([type, text]) => ({ choice: type as ChartType, words: anyWordOf(sameText(text)) }))
 }
 const TELLING = patternOf(TYPES)
+export const CHART_TYPES = RegExp(TELLING.map(({ words }) => words.source).join('|'), 'gi')
 const ALL_WORDS = [...TELLING, ...patternOf(SHORT_WORDS)]
 
 /** What the number beside a type sets. */

@@ -37,6 +37,7 @@ import {
   SET,
   SHOWS,
   takesAway,
+  turnsOff,
   visibilityAskedIn,
   type Change,
 } from './verbs.ts'
@@ -45,12 +46,13 @@ import { findDrawingType, takeLabel } from './drawingsInRequest.ts'
 import { AMONG, CANDLES, cutException, KEEPS, thingsIn, wishIn } from './spared.ts'
 import { CLEARS_CHART, INDICATORS, ownerOfPeriods, REST, SOME_INDICATORS } from './indicatorRequests.ts'
 import { areSomeAverages, indicatorsNamedIn, linesCalledIn } from './indicatorsInRequest.ts'
-import { ONLY_PERIODS, shownIndicatorsIn } from './indicatorsInRequest.ts'
+import { ONLY_PERIODS, setsNamedParameter, shownIndicatorsIn } from './indicatorsInRequest.ts'
 import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
 import { namesNothing } from './instrumentsInRequest.ts'
 import { colorIn, looksIn, withoutLooks } from './looks.ts'
 import { ALERTS, NEW_PRICE, THIS_INSTRUMENT } from './manageAlerts.ts'
 import { UNTIL } from './ClauseRequest.ts'
+import { AVERAGES, isTimeframeAlone, settingIn, settingsIn, type Setting } from './chartSettings.ts'
 import { cutAroundKept, cutAtVerbs } from './kept.ts'
 import { namesPanelAlone } from './displayRequests.ts'
 import { withoutGrid } from './layoutRequests.ts'
@@ -71,11 +73,10 @@ export const QUESTION_END = /[?？吗呢]\s*$/u
 
 /** Below it, the classifier doesn't know what a part asks for. */
 const SURE = 0.5
-const AVERAGES =
-  /均[线線]|移[动動]平均[线線]?|이평선|이동평균선?|(?<!\d)\d+\s*[日天周週月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
 /** The verbs that put something on a list. "Open BTC" asks for its chart. */
 const LISTS = /\b(?:add|put|move)\b|(?<!叠)加|新增|放(?!大)|进来|追加|入れ|추가|넣어/i
 const INTO_OTHER = /\b(?:to|in|into) (?!it\b|there\b|that\b)/i
+
 /** What stands between names and numbers. */
 const BETWEEN =
   /[的和与跟及或]|一起|\b(?:the|and|or|both|too|as well|please|pls|plz)\b|お願い(?:し(?:ます|たい))?|부탁(?:해요?|드려요?|합니다)?|[をはがとやも]|와|과|랑|을|를|도|은|는/gi
@@ -133,6 +134,9 @@ export interface Clause {
   isForAll?: boolean
 }
 
+/** A part of a sentence, and what it asks for if that is sure. */
+type Piece = { text: string; kept?: string; setting?: Setting }
+
 export function certainly(kind: ClauseKind): Clause['guesses'] {
   return [{ kind, probability: 1 }]
 }
@@ -167,25 +171,35 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     const [{ kind, probability }] = ofChart as [Guess<ClauseKind>]
     return kind !== 'question' && probability >= SURE ? ofChart : guesses
   }
-  const read = (text: string): Clause => {
+  const read = (text: string, setting = settingIn(text, request)): Clause => {
     const { things, spared } = cutException(text)
     // "把水平线以外的线都隐藏": the lines of an indicator are no others of these.
     const areDrawings = takesAway(things) && [things, spared].every((part) => sortOf(part, request) === 'draw')
     const guesses = areDrawings ? toChange('draw', HIDES.test(things) ? 'hide' : 'remove').guesses : guessesOf(things)
-    return saidOtherwiseIn(text, request, catalogue) ?? clauseOf(text, guesses)
+    // "거래량은 빼 줘" is about no indicator, and "加指数均线" about no index.
+    const { kind = '', hasVerb: isAsked = false } = setting ?? {}
+    const isKnown = !isAsked || guesses[0]!.kind === 'panel' || guesses[0]!.kind.startsWith(kind)
+    const sure = kind === 'indicator' ? (turnsOff(text) ? 'indicator.remove' : 'indicator.add') : (kind as ClauseKind)
+    return saidOtherwiseIn(text, request, catalogue) ?? clauseOf(text, isKnown ? guesses : certainly(sure))
   }
   const parts: Clause[] = []
   const sentences = question.split(SENTENCE_END).filter((sentence) => /[\p{L}\d]/u.test(sentence))
-  const pieces = sentences.flatMap((sentence) => {
+  const pieces = sentences.flatMap((sentence): Piece[] => {
     const plain = withoutPoliteness(sentence.replace(/\.\s*$/, ''))
       .replace(AMONG, '')
       .replace(VAGUELY, '')
     // Nobody writes requests that long, and a pasted text would take seconds.
-    if (question.length > LONGEST_REQUESTS) return { text: plain, kept: undefined }
+    if (question.length > LONGEST_REQUESTS) return [{ text: plain }]
+    const settings = settingsIn(plain, request)
+    if (settings.length > 1) return settings.map((setting) => ({ text: setting.text, setting }))
     const others = sentences.filter((one) => one !== sentence).join(' ')
     return cutAroundKept(plain, others).flatMap((part) => (part.kept === undefined ? cutAtVerbs(part.text) : part))
   })
-  for (const { text: plain, kept } of pieces) {
+  for (const { text: plain, kept, setting } of pieces) {
+    if (setting) {
+      parts.push(read(plain, { ...setting, hasVerb: true }))
+      continue
+    }
     if (kept !== undefined) {
       parts.push({ text: plain, things: '', spared: kept, guesses: certainly('keep') })
       continue
@@ -224,7 +238,15 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
       // "Pause @Low | and @High"
       const isMention = MENTION.test(part) && saysOnly(part, RegExp(MENTION, 'gi'))
       return (
-        isCondition || isAtPrice || isEnd || isOfThem || areTimeframes || isChart || isMention || saysOnlyLooks(part)
+        isCondition ||
+        isAtPrice ||
+        isEnd ||
+        isOfThem ||
+        areTimeframes ||
+        isChart ||
+        isMention ||
+        saysOnlyLooks(part) ||
+        setsNamedParameter(part)
       )
     }
     for (const text of yield* cutAtJoints(plain, isCut, isAddition)) {
@@ -689,11 +711,6 @@ function hasVerb(text: string): boolean {
   // "破2050叫我", but not "的预警" behind a blank
   const asksForAlert = holdsAny(text, ALERT) && /[到破我设]|\bme\b|て|줘/.test(text)
   return asksForAlert || changesIn(text).length > 0 || visibilityAskedIn(text) !== undefined
-}
-
-export function isTimeframeAlone(text: string): boolean {
-  const { timeframe, rest } = takeTimeframe(text)
-  return timeframe !== undefined && namesNothing(rest, GO)
 }
 
 /** "I need RSI and KDJ, not the averages" */

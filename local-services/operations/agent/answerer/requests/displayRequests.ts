@@ -200,6 +200,10 @@ function rowIn<Named extends Pick<Row, 'words'>>(text: string, rows: readonly Na
 
 const isScale = ({ change }: Row) => change(true).what === 'scale'
 
+const wordsOf = (rows: readonly Row[]) => RegExp(rows.map(({ words }) => words.source).join('|'), 'gi')
+export const SCALES = wordsOf(VIEWS.filter(isScale))
+export const SWITCHES = wordsOf(VIEWS.filter((row) => !isScale(row)))
+
 /** "From percent to log" asks for the second scale alone. */
 function viewsIn(text: string): Row[] {
   const rows = VIEWS.map((choice) => ({ choice, words: choice.words }))

@@ -61,7 +61,7 @@ const OWN_PERIOD = /\b(?:intraday|daily|weekly|monthly|quarterly|yearly) (?:anch
  * "add a 50 line to the RSI".
  */
 const BEYOND_SETTINGS =
-  /\b(?:levels|combine|merge|smooth|shift|anchor|double|halve|recolou?r|reset|transparent|\d+ line|(?:for|means) (?:up|down|ris\w+|fall\w+)|settings$|panels|readouts?|labels?|(?:one|same|own) pane|positions?|places)\b|位置|[顺順]序|順番|위치|순서|放(?:到|在)?[左右]|合[到并併在]|平滑|起点|偏移|往[前后左右][移挪]|翻倍|[换換][个個一][^，。]{0,2}颜色|中[线線]|底色|填充|\bfill\b|数值|名字|[标標]签|透明|只显示\d(?!\d*[日天周])|[打开開]的?[^，。]*[设設]置$|起点を|시작점/i
+  /\b(?:levels|combine|merge|smooth|shift|anchor|double|halve|recolou?r|reset|transparent|\d+ line|(?:for|means) (?:up|down|ris\w+|fall\w+)|settings$|panels|readouts?|labels?|(?:one|same|own) pane|positions?|places)\b|位置|[顺順]序|順番|위치|순서|放(?:到|在)?[左右]|合[到并併在]|(?<!指数)平滑|起点|偏移|往[前后左右][移挪]|翻倍|[换換][个個一][^，。]{0,2}颜色|中[线線]|底色|填充|\bfill\b|数值|名字|[标標]签|透明|只显示\d(?!\d*[日天周])|[打开開]的?[^，。]*[设設]置$|起点を|시작점/i
 const TAKES = /\b(?:drop|lose|no|without|remove)\b|不要|不用|[去拿]掉|删|빼/i
 const BECOMES_ANOTHER = /[改换換]成?|\b(?:to|for|with)\b|(?:じゃ|では)なくて?|말고|を(?=.+に)|[을를](?=.+로)/i
 

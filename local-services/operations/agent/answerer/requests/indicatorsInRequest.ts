@@ -13,6 +13,7 @@ import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import type { Spared } from './ClauseRequest.ts'
 import { withoutLooks, type Look } from './looks.ts'
+import { saysOnly, SET } from './verbs.ts'
 
 /** Between "the 20-day average" and the "30 days" that take its place, or before all periods that there are to be. */
 const BECOMES =
@@ -31,7 +32,7 @@ const OTHER_PARAMETER =
 const NAMED_PARAMETERS: readonly { words: string; keys: readonly string[] }[] = [
   {
     words:
-      '倍?(?:标准|標準)差|(?<=带)宽度(?=[改调调設设放收拉]?[到成为為至])|倍数|σ|シグマ|標準偏差|시그마|표준편차|배수|multipliers?|sigmas?|(?:standard )?deviations?|std ?dev',
+      '倍?(?:标准|標準)差|(?<=带[^，。]{0,8})宽度(?=[改调调設设放收拉]?[到成为為至])|倍数|σ|シグマ|標準偏差|시그마|표준편차|배수|multipliers?|sigmas?|(?:standard )?deviations?|std ?dev',
     keys: ['multiplier', 'stdDev', 'bbMult', 'stdDevBands'],
   },
   { words: '快[线線]|fast(?: line| length| period)?|短期线|短期線|단기선', keys: ['fast'] },
@@ -59,9 +60,10 @@ export function paramsIn(clause: string, id: string, indicators?: AgentIndicator
   const ofAverages = isBehind ? clause.slice(joint) : clause
   // "Add MACD and a 60-day average", "add a 20-day EMA and a 50-day average"
   const others = clause.replace(AND_AVERAGES, hasPeriods ? ' ' : ' MA ').replaceAll(COUNTED_AVERAGE, ' ')
-  const text = partAbout(id === 'MA' ? ofAverages : others, id)
-  const called = NAMED_PARAMETERS.filter(({ words }) => new RegExp(words, 'i').test(text))
-  if (called.length > 0) return calledParamsIn(text, id, called)
+  const about = partAbout(id === 'MA' ? ofAverages : others, id)
+  const called = calledParamsIn(about, id)
+  if (!called) return undefined
+  const { text, params } = called
   const numbersIn = (part: string) => (part.match(NUMBERS) ?? []).map(Number)
   const { rest } = takeTimeframe(text)
   const [before = '', after = ''] = ONLY_PERIODS.test(rest)
@@ -71,26 +73,44 @@ export function paramsIn(clause: string, id: string, indicators?: AgentIndicator
       : rest.split(BECOMES, 2)
   const [named, next] = [numbersIn(before), numbersIn(after)]
   const isChange = next.length > 0
-  if (OTHER_PARAMETER.test(text) || named.length + next.length === 0) return undefined
+  const isNamed = Object.keys(params).length > 0
+  if (OTHER_PARAMETER.test(text) || named.length + next.length === 0) return isNamed ? params : undefined
   // "RSI 14改21" names the old one, too.
-  if (!hasPeriods) return indicatorsIn(`${id} ${(isChange ? next : named).join(' ')}`)[0]?.params
+  if (!hasPeriods) {
+    const [asked] = indicatorsIn(`${id} ${(isChange ? next : named).join(' ')}`)
+    return asked?.params || isNamed ? { ...asked?.params, ...params } : undefined
+  }
   const shown = isChange && named.length === 0 ? [] : (periodsShown(id, indicators) ?? [])
   const left = isChange ? shown.filter((period) => !named.includes(period)) : shown
   return { periods: [...new Set([...left, ...(isChange ? next : named)])].toSorted((a, b) => a - b) }
 }
 
-/** "Supertrend multiplier 2", "MACD快线10慢线20", "ボリンジャーバンドを3σに". Undefined when the indicator has no such setting. */
-function calledParamsIn(text: string, id: string, called: typeof NAMED_PARAMETERS): IndicatorParams | undefined {
+/**
+ * "Supertrend multiplier 2", "MACD快线10慢线20", "ボリンジャーバンドを3σに": what is set by its name, and the text without it.
+ * Undefined when the indicator has no such setting.
+ */
+function calledParamsIn(text: string, id: string): { text: string; params: IndicatorParams } | undefined {
   const { defaultParams = {} } = getIndicatorMeta(id) ?? {}
-  const found = called.map(({ words, keys }) => {
-    const number = String.raw`(\d+(?:\.\d+)?)`
+  const number = String.raw`(\d+(?:\.\d+)?)`
+  let rest = text
+  const params: IndicatorParams = {}
+  for (const { words, keys } of NAMED_PARAMETERS) {
+    if (!RegExp(words, 'i').test(text)) continue
     // Behind its name if there is one: "快线10慢线20".
     const written = [String.raw`(?:${words})[^\d,，]{0,8}${number}`, String.raw`${number}\s*(?:${words})`]
-    const [, value] = written.map((pattern) => new RegExp(pattern, 'i').exec(text)).find(Boolean) ?? []
-    return [keys.find((key) => key in defaultParams), Number(value)] as const
-  })
-  const isKnown = found.every(([key, number]) => key !== undefined && !Number.isNaN(number))
-  return isKnown ? Object.fromEntries(found) : undefined
+    const found = written.map((pattern) => RegExp(pattern, 'i').exec(text)).find(Boolean)
+    const key = keys.find((one) => one in defaultParams)
+    if (!found || !key) return undefined
+    params[key] = Number(found[1])
+    rest = rest.replace(found[0], ' ')
+  }
+  return { text: rest, params }
+}
+
+/** "… and 3 standard deviations" */
+export function setsNamedParameter(text: string): boolean {
+  const rest = withoutParameterNames(text)
+  return rest !== text && /\d/.test(text) && saysOnly(rest.replaceAll(NUMBERS, ' '), SET)
 }
 
 type ShownIndicator = AgentIndicators['active'][number]
@@ -235,14 +255,17 @@ export function detailsIn(text: string, type: string): Partial<IndicatorOp> | un
 /** Of "set RSI to 9, MACD to 5 35 5", the part that begins with the indicator's name and ends at another one's. */
 function partAbout(text: string, id: string): string {
   const coded = withIndicatorCodes(text)
-  const named = [...coded.matchAll(/[a-z]{2,}/gi)]
-    .map((match) => ({ type: match[0].toUpperCase(), index: match.index }))
+  const named = [...coded.matchAll(NAME_WITH_DAYS)]
+    .map(({ index, 1: name = '' }) => ({ type: name.toUpperCase(), index }))
     // "2.5 standard deviations on the Bollinger bands" names a setting.
     .filter(({ type }) => getIndicatorMeta(type) && (type === id || type !== 'STDDEV'))
-  const own = named.find(({ type }) => type === id)
-  if (!own || named.every(({ type }) => type === id)) return text
-  return coded.slice(own.index, named.find(({ type, index }) => index > own.index && type !== id)?.index)
+  const own = named.findIndex(({ type }) => type === id)
+  if (own < 0 || named.every(({ type }) => type === id)) return text
+  const next = named.find(({ type }, place) => place > own && type !== id)
+  return coded.slice(own === 0 ? 0 : named[own]!.index, next?.index)
 }
+/** "A 21-day EMA" */
+const NAME_WITH_DAYS = /(?:\d+[\s-]*(?:[日天周週일]|days?|periods?)[的の]?[\s-]*)?([a-z]{2,})/gi
 
 /** The names of those on the chart that the text means, by which they can be changed. */
 export function shownIndicatorsIn(text: string, indicators?: AgentIndicators): string[] {

@@ -40,7 +40,7 @@ const LOOKS: readonly { look: Look | ((found: RegExpExecArray) => Look); words: 
   {
     look: ([, pixels, named]) => ({ lineWidth: numberOf(pixels ?? named) }),
     words:
-      /(?:(?:粗细|线宽|\bline (?:width|thickness)|\bthickness|太さ|굵기)[^\d一二两三四，。,]{0,10})?(?<!\d)(\d+|[一二两三四])\s*个?\s*(?:px|像素|pixels?|ピクセル|픽셀)|(?:粗细|线宽|\bline (?:width|thickness)|\bthickness|太さ|굵기)[^\d一二两三四，。,]{0,10}(\d+|[一二两三四])/gi,
+      /(?:(?:粗细|线宽|\b(?:line )?(?:width|thickness)|太さ|굵기)[^\d一二两三四，。,]{0,10})?(?<!\d)(\d+|[一二两三四])\s*个?\s*(?:px|像素|pixels?|ピクセル|픽셀)|(?:粗细|线宽|\b(?:line )?(?:width|thickness)|太さ|굵기)[^\d一二两三四，。,]{0,10}(\d+|[一二两三四])/gi,
   },
 ]
 

@@ -22,7 +22,7 @@ const VERBS = {
   },
   remove: {
     'zh-CN':
-      '全撤|去掉|去(?=\\s*[a-z])|删除|删掉|删了|删|移除|清除|清空|清掉|清了|清一[清下]|清理|擦掉|拿掉|干掉|取消|撤掉|撤了|作废',
+      '全撤|去掉|去(?=\\s*[a-z水网])|删除|删掉|删了|删|移除|清除|清空|清掉|清了|清一[清下]|清理|擦掉|拿掉|干掉|取消|撤掉|撤了|作废',
     // "Take the RSI away"
     en: 'deletion|removal|take(?= [^,.]{1,30} away)|take(?= [^,.]{1,30} off)|take off|get rid of|remove|delete|erase|clear|kill|take away|(?<=mind )removing|(?<=mind )deleting|(?<=mind )hiding|(?<=mind )clearing|(?<![a-z])(?<!we )(?<!it )lose the|lose my|lose that|drop the|drop my|drop all|drop that|no longer needed|can go|cancel|scrap|wipe',
     ja: '削除|消しといて|消[しさす]|外[しさす]|消去|取り消|クリア',

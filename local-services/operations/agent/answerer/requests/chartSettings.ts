@@ -1,0 +1,97 @@
+// What a chart is to show, in few words each: "switch to line chart weekly log no volume", "右图15分钟隐藏网格".
+import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
+import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
+import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
+import type { ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
+import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
+import { CHART_TYPES } from './chartTypesInRequest.ts'
+import { chartsInRequest } from './chartsInRequest.ts'
+import { SCALES, SWITCHES } from './displayRequests.ts'
+import { namesNothing } from './instrumentsInRequest.ts'
+import { looksIn, withoutLooks } from './looks.ts'
+import { forbids } from './requestIn.ts'
+import { ALL_VERBS, ANY_CHANGE, changesIn, GO, saysOnly, turnsOff, visibilityAskedIn } from './verbs.ts'
+
+export const AVERAGES =
+  /均[线線]|移[动動]平均[线線]?|이평선|이동평균선?|(?<!\d)\d+\s*[日天周週月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
+/** "No volume", but not "don't hide it" */
+const UNWANTED = /(?<!要)不要|[无無](?=网格|成交量)|\b(?:no|without)\b|いらない|なし|필요 ?없\S*/gi
+
+export interface Setting {
+  text: string
+  kind: ClauseKind | 'indicator'
+  hasVerb: boolean
+}
+
+/** What a text asks of a chart, if it says nothing but one setting, or names indicators alone. */
+export function settingIn(text: string, request: TurnRequest): Setting | undefined {
+  const said = (chartsInRequest(text, request)?.rest ?? text).replaceAll(UNWANTED, ' ')
+  const isUnwanted = text.search(UNWANTED) >= 0
+  // "去掉KDJ就算了"
+  if (!isUnwanted && forbids(text)) return undefined
+  const changes = changesIn(said)
+  const hasChange = changes.length > 0
+  if (isUnwanted ? hasChange || /[,，把将]/.test(said) : !hasChange && /[把将]/.test(said)) return undefined
+  const hasVerb = isUnwanted || hasChange || SETS.test(said) || visibilityAskedIn(said) !== undefined
+  const says = (...words: RegExp[]) => holdsAny(said, ...words) && saysOnly(said, ...words, AROUND, ...ALL_VERBS)
+  const found = (kind: Setting['kind']) => ({ text, kind, hasVerb })
+  if (!isUnwanted && !turnsOff(said)) {
+    // "加季线" adds an average.
+    if (isTimeframeAlone(said) && !changes.includes('add')) return found('chart.timeframe')
+    if (says(CHART_TYPES, SCALES)) return found('chart.type')
+  }
+  if (hasVerb && says(SWITCHES)) return found('chart.view')
+  if (holdsAny(said, CHART_TYPES, SCALES, SWITCHES) || !(hasVerb || /\d/.test(said))) return undefined
+  // "删掉KDJ的标记"
+  if (changes.length > 1 && changes.includes('mark')) return undefined
+  const rest = withoutIndicators(said)
+  return rest !== said && saysOnly(rest, AROUND, ...ALL_VERBS) ? found('indicator') : undefined
+}
+
+function withoutIndicators(text: string): string {
+  const named = withIndicatorCodes(withIndicatorNames(withoutLooks(text))).replaceAll(AVERAGES, ' ')
+  const rest = named.replaceAll(/[a-z_]+/gi, (word) => (INDICATOR_META_MAP.has(word.toUpperCase()) ? ' ' : word))
+  return rest === withoutLooks(text) ? text : rest.replaceAll(/\d+(?:\.\d+)?일?/g, ' ')
+}
+
+/** "RSI to 21", "RSIは21に" */
+const SETS = /(?:改|\bto )\s*\d|\d(?:に|으?로)/i
+const AROUND = /\b(?:on|off|in|to|scale|axis|with|periods?)\b|改|[坐座][标標]轴?|刻度|周期|目盛り?|スケール|스케일|축/gi
+
+/** The settings that a text asks for, if it says nothing else. Each has a verb of its own, or needs none. */
+export function settingsIn(text: string, request: TurnRequest): Setting[] {
+  if (text.length > LONGEST) return []
+  const isBehind = /[\p{Script=Hiragana}\p{Script=Hangul}]/u.test(text)
+  for (const { index, 0: sign } of text.matchAll(BOUNDARY)) {
+    const right = text.slice(index + sign.length)
+    // "21日EMAを | 赤で追加", "MA20 | 加粗，删掉RSI", but not "加MACD | 红色的EMA"
+    const [look] = looksIn(right)
+    const isLook = look?.index === 0 && /^(?:\s*(?:$|[,，、]|and\b)|[でにく]|으?로)/.test(right.slice(look.word.length))
+    if (isLook || (isBehind && BEGINS_WITH_VERB.test(right)) || GOES_ON.test(`${text.slice(0, index)}|${right}`))
+      continue
+    const first = settingIn(text.slice(0, index), request)
+    const others = first ? settingsIn(right, request) : []
+    const [next] = others
+    if (first && next && (next.kind !== first.kind || (isBehind ? first : next).hasVerb)) return [first, ...others]
+  }
+  return [settingIn(text, request) ?? []].flat()
+}
+const LONGEST = 100
+const BOUNDARY =
+  /\s*(?:[,，、;&+＋]|\b(?:and|then|plus)\b|然后|并且?|再|그리고|それから)\s*|\s+|(?<=[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}])(?=[\p{Script=Han}\p{Script=Katakana}a-z\d])|(?<=[a-z\d])(?=\p{Script=Han})(?!(?<=\d)[日天周週月分小时時倍条個个])/giu
+/** "Bollinger 50 | 3", "log | scale", "21日 | EMA", "remove it from | the weekly chart", "从日线 | 换到周线" */
+const GOES_ON = RegExp(
+  [
+    String.raw`\|(?:${AROUND.source}|[就算了的]|only\b|averages?\b|\d+(?:\.\d+)?(?![\d.]|[\s-]*(?:[日天周週分小일시주]|[dhmw]\b|時間)))`,
+    String.raw`\d[\s-]*(?:[日天周週일]|days?)[的の]?\||\b(?:on|from|in|of)(?: (?:the|my)\||\|(?:the|my)\b)|(?:从|\bfrom\b)[^|]*\|`,
+  ].join('|'),
+  'i',
+)
+const BEGINS_WITH_VERB = RegExp(`^(?:${ANY_CHANGE}|줘|주세요)`, 'iu')
+
+export function isTimeframeAlone(text: string): boolean {
+  const { timeframe, rest } = takeTimeframe(withoutWords(text, GO))
+  return timeframe !== undefined && namesNothing(rest)
+}
