@@ -69,14 +69,14 @@ export const ASKS_NOTHING = anyWordOf({
 
 /** Where a price or another figure goes. */
 export const ABOVE = anyWordOf({
-  'zh-CN': '[>＞]|大于|涨到|升到|涨过|升过|高过|涨破|突破|升破|高于|超过|站上|涨至|升至',
+  'zh-CN': '[>＞]|上穿|大于|涨到|升到|涨过|升过|高过|涨破|突破|升破|高于|超过|站上|涨至|升至',
   'zh-TW': '',
   en: 'from below|from under|above(?<!from above)|over(?<!from over)|past|exceeds|breaks out|rises to|climbs to|up to',
   ja: '上回っ|上がっ|超え|上抜け|以上',
   ko: '넘으면|넘을|넘어|넘거|돌파|이상|위로|오르면|올라가[면도]|올라도',
 })
 export const BELOW = anyWordOf({
-  'zh-CN': '[<＜]|小于|跌到|降到|跌穿|跌破|低于|低过|跌至|失守',
+  'zh-CN': '[<＜]|下穿|小于|跌到|降到|跌穿|跌破|低于|低过|跌至|失守',
   'zh-TW': '',
   en: 'from above|from over|below(?<!from below)|under(?<!from under)|falls to|drops to|down to',
   ja: '下回っ|下がっ|割っ|割れ|(?<=[円ドル\\d]を?)切っ|下抜け|以下',

@@ -19,17 +19,17 @@ export const ALERT = anyWordOf({
 export const REACHES = anyWord('触及|到达|碰到|回到|接近|at|reaches|hits|touches|breaks|達し|触れ|届い|닿으면|도달')
 /** Between conditions that must all be met, or of which any will do. "And when" begins another alert. */
 const ALL_OF =
-  /(?:[，；;]|,(?=\s))(?!\s*(?:或|or\b|または|또는))|[并並而]且|且|同[时時]|\band\b(?!\s+(?:also )?(?:when|if|once)\b)|かつ|그리고/i
+  /(?:[，；;]|,(?=\s))(?!\s*(?:或|or\b|または|또는))|[并並而]且|且|同[时時]|\band\b(?!\s+(?:(?:also|again) )?(?:when|if|once)\b)|かつ|그리고/i
 /** "Ping me at 2100 and again at 2200" sets two alerts. */
 const PRICE_ALONE = /^\W*(?:again|also|another(?: one| alert)?|one more)?\s*at [$¥]?[\d.,]+k?(?: too| as well)?\W*$/i
 const ANY_OF =
-  /[，,]\s*(?=[^，,]{1,20}也(?:提醒|通知|要|叫))|[，,]?\s*(?:或者?|\bor\b|\band (?:also )?(?=(?:when|if|once)\b)|または|또는|か(?=\s*\d)|(?<=거)나(?=\s))/i
+  /[，,]\s*(?=[^，,]{1,20}也(?:提醒|通知|要|叫))|[，,]?\s*(?:或者?|\bor\b|\band (?:(?:also|again) )?(?=(?:when|if|once)\b)|または|또는|か(?=\s*\d)|(?<=거)나(?=\s))/i
 
 export const EVERY_TIME = /每次|每回|\b(?:every|each) time\b|毎回|매번|때마다/i
 
 /** "3月20日前有效", "valid until March 20" */
 export const ENDS_ON =
-  /[，,、]?\s*(?:\b(?:valid|good) (?:until|till|to)\b[^,.]*|\b(?:until|till) (?:tomorrow|\w+day|next \w+|[a-z]+ \d{1,2}(?:st|nd|rd|th)?)\b|\b(?:it )?expires?\b[^,.]*|[^，。,]{0,12}(?:前|内)?(?:有效|[过過到]期|失效)|[^、。]{0,12}(?:まで有効|日まで)|\S{0,6} ?\S{0,6}(?:까지 유효|일까지(?=\W*$)))/i
+  /[，,、]?\s*(?:\b(?:valid|good) (?:until|till|to)\b[^,.]*|\b(?:until|till) (?:tomorrow|\w+day|next \w+|[a-z]+ \d{1,2}(?:st|nd|rd|th)?)\b|\b(?:it )?expires?\b[^,.]*|(?:[今明后][天日]|[这本下][周週月]|[周週][一二三四五六日天]|收[盘盤]|[月年]底|\d+[号號日])+(?:之?前|以?[内內])|[^，。,]{0,12}(?:前|内)?(?:有效|[过過到]期|失效)|[^、。]{0,12}(?:まで有効|日まで)|\S{0,6} ?\S{0,6}(?:까지 유효|일까지(?=\W*$)))/i
 
 /** Why an alert is wanted: "…, so that I can buy 0.1 bitcoin", "跌破1900提醒我买入". What follows may still tell of the alert. */
 export const TO_TRADE = RegExp(
@@ -123,6 +123,8 @@ const BANDS = {
   middle: /中轨|middle(?: band)?|중심선/i,
   lower: /下轨|lower(?: band)?|下限|하단선?/i,
 }
+/** "When the price crosses the 20-day average" doesn't say which way. */
+const CROSSES = /[穿越]过?|\bcross\w*|交差|クロス|抜け|교차|뚫/i
 const REACHES_LEVEL = /[到达達]|\b(?:reach\w*|hits?|touch\w*)\b|達し|도달/i
 const LEVEL = /(?<![\w.:/])[-−]?\d+(?:\.\d+)?(?![\w.])/g
 
@@ -178,14 +180,24 @@ function takeSign(found: ReturnType<typeof takeIndicator>): { sign: IndicatorSig
     return { sign, rest: rest.replaceAll(EXTREME_WORDS[extreme], ' ') }
   }
   const [isAbove, isBelow] = [holdsAny(rest, ABOVE), holdsAny(rest, BELOW)]
+  const isOfPrice = name === 'MA' || name === 'EMA' || name === 'BOLL'
+  const crosses = isOfPrice && isAbove === isBelow && CROSSES.test(rest)
+  // "When the 5-day average crosses above the 20-day one"
+  const other = name === 'MA' ? takeIndicator(rest) : undefined
+  if (period && other?.name === 'MA' && other.period && isAbove !== isBelow) {
+    const sign = isAbove === period < other.period ? 'golden_cross' : 'death_cross'
+    const [fast, slowPeriod] = [period, other.period].toSorted((one, next) => one - next)
+    return { sign: withoutUndefined({ name: 'MA' as const, sign, period: fast, slowPeriod }), rest: other.rest }
+  }
   const extremes = OVER_LEVELS[name ?? '']
   // "RSI到70": the upper half of its scale is reached from below.
   const isReached = isAbove === isBelow && extremes !== undefined && REACHES_LEVEL.test(rest)
-  if (!name || (isAbove === isBelow && !isReached)) return undefined
-  if (name === 'MA' || name === 'EMA' || name === 'BOLL') {
+  if (!name || (isAbove === isBelow && !isReached && !crosses)) return undefined
+  if (isOfPrice) {
     const [line] = name === 'BOLL' ? keysIn(rest, BANDS) : []
-    const sign = isAbove ? 'close_above' : 'close_below'
-    return { sign: withoutUndefined({ name, sign, period, line }), rest: line ? rest.replace(BANDS[line], ' ') : rest }
+    const sign = crosses ? 'close_crosses' : isAbove ? 'close_above' : 'close_below'
+    const besides = rest.replace(line ? BANDS[line] : '', ' ').replace(crosses ? CROSSES : '', ' ')
+    return { sign: withoutUndefined({ name, sign, period, line }), rest: besides }
   }
   const level = [...rest.matchAll(LEVEL)].at(-1)
   if (!level) return undefined

@@ -65,15 +65,15 @@ const FALLS = anyWord(
 
 /** Times, counts, distances ("if it drops 50 yuan") and figures of the market, none of which an alert waits for. */
 const WAITS_FOR_OTHER =
-  /\bby [$¥]?\d[\d.,]*k?(?![\d.,%k]| ?(?:%|percent))|\b(?:drops?|falls?|rises?|gains?|loses?|climbs?|jumps?) (?:[$¥]\d|\d[\d.,]*k? ?(?:yuan|dollars?|bucks|points?|rmb|usdt?)\b)|[涨跌]了?\d[\d.]*万?(?:元|块(?!\d)|点)|再[涨跌]\d[\d.]*(?![\d.]|\s*[%％])|\d(?:円|ドル|ポイント)(?:上が|下が|上昇|下落)|\d ?(?:원|달러|포인트) ?(?:오르|올라|내리|떨어|하락|상승)|\d{1,2} ?(?:時(?!間)|시(?!간))|\d[:：]\d\d|20\d\d(?:年\d|[-/]\d{1,2}(?!\d)|\.\d+\.\d)|\b\d{1,2} ?(?:am|pm)\b|\b(?:tomorrow|in \d+ (?:min|hour|day|week)\w*|days in a row|volume|turnover|p\/e|market cap|(?<!take[- ])profit|(?<!stop[- ])loss|worth)\b|(?<!\d)[012]?\d点(?!\d)|\d+\s*(?:分[钟鐘]|小[时時]|天|[周週])[后後]|\d月\d+[日号]|\d ?[a-z]* (?:above|over|below|under) (?:the )?(?:current|present|today['’]?s) price|现价[^，。%％]{1,4}\d+ ?[元块]|明天|成交[量额額]|[放缩]量|[换換周週]手?率|市盈率|本益比|市[值净]|[赚亏]|(?<!止)盈|[连連][涨跌]|出来高|時価総額|거래량|시가총액/i
+  /\bby [$¥]?\d[\d.,]*k?(?![\d.,%k]| ?(?:%|percent))|\b(?:drops?|falls?|rises?|gains?|loses?|climbs?|jumps?) (?:[$¥]\d|\d[\d.,]*k? ?(?:yuan|dollars?|bucks|points?|rmb|usdt?)\b)|[涨跌]了?\d[\d.]*万?(?:元|块(?!\d)|点)|再[涨跌]\d[\d.]*(?![\d.]|\s*[%％])|\d(?:円|ドル|ポイント)(?:上が|下が|上昇|下落)|\d ?(?:원|달러|포인트) ?(?:오르|올라|내리|떨어|하락|상승)|\d{1,2} ?(?:時(?!間)|시(?!간))|\d[:：]\d\d|20\d\d(?:年\d|[-/]\d{1,2}(?!\d)|\.\d+\.\d)|\b\d{1,2} ?(?:am|pm)\b|\bevery [$¥]?\d|每隔?\d|[%％] (?:below|above|under|over|off|from) (?:[\w'’]+ ){0,2}(?:highs?|lows?|close|open|average|peak|top|bottom)\b|(?:高点|低点|最[高低]价?|[开收]盘价?|成本价?|高値|安値|終値|고점|저점|[고저종]가)(?:[^，。\d]{0,6}|에서 ?| ?대비 ?)\d[\d.]*\s*[%％]|\b(?:tomorrow|in \d+ (?:min|hour|day|week)\w*|days in a row|volume|turnover|p\/e|market cap|(?<!take[- ])profit|(?<!stop[- ])loss|worth)\b|(?<!\d)[012]?\d点(?!\d)|\d+\s*(?:分[钟鐘]|小[时時]|天|[周週])[后後]|\d月\d+[日号]|\d ?[a-z]* (?:above|over|below|under) (?:the )?(?:current|present|today['’]?s) price|现价[^，。%％]{1,4}\d+ ?[元块]|明天|成交[量额額]|[放缩]量|[换換周週]手?率|市盈率|本益比|市[值净]|[赚亏]|(?<!止)盈|[连連][涨跌]|出来高|時価総額|거래량|시가총액/i
 
 /** "告诉我RSI" asks for the value now. An alert has a condition as well: "RSI超过70时告诉我". */
 const ASKS_VALUE =
-  /^(?!.*(?:[时時就到过過破穿叉]|\d ?시에|如果|一旦|[高低]于|\b(?:when|if|once|as soon as)\b|たら|면|때|[가져라]도 )).*(?:告[诉訴]我|\btell me\b|教えて|알려 ?(?:줘|주세요))/is
+  /^(?!.*(?:[时時就到过過破穿叉]|\d ?시에|如果|一旦|[高低]于|\b(?:when|if|once|as soon as)\b|たら|ても|면|때|[가져라]도 )).*(?:告[诉訴]我|\btell me\b|教えて|알려 ?(?:줘|주세요))/is
 
 /** An alert goes by the last price, and says so in the program. */
 const IN_OTHER_WAYS =
-  /\b(?:by|via) (?:e-?mail|phone|sms|text)\b|\bsilently\b|\b(?:it )?closes?(?= (?:above|below|over|under) \d)|收[盘盤]价?(?=[跌突站高低][破上于].{0,3}\d(?!\d*日))/gi
+  /\b(?:by|via) (?:e-?mail|phone|sms|text)\b|\bsilently\b|\b(?:it )?(?:close|open)s?(?= (?:above|below|over|under) \d)|收[盘盤]价?(?=[跌突站高低][破上于].{0,3}\d(?!\d*日))/gi
 
 export const addAlert: RequestHandler = async (answering, asked) => {
   const alerts = alertsIn(asked.text)
@@ -136,6 +136,9 @@ const setAlert = async (answering: Answering, request: ClauseRequest): Promise<v
   if (!found) return answering.say(ABOUT_ALERT.canWaitFor)
   const { conditions, about, prices, ofIndicator } = found
   if (ofIndicator?.isTimeframeUnsupported) return answering.say(ABOUT_ALERT.unknownTimeframe)
+  const parts = conditions.length > 1 && !ofIndicator ? partsOfEach(answering, text) : []
+  for (const part of parts) await setAlert(answering, { ...request, text: part, before: '' })
+  if (parts.length > 0) return
   const unclearBefore = answering.clarifications.length
   const instrumentIds = await instrumentOf(answering, request, about, prices?.[0])
   if (instrumentIds.length === 0) return
@@ -143,14 +146,7 @@ const setAlert = async (answering: Answering, request: ClauseRequest): Promise<v
   const isOfOther = instrumentIds[0] !== answering.reading.request.context?.instrumentId
   const isMixed =
     instrumentIds.length > 1 || answering.clarifications.length > unclearBefore || (isOfOther && THIS_ONE.test(text))
-  if (conditions.length > 1 && isMixed && !ofIndicator) {
-    // "BTC at 100k and ETH at 3k"
-    const parts = text.split(PARTS).filter((part) => /\d/.test(part))
-    const isOfOne = (part: string) => THIS_ONE.test(part) || listedInstrumentsIn(answering, part).length === 1
-    if (parts.length < 2 || !parts.every(isOfOne)) return answering.say(ABOUT_ALERT.canWaitFor)
-    for (const part of parts) await setAlert(answering, { ...request, text: part, before: '' })
-    return
-  }
+  if (conditions.length > 1 && isMixed && !ofIndicator) return answering.say(ABOUT_ALERT.canWaitFor)
   for (const instrumentId of instrumentIds) {
     const instrument = answering.instrument(instrumentId)!
     for (const condition of conditions) {
@@ -165,11 +161,24 @@ const setAlert = async (answering: Answering, request: ClauseRequest): Promise<v
   }
 }
 
+/** "BTC at 100k and ETH at 3k", "at 2100 or when AAPL is under 200": the parts, where each is about an instrument of its own. */
+function partsOfEach(answering: Answering, text: string): string[] {
+  const parts = text.split(PARTS).filter((part) => /\d/.test(part))
+  const [listed] = listedInstrumentsIn(answering, text)
+  const isOfChart = (price: number) => isFarFrom(answering, price, listed) && !isFarFrom(answering, price)
+  const isOfOne = (part: string) => {
+    const names = namesMeantIn(answering, part.replaceAll(PRICE, ' '), ...AROUND_NAMES)
+    return names.length === 1 || THIS_ONE.test(part) || pricesIn(part).some(isOfChart)
+  }
+  return parts.length > 1 && parts.every(isOfOne) ? parts : []
+}
+
 /** What the alerts are to wait for, and the text without it. Undefined for what none can wait for. */
 function conditionsIn(answering: Answering, text: string) {
-  if (waitsForSeveral(text) && !excludeEachOther(text)) return undefined
+  const areApart = excludeEachOther(text) || partsOfEach(answering, text).length > 0
+  if (waitsForSeveral(text) && !areApart) return undefined
   const found = indicatorSignsIn(conditionsOf(text))
-  // "When it crosses the 20-day average" doesn't say which way, and its number is no price.
+  // "When it touches the 20-day average" is no sign, and its number is no price.
   if (WAITS_FOR_OTHER.test(text) || (namesIndicator(text) && !found)) return undefined
   if (found) {
     const conditions = found.signs.map((indicator): Condition => async () => ({ indicator }))
@@ -208,38 +217,40 @@ function pricesJustDrawn({ proposals }: Answering, text: string): number[] {
     .flatMap(({ type, points }) => (type === 'horizontalLine' ? points[0]!.price : []))
 }
 
+const AROUND_NAMES = [ALERT, ABOVE, BELOW, REACHES, SET, ...Object.values(AT_LEVEL)]
+
 /** `about` is the request without what names no instrument. */
 async function instrumentOf(answering: Answering, request: ClauseRequest, about: string, price?: number) {
   const { before, namesChart } = request
-  const known = [ALERT, ABOVE, BELOW, REACHES, SET, ...Object.values(AT_LEVEL)]
   // "How's AAPL doing, alert me at 200", "delete the AAPL alert and set a new one at 250"
   const spokenOf = listedInstrumentsIn(answering, before)
   // After "How's BTC?", an alert at 2100 is for the share of the chart that trades there.
   const isOfChart = namesChart || (isFarFrom(answering, price, spokenOf[0]) && !isFarFrom(answering, price))
   const isUnnamed =
-    !isOfChart && !namesUnlisted(answering, about) && namesMeantIn(answering, about, ...known).length === 0
+    !isOfChart && !namesUnlisted(answering, about) && namesMeantIn(answering, about, ...AROUND_NAMES).length === 0
   // "BTC突破150000，苹果回落到200" goes on with a name that nobody knows.
-  const isOfLast = !isFarFrom(answering, price, spokenOf[0]) || namesNothing(about, ...known)
+  const isOfLast = !isFarFrom(answering, price, spokenOf[0]) || namesNothing(about, ...AROUND_NAMES)
   if (isUnnamed && spokenOf.length === 1 && isOfLast) return spokenOf
   // "How's Tesla?", which isn't listed, or "compare BTC with ETH"
   if (isUnnamed && (spokenOf.length > 1 || namesUnlisted(answering, before))) {
     answering.say(UNCLEAR)
     return []
   }
-  return instrumentsMeantIn(answering, about, ...known)
+  return instrumentsMeantIn(answering, about, ...AROUND_NAMES)
 }
 
 /** These are no names, whatever they say: "if it dips to 1900", "give me a nudge round 2200", "2200喊我一嗓子". */
 const NO_NAME =
   /(?<=\bit\s+)[a-z]+\b|(?<=\b(?:this|an?|we|you|me)\s+)[a-z]+\b(?! alert| \d)|\b(?:pretty|a?round|about|near|roughly|somewhere|give|up|with|so|then|there)\b|到时候?(?=[提叫喊通告])|なったら|(?<=[醒叫喊知]我)[^，。\d]{1,4}$/g
 
+const CURRENCY = /(?<=\d ?)(?:dollars?|bucks|euros?|usdt?|yuan|rmb)\b/gi
 const THIS_ONE = /\bthis (?:one|stock|chart)\b|(?<!from )\bhere\b|[这這][个個只支]|この銘柄|이 종목/i
 
 /** An instrument may be named by a number, too, and "alert me at 200 nvda" is about one that isn't listed. */
 function withoutPrices(answering: Answering, text: string, prices: readonly number[]): string {
   const isOfChart = !prices.some((price) => isFarFrom(answering, price)) && !namesUnlisted(answering, text)
   const isPlain = isOfChart && listedInstrumentsIn(answering, text).length === 0 && !namesNothing(text, ALERT, PRICE)
-  const plain = isPlain ? text.replaceAll(NO_NAME, ' ') : text
+  const plain = (isPlain ? text.replaceAll(NO_NAME, ' ') : text).replaceAll(CURRENCY, ' ')
   return plain.replaceAll(PRICE, (written) => (prices.includes(priceIn(written)!) ? ' ' : written))
 }
 

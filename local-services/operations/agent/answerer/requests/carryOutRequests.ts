@@ -54,6 +54,7 @@ import {
   HIDES,
   LIST,
   OTHERS,
+  PAUSE,
   REMOVE,
   REPLACES,
   saysOnly,
@@ -114,10 +115,10 @@ import { LENGTH_OF_TIME, listedInstrumentsIn, namesNothing, namesUnlisted } from
 import { looksIn, partsByColor, withoutLooks } from './looks.ts'
 import { contentsByPlace, fillNewChart, setLayout, withoutGrid } from './layoutRequests.ts'
 import { withNameSigns } from './nameSigns.ts'
-import { ALERTS, manageAlerts, NEW_PRICE } from './manageAlerts.ts'
+import { ALERTS, manageAlerts, NEW_PRICE, tellsWhichAlert } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
 import { offerOf, pressedOfferIn, REQUEST_KINDS, takenAwayBy } from './requestKinds.ts'
-import { controlReplay } from './replayRequests.ts'
+import { controlReplay, REPLAY } from './replayRequests.ts'
 import { forbids, isOrder, requestIn, withoutQuotations } from './requestIn.ts'
 import { scriptCommandOf } from '#local-services/operations/agent/answerer/scriptCommand.ts'
 import { DRAWINGS_STAY, NAME_EACH, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
@@ -348,6 +349,7 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
     const namesNone = refersBack(clause.things || clause.text) && !sortOf(clause.text, reading.request)
     if (isGone && namesNone && /^(?:indicator|draw)\.remove$/.test(clause.guesses[0]!.kind)) continue
     if (next && givesReason(clause.text, next, reading.request, catalogue)) continue
+    if (next && tellsWhichAlert(clause.text, next.text)) continue
     if (!asksForChange(clause) || (index > 0 && asksMeaning(clause.text))) {
       asked.push(aboutBefore(answering, clause.text, clauses[index - 1] ?? clause))
       continue
@@ -608,12 +610,14 @@ function guessesBesides(answering: Answering, { text, guesses, meant }: Clause, 
   const groups = named ? groupsBeside(named, text, answering.reading) : []
   if (named && (RENAMES.test(text) || namesNothing(groups.at(-1)!.rest, REMOVE))) return certainly('watch.arrange')
   // Whatever the classifier takes it for, "remove" neither adds nor hides one.
-  const [, sort, way] = /^(indicator|draw|alert)\.(add|hide|remove)$/.exec(guesses[0]!.kind) ?? []
+  const [, sort, way] = /^(indicator|draw|alert)\.(add|hide|remove|change)$/.exec(guesses[0]!.kind) ?? []
   const verbs = meant ? '' : changesIn(withoutLooks(text)).join()
-  if (sort && way !== verbs && (verbs === 'remove' || (verbs === 'add' && way === 'remove')))
+  if (sort === 'draw' && way === 'change' && verbs === 'hide') return certainly('draw.hide')
+  if (sort && way !== 'change' && way !== verbs && (verbs === 'remove' || (verbs === 'add' && way === 'remove')))
     return certainly(`${sort as 'indicator' | 'draw' | 'alert'}.${verbs as 'add' | 'remove'}`)
-  // "Pause the AAPL one"
-  if (verbs === 'pause' && guesses[0]!.kind === 'chart.open') return certainly('alert.pause')
+  // "Pause the AAPL one", "pause BTC"
+  const isOfNamed = guesses[0]!.kind === 'replay' && listedInstrumentsIn(answering, text).length > 0 && !REPLAY.test(text)
+  if (verbs === 'pause' && (isOfNamed || guesses[0]!.kind === 'chart.open')) return certainly('alert.pause')
   // "移動平均線を2本追加、20日は赤、60日は青"
   if (/^indicator\.(?:add|change)$/.test(guesses[0]!.kind) && /^(?:add|mark|,)+$/.test(verbs))
     return certainly('indicator.add')
@@ -641,6 +645,10 @@ function guessesBesides(answering: Answering, { text, guesses, meant }: Clause, 
 /** What "delete the rest" or "delete all" is about, when it names nothing of its own. */
 function kindOfRest(answering: Answering, clause: Clause, { before, wishes }: Around): ClauseKind | undefined {
   const { things, spared, meant } = clause
+  // "Drop 2100, not the AAPL alert"
+  const isAtPrice = pricesIn(things).length > 0 && saysOnly(things, REMOVE, PAUSE, PRICE)
+  if (isAtPrice && wishes.some(({ text }) => holdsAny(text, ALERTS)))
+    return holdsAny(things, PAUSE) ? 'alert.pause' : 'alert.remove'
   const rest = withoutWords(things, REMOVE, OTHERS).replaceAll(PLEASE, ' ')
   // "Hide, not delete, my lines"
   if (spared === '' && !holdsAny(things, OTHERS)) return undefined

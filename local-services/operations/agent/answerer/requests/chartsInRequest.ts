@@ -16,7 +16,7 @@ const [UPPER, LOWER] = [
   ['上', 'top', 'upper', '위'],
   ['下', 'bottom', 'lower', '아래'],
 ].map(([asian, english, other, korean]) => {
-  const chinese = String.raw`${asian}[面边方](?:的?${CHART}|(?=的?[放換换开開切\d]|[日周週月季][线線kK]))|(?:${asian}角|(?<=[左右])${asian})的?${CHART}`
+  const chinese = String.raw`${asian}[面边方](?:的?${CHART}|(?=的?(?:[放換换开開切]|\d+\s*[分小时時hm])|[日周週月季][线線kK]))|(?:${asian}角|(?<=[左右])${asian})的?${CHART}`
   const inEnglish = String.raw`\b(?:${english}|${other})(?:${ENGLISH_CHART}|(?=[- ](?:left|right)\b))|\b(?:on|at) (?:the )?${english}\b(?! of)${OF_CHARTS}`
   return RegExp(`${chinese}|${inEnglish}|${asian}のチャート|${korean}(?:쪽)? ?차트`, 'i')
 }) as [RegExp, RegExp]

@@ -112,7 +112,7 @@ const NOT_ALERTED =
   /^[\s，]*(?:[让把])?(?:提醒|预警|警示)?[都先也]*(?:[别別]|不要|不用)再?[响響吵叫]了?[\s。！]*$|^[\s，]*(?:先|以后|以後|我)?(?:[别別]|不要|不用|不想)再?(?:收到)?(?:提醒|通知)我?了?[\s。！]*$|^\W*(?:do not|don['’]?t) (?:alert|notify|ping|message) me(?: any ?more)?\W*$|^\s*(?:もう)?通知(?:しないで|は?(?:いらない|不要))[\s。]*$|^\s*(?:이제 )?(?:알리지|알려 ?주지|알림 보내지) ?(?:마|말아)\S*\W*$|^\s*알림 그만[\s.]*$/i
 /** "Stop alerting me about AAPL" */
 const NOT_ALERTED_OF =
-  /^\W*(?:stop (?:alert|notify|ping|messag)ing|(?:do not|don['’]?t) (?:alert|notify|ping|message)) me (?:about|on|for) (.+?)(?: any ?more)?\W*$|^[\s，]*(?:[别別]|不要|不用)再?(?:提醒|通知)我(.+?)了?[\s。！]*$|^(.+?)の(?:通知|アラート)は?(?:もう)?(?:いらない|不要|やめて|しないで)[\s。]*$|^(.+?) 알림 ?(?:그만|필요 ?없)\S*$|^([^，]+?)[也都]?(?:[别別]|不要|不用)再?(?:提醒|通知)我?了[\s。！]*$/i
+  /^\W*(?:stop (?:alert|notify|ping|messag)ing|(?:do not|don['’]?t) (?:alert|notify|ping|message)) me (?:about|on|for) (.+?)(?: any ?more)?\W*$|^[\s，]*先?(?:[别別]|不要|不用)再?(?:提醒|通知)我(.+?)了?[\s。！]*$|^(.+?)の(?:通知|アラート)は?(?:もう)?(?:いらない|不要|やめて|しないで)[\s。]*$|^(.+?) 알림 ?(?:그만|필요 ?없)\S*$|^([^，]+?)[也都]?(?:[别別]|不要|不用)再?(?:提醒|通知)我?了[\s。！]*$|^[\s，]*(?:[别別]|不要|不用)再?在(.+?)(?:提醒|通知)我?了?[\s。！]*$/i
 const NO_ALERT =
   /^\W*no alerts?\b|^[\s，]*(?:不用|不要|[别別])(?:再|加|设)?(?:提醒|预警|通知)|^[\s，]*(?:[别別]|其[他它])的都?(?:不用|不需要)[\s。！]*$|^\s*(?:アラート|通知)は?(?:[い要]らない|不要|なし)|^\s*알[림람]은? ?(?:필요 ?없|없이|안 ?해)/i
 /** "先别显示四个图" only waits with something. */
@@ -218,7 +218,7 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     }
     const isCut = (joint: Joint) =>
       endsAlert(joint) ||
-      (beginsAnother(joint, catalogue) && !saysNothing(joint.left) && !isException(joint) && !isFirstCondition(joint))
+      (beginsAnother(joint, catalogue) && !saysNothing(joint.left) && !isException(joint) && !isOfSameAlert(joint, catalogue))
     const isAddition = (part: string, before: string) => {
       // "Set an alert on BTC, 5% down"
       const isCondition = NEW_ALERT.test(before) && CONDITION.test(part) && !namesInstrument(part, catalogue)
@@ -234,7 +234,9 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
       // "Put the left | and the middle chart on weekly"
       const isChart = namesChartAlone(part, request) || (namesChartAlone(before, request) && placesIn(part).length > 0)
       // "Put two lines on the chart, | at 180 and 215"
-      const isAtPrice = /^\W*at \d/i.test(part) && findDrawingType(before) !== undefined && !/\d/.test(before)
+      const isAtPrice =
+        (/^\W*at \d/i.test(part) && findDrawingType(before) !== undefined && !/\d/.test(before)) ||
+        /^\W*\d[\d.,]* as (?:support|resistance)\W*$/i.test(part)
       // "Pause @Low | and @High"
       const isMention = MENTION.test(part) && saysOnly(part, RegExp(MENTION, 'gi'))
       return (
@@ -356,7 +358,7 @@ const CONDITION_ALONE =
   /^\W*(?:if|when|once|unless|as soon as|tomorrow)\b|^[\s，]*(?:如果|要是|一旦|万一|等(?!等|会|下))|(?:たら|れば|면)\s*$/i
 /** "除|左图外全部换成周线", "all charts but | the left one", "…, on the left chart | put a line at 1500" */
 const UNFINISHED =
-  /^\W*(?:should|shall|must) (?:I|we)\b|(?<![清删移解去削消除])除\s*$|\b(?:all|every) charts?(?: but)?\s*$|(?:,|\band|\bthen) on the (?:left|right)(?: chart| one)?\s*$/i
+  /^\W*(?:should|shall|must) (?:I|we)\b|的[时時]候\s*$|(?<![清删移解去削消除])除\s*$|\b(?:all|every) charts?(?: but)?\s*$|(?:,|\band|\bthen) on the (?:left|right)(?: chart| one)?\s*$/i
 
 function namesTimeframesAlone(text: string): boolean {
   const { timeframe, rest } = takeTimeframe(withoutGrid(text))
@@ -386,15 +388,25 @@ function saysNothing(text: string): boolean {
   return text.length < 20 && saysOnly(text)
 }
 
-/** "AAPL跌到200，| 升破260提醒我": an alert is asked for behind the last of its prices. */
-function isFirstCondition({ left, right }: Joint): boolean {
+/**
+ * "AAPL跌到200，| 升破260提醒我", "keep an eye on Tesla, | tell me at 200", "tell me once it's over 2100 | and when it falls to
+ * 1900": an alert is asked for beside one of its prices alone.
+ */
+function isOfSameAlert({ left, right }: Joint, catalogue: Catalogue): boolean {
+  const isCondition = (part: string) => {
+    const isPriceOf = isNameAlone(part.replaceAll(WELL_KNOWN, ' ').replace(/で$/, ''), catalogue)
+    const waits = isPriceOf || WAITS.test(part) || holdsAny(part, ABOVE, BELOW, REACHES)
+    return waits && pricesIn(part).length > 0 && changesIn(part).length === 0
+  }
+  if (holdsAny(left, ALERT)) {
+    const isFirst = left.search(ALERT) < left.search(/\d/)
+    return isFirst && isCondition(right) && !holdsAny(right, ALERT) && !forbids(right)
+  }
+  const isWatched = WATCHES.test(left) && pricesIn(right).length > 0 && !namesInstrument(right, catalogue)
   const next = right.slice(0, Math.max(0, right.search(ALERT)))
-  const areConditions = [left, next].every((part) => {
-    const isCondition = WAITS.test(part) || holdsAny(part, ABOVE, BELOW, REACHES)
-    return isCondition && pricesIn(part).length > 0 && changesIn(part).length === 0
-  })
-  return areConditions && !holdsAny(left, ALERT)
+  return holdsAny(right, ALERT) && (isWatched || [left, next].every(isCondition))
 }
+const WATCHES = /盯|\b(?:watch|keep an eye on|monitor)\b(?! ?list)|見(?:てお|張)|지켜/i
 
 const WAITS = /^\W*(?:(?:or|and) )?(?:when|if|once)\b|[到破上]\s*[$¥]?\d/i
 
@@ -604,7 +616,7 @@ function keepsOnlyPeriods(text: string, { indicators }: TurnRequest): boolean {
   return others.length === 0 && 'periods' in (INDICATOR_META_MAP.get(id ?? '')?.defaultParams ?? {})
 }
 const MOVES_ALERT =
-  /^(?=.*(?:提醒|预警|警示|\balert\b|アラート|알림))(?=.*(?:不要|取消|删|去掉|\b(?:forget|cancel|delete|drop|not|don['’]?t)\b|いらない|消|필요 ?없|취소)).*\d.*[，,、]\s*(?:(?:就|那)?(?:[换換]成?|改[成到为]?|i want it at|make it|set it (?:at|to))\s*\d[\d.,]*\s*(?:元|块|吧)*|\d[\d.,]*\s*(?:円?に(?:して|変えて)|원?으?로 ?(?:해|바꿔) ?줘))[\s.。!！]*$/i
+  /^(?=.*(?:提醒|预警|警示|\balert\b|アラート|알림))(?=.*(?:不要|[别別]|取消|删|去掉|\b(?:forget|cancel|delete|drop|not|don['’]?t)\b|いらない|消|필요 ?없|취소)).*\d.*[，,、]\s*(?:(?:就|那)?(?:[换換]成?|改[成到为]?|i want it at|make it|set it (?:at|to))\s*\d[\d.,]*\s*(?:元|块|吧)*|\d[\d.,]*\s*(?:円?に(?:して|変えて)|원?으?로 ?(?:해|바꿔) ?줘))[\s.。!！]*$/i
 const INSTEAD_OF_PRICE = /(\d[\d.,]*) ?(?:instead of|rather than|, ?not|而?不是) ?(?:at )?(\d[\d.,]*)/i
 /** The volume is no indicator. */
 const ONLY_CANDLES =
@@ -655,6 +667,9 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   // "只留趋势线", but not "keep only my lines"
   if (KEEPS_ONLY.test(text) && findDrawingType(text) && namesDrawingsAlone(text, request) && !CANDLES.test(text))
     return asks('draw.remove', 'remove', { things: '', spared: text, isForAll: true })
+  // "只留AAPL的提醒"
+  if (KEEPS_ONLY.test(text) && holdsAny(text, ALERTS))
+    return asks('alert.remove', 'remove', { things: 'alerts', spared: text.replace(KEEPS_ONLY, ' ') })
   const others = besides === '' ? '' : OTHERS_UNWANTED.exec(besides)?.[1]
   // "只留RSI和MACD", "只留RSI，别的都不要". "只留1500的" is about alerts.
   if (others !== undefined && (spared === '' ? !holdsAny(besides, REMOVE) : namesIndicatorIn(spared, request)))

@@ -4,9 +4,10 @@ import { levels } from '#local-services/operations/agent/answerer/barTopics.ts'
 import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { tellUnreadable } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
 import { tellTrendLine } from '#local-services/operations/agent/answerer/patternTopics.ts'
+import { isFarFrom } from '#local-services/operations/agent/answerer/followUps.ts'
 import { takeBars, tellBars } from '#local-services/operations/agent/answerer/tellBars.ts'
 import { tellMove, tellPrices } from '#local-services/operations/agent/answerer/tellSummary.ts'
-import { anyWord, anyWordOf, holdsAny, keysIn, onlyKeyIn } from '#local-services/operations/agent/answerer/words.ts'
+import { ABOVE, anyWord, anyWordOf, BELOW, holdsAny, keysIn, onlyKeyIn } from '#local-services/operations/agent/answerer/words.ts'
 import { shapesOfLevels } from '#local-services/operations/agent/actions/shapesOfLevels.ts'
 import type { ShapeArguments } from '#local-services/operations/agent/tools/actions/chartTools.ts'
 import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
@@ -65,7 +66,10 @@ export const OF_CLOSES =
 
 /** What only the drawing tools of the chart make, and lines at a distance: "5% below the price". */
 const OTHER_SHAPES =
-  /^(?!.*(?:fib|斐波|フィボ|피보)).*\d ?[%％]|\d(?: ?(?:points?|dollars?|yuan))? (?:above|below|over|under)\b|[上下]方\d|\d[元块点]?[上下]方|\d円?下に|보다 ?\d|写|圈(?!.*区[间間])|标个|標個|注明|图注|星|涂|塗|扩展|延[伸长長]|时间周期|[扇浪]|射线|射線|\d+度|仓位|倉位|盈亏|盘前|盤前|[亚欧美]盘|注記|書い|書き|丸を|별표|적어|\b(?:write|text|fan|ray|circle|face|star|waves?|extension|arcs?|spiral|position|premarket|box reversal|figure)\b/i
+  /^(?!.*(?:fib|斐波|フィボ|피보)).*\d ?[%％]|写|圈(?!.*区[间間])|标个|標個|注明|图注|星|涂|塗|扩展|延[伸长長]|时间周期|[扇浪]|射线|射線|\d+度|仓位|倉位|盈亏|盘前|盤前|[亚欧美]盘|注記|書い|書き|丸を|별표|적어|\b(?:write|text|fan|ray|circle|face|star|waves?|extension|arcs?|spiral|position|premarket|box reversal|figure)\b/i
+/** "50 above the price", but not "at 2100 above and 1900 below". */
+const AT_DISTANCE =
+  /\d(?: ?(?:points?|dollars?|yuan))? (?:above|below|over|under)\b|[上下]方\d|\d[元块点]?[上下]方|\d円?下に|보다 ?\d/i
 const UNDRAWN_TYPES = ['arrow', 'text', 'channel', 'pitchfork', 'gann', 'verticalLine']
 /** "Connect the last two lows" asks for a trend line. */
 const CONNECTS = /[连連](?!续)|\b(?:connect|join|(?:up|down)trend line)\b|結[ぶん]|이어/i
@@ -98,7 +102,8 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
   const sides = keysIn(text, EXTREMES)
   // "Long position tool, entry 50, stop 48" draws no lines.
   const shape = type === undefined && !holdsAny(text, MARK) ? `${request.before} ${text}` : text
-  if (OTHER_SHAPES.test(shape) || UNDRAWN_TYPES.includes(type ?? '')) return answering.say(CAN_DRAW)
+  const isAtDistance = AT_DISTANCE.test(shape) && prices.some((price) => isFarFrom(answering, price))
+  if (isAtDistance || OTHER_SHAPES.test(shape) || UNDRAWN_TYPES.includes(type ?? '')) return answering.say(CAN_DRAW)
   // "RSIの70に線を引いて" is about no price, and neither is "set RSI to 9 and draw a line at 75 on it".
   const isOnIndicator = namesIndicator(text) || (ON_IT.test(text) && namesIndicator(asked.before))
   if (prices.length > 0 && isOnIndicator) return answering.say(CAN_DRAW)
@@ -213,7 +218,9 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
   if (type === undefined) return edit(edited!)
   const [price, ...others] = linePricesIn(text)
   if (price !== undefined) {
-    const line = others.length > 0 ? undefined : lineAt(answering, price)
+    // "Delete the lines above 2000" doesn't mean the one at 2000.
+    const isThat = others.length === 0 && !holdsAny(text, ABOVE, BELOW) && (!type || type === 'horizontalLine')
+    const line = isThat ? lineAt(answering, price) : undefined
     return line ? edit({ ids: [line.id] }) : answering.say(WHICH_DRAWING)
   }
   const areAgents = areAgentsDrawings(text)

@@ -89,7 +89,7 @@ export function linePricesIn(text: string): number[] {
 
 /** What a line is to be called: "标上压力", 'label it "base 2"'. In quotation marks it may stand anywhere: "标注“止损”在1700". */
 const LABELS =
-  '(?:标上|標上|[标標](?:注|注)?[为為成]|写[上着]|注明|备注|叫做?|\\b(?:label(?:l?ed)?|call(?:ed)?|named|saying|says|with the (?:text|label))(?: it)?(?: as)?\\b)\\s*'
+  '(?:标上|標上|并[标標]注|[标標](?:注|注)?[为為成]|写[上着]|注明|备注|叫做?|\\b(?:label(?:l?ed)?|call(?:ed)?|named|saying|says|with the (?:text|label))(?: it)?(?: as)?\\b)\\s*'
 const LABEL = RegExp(`${LABELS}([^"”」』'，。,]{1,30})[\\s。.]*$`, 'i')
 const QUOTED_LABEL = RegExp(
   `(?:${LABELS})?["“「『']([^"”」』']{1,30})["”」』'](?:(?:と|이?라고) ?(?:メモ|書い\\S*|적어\\S*|써\\S*)?)?`,

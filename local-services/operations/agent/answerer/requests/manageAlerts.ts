@@ -1,5 +1,6 @@
 // "Pause my alerts", "delete the alerts on AAPL": requests about alerts that the user has.
 import { tellNoAlerts } from '#local-services/operations/agent/answerer/alertsTopic.ts'
+import { isFarFrom } from '#local-services/operations/agent/answerer/followUps.ts'
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { mentionedIn } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import {
@@ -16,7 +17,8 @@ import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts
 import { REFUSALS, WHICH_ALERT } from '#local-services/operations/agent/wording/refusals.ts'
 import { FIRED } from '#local-services/operations/alerts/storedAlerts.ts'
 import { ALERT, withoutReasonToTrade } from './alertConditions.ts'
-import { ALL_VERBS, ANY_ONE, BOTH, LIST, OTHERS, PAUSED_ONES, saysOnly } from './verbs.ts'
+import { forbids } from './requestIn.ts'
+import { ALL_VERBS, ANY_ONE, BOTH, changesIn, LIST, OTHERS, PAUSED_ONES, saysOnly, takesAway } from './verbs.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { lastChange, takeBack } from './lastChange.ts'
@@ -114,10 +116,11 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
     return answering.use('manage_alert', { quote, op, price, alertIds: mentioned.map(({ id }) => id) })
   }
   const { names } = namesInQuestion(text.replaceAll(ALERTS, ' ').replaceAll(/\b(?:on|off)\b/g, ' '), markets.catalogue)
-  const found = names.length > 0 ? await answering.use('find_instruments', { names }) : []
-  if (names.length > 0 && !found?.length) return answering.say(UNCLEAR)
-  const spokenBefore = ITS.test(text) ? listedInstrumentsIn(answering, before) : []
-  const instrumentIds = [...(found ?? []).map(({ instrumentId }) => instrumentId), ...spokenBefore]
+  const listed = names.length > 0 ? await answering.use('find_instruments', { names }) : []
+  if (names.length > 0 && !listed?.length) return answering.say(UNCLEAR)
+  const said = tellsWhichAlert(before, text) ? before : ''
+  const spokenBefore = said || ITS.test(text) ? listedInstrumentsIn(answering, before) : []
+  const instrumentIds = [...(listed ?? []).map(({ instrumentId }) => instrumentId), ...spokenBefore]
   const symbols = instrumentIds.map((id) => answering.instrument(id)?.displaySymbol)
   const isOfChart = spokenBefore.length === 0 && (namesChart || holdsAny(text, THIS_INSTRUMENT))
   if (isOfChart) symbols.push(answering.instrument()?.displaySymbol)
@@ -128,7 +131,7 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   const isBeyond = isMove ? names.length > 1 : op === 'pause' && !isClear && FOR_A_TIME.test(unnamed)
   if (isBeyond) return answering.say(REFUSALS.nothingChanged, { request: answering.asWritten(quote) })
   if (!isClear || (isMove && !shift && !NEW_PRICE.test(unnamed))) return answering.say(WHICH_ALERT)
-  const prices = pricesIn(unnamed)
+  const prices = pricesIn(`${said} ${unnamed}`)
   const toPrice = isMove && !shift ? prices.pop() : undefined
   const { alerts = [] } = (await answering.use('list_alerts', {})) ?? {}
   // "Delete all alerts except Apple's" when there is none on what was understood.
@@ -157,7 +160,11 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   if (spokenOf.length > 0 && matching.length === 0) return
   // Whoever resumes "my alerts" means those that were paused, as long as there are any.
   const paused = op === 'resume' ? matching.filter(({ statusReason }) => statusReason !== FIRED) : []
-  const meant = paused.length > 0 ? paused : matching
+  const found = paused.length > 0 ? paused : matching
+  // "Move the alert to 160" is about none that waits for thousands.
+  const isNear = ({ symbol }: (typeof found)[number]) =>
+    !isFarFrom(answering, toPrice, markets.catalogue.findBySymbol(symbol)?.instrumentId)
+  const meant = symbols.length + prices.length === 0 ? found.filter(isNear) : found
   if (meant.length === 0) return tellNoAlerts(answering)
   const isForOne = shift ? unnamed.search(OTHERS) < 0 : isMove || ONE.test(unnamed)
   const isOne = meant.length > Math.max(1, prices.length) && isForOne
@@ -175,6 +182,12 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
     const price = instrument ? quotedPrice(instrument, moved) : moved
     await answering.use('manage_alert', { quote, op, price, alertIds: [id] })
   }
+}
+
+/** "I don't need the AAPL one, | delete the alert", "2100的不要了，| 提醒删掉" */
+export function tellsWhichAlert(text: string, next: string): boolean {
+  const isThat = /\bone\b|的不[要用]/.test(text) && changesIn(text).length === 0 && !forbids(next)
+  return isThat && takesAway(next) && holdsAny(next, ALERTS) && saysOnly(next, ALERTS, ...ALL_VERBS)
 }
 
 function priceOf(condition: Readonly<Record<string, unknown>>): number {

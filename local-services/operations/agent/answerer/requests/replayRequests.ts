@@ -44,7 +44,7 @@ const BACKWARDS = /[后後倒]退|退[一两回到]|倒[带回]|往回|上一根
 /** Also "use the R key for the replay". */
 const BEYOND =
   /[进進转]到|[为為]止|\b(?:until|till)\b|\b(?:forward|ahead|skip)\b.*\bto\b|まで|까지|[每一两]两?秒|\bper second\b|秒に|键|\bkey\b|キー(?!タ)|단축키/i
-const REPLAY =
+export const REPLAY =
   /回放|重[播放走演]|再?放一遍|复盘(?=模式|[\s，。]*$|.*根)|逐根|一根一?根|\b(?:re-?play|play(?:ing)? back|relive|(?:bar|candle) by (?:bar|candle))\w*|リプレイ|一本ずつ|리플레이/i
 /** Where a replay is to begin. */
 const FROM = /[从自](?!己|[动動])|起[点始]|\b(?:from|since|starting point|start (?:at|on))\b|から|부터/i

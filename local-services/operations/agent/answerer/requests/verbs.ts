@@ -24,7 +24,7 @@ const VERBS = {
     'zh-CN':
       '全撤|去掉|去(?=\\s*[a-z水网])|删除|删掉|删了|删|移除|清除|清空|清掉|清了|清一[清下]|清理|擦掉|拿掉|干掉|取消|撤掉|撤了|作废',
     // "Take the RSI away"
-    en: 'deletion|removal|take(?= [^,.]{1,30} away)|take(?= [^,.]{1,30} off)|take off|get rid of|remove|delete|erase|clear|kill|take away|(?<=mind )removing|(?<=mind )deleting|(?<=mind )hiding|(?<=mind )clearing|(?<![a-z])(?<!we )(?<!it )lose the|lose my|lose that|drop the|drop my|drop all|drop that|no longer needed|can go|cancel|scrap|wipe',
+    en: 'deletion|removal|take(?= [^,.]{1,30} away)|take(?= [^,.]{1,30} off)|take off|get rid of|remove|delete|erase|clear|kill|take away|(?<=mind )removing|(?<=mind )deleting|(?<=mind )hiding|(?<=mind )clearing|(?<![a-z])(?<!we )(?<!it )lose the|lose my|lose that|drop the|drop my|drop all|drop that|(?<!\\w\\s)drop(?= \\d)|no longer needed|can go|cancel|scrap|wipe',
     ja: '削除|消しといて|消[しさす]|外[しさす]|消去|取り消|クリア',
     ko: '삭제|제거|지워|지우|없애|취소|빼(?!고)',
   },
@@ -147,7 +147,7 @@ export function visibilityAskedIn(text: string): boolean | undefined {
 const STOPS = /\bstop\b(?!-)|\b(?:off|hold|mute|silence)\b|关(?![注于])|停|静音|止め|オフ|꺼|끄|멈/i
 /** They say which alerts are meant: "Delete the paused alerts" pauses none. */
 export const PAUSED_ONES =
-  /\b(?:paused|muted|stopped|disabled|inactive)\b(?= (?:price )?al(?:ert|arm))|已?经?(?:暂停|停用|停掉|停|静音)了?的|(?:一[时時])?停止中の|(?:일시 ?)?(?:중지|정지)된/i
+  /\b(?:paused|muted|stopped|disabled|inactive)\b(?= (?:price )?al(?:ert|arm))|\b(?:that|which)(?: (?:are|were))? (?:paused|muted|stopped|disabled|inactive|off)\b|已?经?(?:暂停|停用|停掉|停|静音)了?的|(?:一[时時])?停止(?:中の|した)|止めた|멈춘|꺼진|关掉的(?=提醒)|(?:일시 ?)?(?:중지|정지)된/i
 const UNPAUSES = /(?:取消|解除)(?:提醒|预警|警示)?的?(?:静音|暂停|停用)|\b(?:unmute|unpause)\b/i
 const RESUMES =
   /恢复|恢復|继续|重新|打[开開]|[开開][启起回着]|启用|回来|(?:取消|解除)(?:提醒|预警|警示)?的?(?:静音|暂停|停用)|\b(?:resume|restart|unpause|turn (?:back )?on|back on|alerts? on|again|unmute|(?:re-?)?enable|reactivate)\b|再开|再開|オンに|解除|有効|재개|켜|다시|(?<!비)활성화|해제/i

@@ -55,6 +55,7 @@ const SIGNS = {
   falls_to: { condition: 'indicator', operator: 'crossing_down' },
   close_above: { condition: 'indicator', operator: 'crossing_up', subject: 'close' },
   close_below: { condition: 'indicator', operator: 'crossing_down', subject: 'close' },
+  close_crosses: { condition: 'indicator', operator: 'crossing', subject: 'close' },
 } satisfies Record<string, SignTraits>
 /** Lines that share the scale of the price. */
 const PRICE_LINES: readonly AlertIndicator[] = ['MA', 'EMA', 'BOLL']
@@ -64,7 +65,7 @@ const signArgs = z.object({
   name: z.enum(ALERT_INDICATORS),
   sign: z
     .enum(Object.keys(SIGNS) as (keyof typeof SIGNS)[])
-    .describe('With "close_above" and "close_below", a bar closes beyond the line of MA, EMA or BOLL.'),
+    .describe('With "close_above", "close_below" and "close_crosses" (either way), a bar closes beyond the line of MA, EMA or BOLL.'),
   level: z.number().optional().describe('For "rises_to" and "falls_to".'),
   line: z.string().max(20).optional().describe('Such as "dif" or "upper". Without it: the first line.'),
   period: period.describe('For a cross of two averages: the shorter one.'),
