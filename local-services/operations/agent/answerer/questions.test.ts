@@ -370,7 +370,7 @@ test.each<[string, RegExp]>([
   ['到2100叫我一声', /condition:price_above,.*price:2100/],
   ['涨幅超过5%提醒我', /price_above.*price:2143\.8,/],
   ['tell me if it drops 3%', /−3\.00% from the present price is 1980\.46.*price_below/s],
-  ['alert me when it crosses the 20 day average', /^An alert can wait for/],
+  ['alert me when it touches the 20 day average', /^An alert can wait for/],
   ['which alerts fired today', /^No alert has been triggered yet/],
   ['remind me when earnings come out', /^An alert can wait for/],
   ['set alerts at 1900 and 2100', /price:1900,[^]*price:2100,/],

@@ -19,7 +19,7 @@ export const ALERT = anyWordOf({
 export const REACHES = anyWord('触及|到达|碰到|回到|接近|at|reaches|hits|touches|breaks|達し|触れ|届い|닿으면|도달')
 /** Between conditions that must all be met, or of which any will do. "And when" begins another alert. */
 const ALL_OF =
-  /(?:[，；;]|,(?=\s))(?!\s*(?:或|or\b|または|또는))|[并並而]且|且|同[时時]|\band\b(?!\s+(?:(?:also|again) )?(?:when|if|once)\b)|かつ|그리고/i
+  /(?:[，；;]|,(?=\s))(?!\s*(?:或|or\b|and (?:when|if|once)\b|または|또는))|[并並而]且|且|同[时時]|\band\b(?!\s+(?:(?:also|again) )?(?:when|if|once)\b)|かつ|그리고/i
 /** "Ping me at 2100 and again at 2200" sets two alerts. */
 const PRICE_ALONE = /^\W*(?:again|also|another(?: one| alert)?|one more)?\s*at [$¥]?[\d.,]+k?(?: too| as well)?\W*$/i
 const ANY_OF =

@@ -76,14 +76,6 @@ const IN_OTHER_WAYS =
   /\b(?:by|via) (?:e-?mail|phone|sms|text)\b|\bsilently\b|\b(?:it )?(?:close|open)s?(?= (?:above|below|over|under) \d)|收[盘盤]价?(?=[跌突站高低][破上于].{0,3}\d(?!\d*日))/gi
 
 export const addAlert: RequestHandler = async (answering, asked) => {
-  const alerts = alertsIn(asked.text)
-  if (alerts.length > 1) {
-    for (const [index, text] of alerts.entries()) {
-      const before = [asked.before, ...alerts.slice(0, index)].join('\n')
-      if ((await addAlert(answering, { ...asked, text, before })) === false) answering.say(ABOUT_ALERT.canWaitFor)
-    }
-    return
-  }
   // "比特币到十万叫醒我"
   // "I want to buy 100 shares at 1900, alert me" tells the price with the reason.
   const reason = isOrder(asked.before) ? `to ${asked.before}, ` : ''
@@ -110,21 +102,6 @@ export const addAlert: RequestHandler = async (answering, asked) => {
     answering.say(ABOUT_ALERT.lastDay)
   }
 }
-
-/** "btc小于50000提醒我并AAPL掉到200提醒我": each part that asks for an alert at a price has an instrument of its own. */
-function alertsIn(text: string): string[] {
-  const alerts: string[] = []
-  let left = ''
-  for (const part of text.split(BETWEEN_ALERTS)) {
-    left = `${left} ${part}`.trim()
-    if (!holdsAny(left, ALERT) || pricesIn(left).length === 0) continue
-    alerts.push(left)
-    left = ''
-  }
-  return left || alerts.length < 2 ? [text] : alerts
-}
-const BETWEEN_ALERTS =
-  /(?:[，。；,.]\s*)?(?:然后|同[时時]|再(?!次)|[并並]且?|\b(?:and )?(?:then|also)\b|\band (?=(?:alert|notify|ping|tell|let|warn)\b)|그리고)|(?<=줘요?|주세요)[.,]?\s+/i
 
 /** What the tool is told beside the instrument. Undefined when the answer has said why it can't wait for that. */
 type Condition = (instrument: Instrument) => Promise<AtPrice | { indicator: IndicatorSign } | undefined>
@@ -175,8 +152,7 @@ function partsOfEach(answering: Answering, text: string): string[] {
 
 /** What the alerts are to wait for, and the text without it. Undefined for what none can wait for. */
 function conditionsIn(answering: Answering, text: string) {
-  const areApart = excludeEachOther(text) || partsOfEach(answering, text).length > 0
-  if (waitsForSeveral(text) && !areApart) return undefined
+  if (waitsForSeveral(text) && !excludeEachOther(text)) return undefined
   const found = indicatorSignsIn(conditionsOf(text))
   // "When it touches the 20-day average" is no sign, and its number is no price.
   if (WAITS_FOR_OTHER.test(text) || (namesIndicator(text) && !found)) return undefined
@@ -271,7 +247,8 @@ function directionsIn(text: string) {
 function wayIn(text: string) {
   return onlyKeyIn(text, { above: ABOVE, below: BELOW })
 }
-const PARTS = /[，、；;]|,(?!\d)|\b(?:or|and)\b|[或和]|または|また|그리고|(?<=거나|주고)/i
+const PARTS =
+  /[，、；;]|,(?!\d)|\b(?:or|and|then|also)\b|[或和并並再]|然后|同[时時]|または|また|그리고|(?<=거나|주고|줘요?|주세요)[.,]?\s/i
 
 /** "Above 2100 and below 1900" can't be true at once, so each of them is an alert of its own. */
 function excludeEachOther(text: string): boolean {

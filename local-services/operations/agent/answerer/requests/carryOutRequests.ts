@@ -616,7 +616,8 @@ function guessesBesides(answering: Answering, { text, guesses, meant }: Clause, 
   if (sort && way !== 'change' && way !== verbs && (verbs === 'remove' || (verbs === 'add' && way === 'remove')))
     return certainly(`${sort as 'indicator' | 'draw' | 'alert'}.${verbs as 'add' | 'remove'}`)
   // "Pause the AAPL one", "pause BTC"
-  const isOfNamed = guesses[0]!.kind === 'replay' && listedInstrumentsIn(answering, text).length > 0 && !REPLAY.test(text)
+  const isOfNamed =
+    guesses[0]!.kind === 'replay' && listedInstrumentsIn(answering, text).length > 0 && !REPLAY.test(text)
   if (verbs === 'pause' && (isOfNamed || guesses[0]!.kind === 'chart.open')) return certainly('alert.pause')
   // "移動平均線を2本追加、20日は赤、60日は青"
   if (/^indicator\.(?:add|change)$/.test(guesses[0]!.kind) && /^(?:add|mark|,)+$/.test(verbs))

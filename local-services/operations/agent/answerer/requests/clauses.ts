@@ -218,7 +218,10 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     }
     const isCut = (joint: Joint) =>
       endsAlert(joint) ||
-      (beginsAnother(joint, catalogue) && !saysNothing(joint.left) && !isException(joint) && !isOfSameAlert(joint, catalogue))
+      (beginsAnother(joint, catalogue) &&
+        !saysNothing(joint.left) &&
+        !isException(joint) &&
+        !isOfSameAlert(joint, catalogue))
     const isAddition = (part: string, before: string) => {
       // "Set an alert on BTC, 5% down"
       const isCondition = NEW_ALERT.test(before) && CONDITION.test(part) && !namesInstrument(part, catalogue)

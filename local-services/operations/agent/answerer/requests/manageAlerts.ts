@@ -54,8 +54,8 @@ export const THIS_INSTRUMENT =
 export const NEW_PRICE =
   /(?:\bto|[成到为為]|[改换](?=\s*\d))\s*(?:below|above|under|over|[涨跌]到|[跌突升]破|[低高]于)?\s*[$¥]?\s*\d[^a-z]*$|\d[\d.,]*\s*[円원]?\s*(?:に|으로|로)/i
 
-const HIGHER = /\b(?:above|over)\b|以上|[高大]于|이상|위/i
-const LOWER = /\b(?:below|under)\b|以下|[低小]于|이하|아래/i
+export const HIGHER = /\b(?:above|over)\b|以上|[高大]于|이상|위/i
+export const LOWER = /\b(?:below|under)\b|以下|[低小]于|이하|아래/i
 
 const FOR_A_TIME =
   /小[时時]|分[钟鐘]|明[天早晚]|今[天晚日]|[周週]末|[\d一两二三几半]天|\b(?:until|till?|today|tonight|overnight|tomorrow|weekends?|for (?:an?|\d+|half)|hours?|minutes?)\b|明日|今夜|周末|週末|时间|時間|시간|내일|주말|밤/i
@@ -116,11 +116,11 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
     return answering.use('manage_alert', { quote, op, price, alertIds: mentioned.map(({ id }) => id) })
   }
   const { names } = namesInQuestion(text.replaceAll(ALERTS, ' ').replaceAll(/\b(?:on|off)\b/g, ' '), markets.catalogue)
-  const listed = names.length > 0 ? await answering.use('find_instruments', { names }) : []
-  if (names.length > 0 && !listed?.length) return answering.say(UNCLEAR)
+  const found = names.length > 0 ? await answering.use('find_instruments', { names }) : []
+  if (names.length > 0 && !found?.length) return answering.say(UNCLEAR)
   const said = tellsWhichAlert(before, text) ? before : ''
   const spokenBefore = said || ITS.test(text) ? listedInstrumentsIn(answering, before) : []
-  const instrumentIds = [...(listed ?? []).map(({ instrumentId }) => instrumentId), ...spokenBefore]
+  const instrumentIds = [...(found ?? []).map(({ instrumentId }) => instrumentId), ...spokenBefore]
   const symbols = instrumentIds.map((id) => answering.instrument(id)?.displaySymbol)
   const isOfChart = spokenBefore.length === 0 && (namesChart || holdsAny(text, THIS_INSTRUMENT))
   if (isOfChart) symbols.push(answering.instrument()?.displaySymbol)
@@ -160,18 +160,18 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   if (spokenOf.length > 0 && matching.length === 0) return
   // Whoever resumes "my alerts" means those that were paused, as long as there are any.
   const paused = op === 'resume' ? matching.filter(({ statusReason }) => statusReason !== FIRED) : []
-  const found = paused.length > 0 ? paused : matching
-  // "Move the alert to 160" is about none that waits for thousands.
-  const isNear = ({ symbol }: (typeof found)[number]) =>
-    !isFarFrom(answering, toPrice, markets.catalogue.findBySymbol(symbol)?.instrumentId)
-  const meant = symbols.length + prices.length === 0 ? found.filter(isNear) : found
+  const meant = paused.length > 0 ? paused : matching
   if (meant.length === 0) return tellNoAlerts(answering)
   const isForOne = shift ? unnamed.search(OTHERS) < 0 : isMove || ONE.test(unnamed)
   const isOne = meant.length > Math.max(1, prices.length) && isForOne
   // "Delete the alert" is about the chart's own, if it has only one. "Make it 21" names no alert.
   const namesNoOther = holdsAny(text, ALERTS) && pricesIn(before).length === 0
-  const shown = namesNoOther && answering.instrument()?.displaySymbol
-  const alertsMeant = isOne ? meant.filter(({ symbol }) => symbol === shown) : meant
+  // "Move the alert to 160" is about none that waits for thousands.
+  const near = meant.filter(({ symbol }) => {
+    return namesNoOther && !isFarFrom(answering, toPrice, markets.catalogue.findBySymbol(symbol)?.instrumentId)
+  })
+  const ofChart = near.filter(({ symbol }) => symbol === answering.instrument()?.displaySymbol)
+  const alertsMeant = !isOne ? meant : ofChart.length > 0 ? ofChart : near
   const areOthers = BOTH.test(text) && names.length + prices.length === 0 && meant.length !== 2
   if (areOthers || (isOne && alertsMeant.length !== 1)) return answering.say(WHICH_ALERT)
   if (!shift)

@@ -65,7 +65,9 @@ const signArgs = z.object({
   name: z.enum(ALERT_INDICATORS),
   sign: z
     .enum(Object.keys(SIGNS) as (keyof typeof SIGNS)[])
-    .describe('With "close_above", "close_below" and "close_crosses" (either way), a bar closes beyond the line of MA, EMA or BOLL.'),
+    .describe(
+      'With "close_above", "close_below" and "close_crosses" (either way), a bar closes beyond the line of MA, EMA or BOLL.',
+    ),
   level: z.number().optional().describe('For "rises_to" and "falls_to".'),
   line: z.string().max(20).optional().describe('Such as "dif" or "upper". Without it: the first line.'),
   period: period.describe('For a cross of two averages: the shorter one.'),
