@@ -11,6 +11,7 @@ import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { Answerer, Answering } from './Answering.ts'
 import { asksMeaning, carryOutRequests, refuseChange } from './requests/carryOutRequests.ts'
 import { hasChartVerb } from './requests/verbs.ts'
+import { chineseSubjectIn } from './chineseSubject.ts'
 import { comparesTimes, datesInQuestion, dateWordsIn, withoutDates, withoutTimes } from './datesInQuestion.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import { asksAmongThem, correctsRequest, goOn, type Asked } from './followUps.ts'
@@ -797,7 +798,8 @@ async function findSubject(
   const unclearBefore = answering.clarifications.length
   // "A or B, which is better?" names both, also when neither is listed.
   const isCompared = topic === comparisonTopic
-  const doubtful = !menu && topic && OF_NAMED_ONE.includes(topic) ? doubtfulNamesIn(rest, text) : []
+  const doubtful =
+    !menu && topic && OF_NAMED_ONE.includes(topic) ? [...doubtfulNamesIn(rest, text), ...chineseSubjectIn(text)] : []
   const besides = isCompared ? [...partNamesIn(rest, text, markets.catalogue), ...doubtful] : []
   const left =
     own.names.length > 0 ? [...unlistedNamesIn(rest, text), ...besides] : isCompared ? namesLeftIn(rest) : unknown

@@ -1,6 +1,7 @@
 // Names that no list has, in small letters or in those of Japanese and Korean, where no capital marks them.
 import { isRareWord } from '#local-services/operations/agent/classifier/classify.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
+import { chineseSubjectIn } from './chineseSubject.ts'
 import { withoutDates } from './datesInQuestion.ts'
 import { figuresNotTold } from './figureWords.ts'
 import { correctSpelling } from './spelling.ts'
@@ -16,12 +17,6 @@ const TOLD_KO =
 const MOVES_EN = 'up|down|go|going|rise|fall|drop|close|open|hit|break'
 /** Companies that go by an ordinary word, and are meant where nothing but a name can stand. */
 const NAMES_THAT_ARE_WORDS = /^(?:snap|oracle|zoom|hood|shell|unity|block)$/
-/** What asks of an instrument, right behind its name. */
-const ASKED_ZH =
-  '股价|股票|现价|价格|收盘价|多少钱|走势|行情|怎么样|咋样|如何|怎样|成交量|成交额|支撑|阻力|压力|市值|市盈率|换手率|能涨|会涨|能[买追]|可以[买追]|还能|怎么[涨跌]|为什么[涨跌]|[涨跌](?:[了没吗停到多]|$)'
-/** None of these stands in the name of a company. */
-const NO_NAME_ZH =
-  '的了吗呢吧啊在是有没不和跟与我你他它这那哪谁什么怎多少几会要想就也还又再从到被把给让对比请说看当今昨前后上下涨跌买卖低价量线位面率额期连每一为个天性日均做得着过概部气隔只开加删去显示画打股该离'
 /** Capitals mark names by themselves. */
 const WORD = String.raw`([a-z]{3,})(?=['’]s\b|(?![\p{L}\d'’-]))`
 /** 楽天モバイル is one name. */
@@ -45,7 +40,6 @@ const SUBJECTS = [
   String.raw`\b(?:going on|happening|wrong) with ${WORD}`,
   String.raw`\b(?:${TOLD_EN}) (?:of|for|on|in|at) ${WORD}`,
   String.raw`^\W*${WORD} (?:${TOLD_EN}|today|now)\b`,
-  String.raw`^\s*(?:请问|问一?下|想知道|帮我|看看|看下|看一下|最近|现在|查下|查一下)*([^\P{Script=Han}${NO_NAME_ZH}]{2,5}?)(?:现在|最近|目前|的)*(?:${ASKED_ZH})`,
   String.raw`${NO_KATAKANA}([\p{Script=Katakana}ー]{4,})(?=[の株は、 今]|って|いくら|最近|どう)`,
   String.raw`^[^\p{L}\d]*(\p{Script=Hangul}{2,}?)[은는]\?`,
   String.raw`^[^\p{L}\d]*${NO_KOREAN_NAME}(\p{Script=Hangul}{2})[은는이가]? (?:(?:지금|요즘|최근|현재|많이) )*(?:${TOLD_KO}|내렸|올랐|떨어)`,
@@ -68,7 +62,7 @@ export function rareNamesIn(question: string): string[] {
   const names = new Set(SUBJECTS.flatMap((pattern) => pattern.exec(asked)?.[1] ?? []))
   // A phone begins every question with a capital.
   const written = question.trim().replace(/^[A-Z](?=[a-z])/, (letter) => letter.toLowerCase())
-  return [...names].filter((name) => written.includes(name) && mayBeName(name))
+  return [...[...names].filter((name) => written.includes(name) && mayBeName(name)), ...chineseSubjectIn(question)]
 }
 
 /**
@@ -80,14 +74,6 @@ export function doubtfulNamesIn(rest: string, question: string): string[] {
   return [...new Set(names)].filter((name) => rest.includes(name) && mayBeName(name))
 }
 
-const words = new Intl.Segmenter('zh', { granularity: 'word' })
-const HAN = /^\p{Script=Han}+$/u
-
-/** Whether the dictionary that every browser has for its line breaks knows none of the words in a Chinese text. */
-function isNoChineseWord(text: string): boolean {
-  return HAN.test(text) && [...words.segment(text)].every(({ segment }) => segment.length === 1)
-}
-
 /** Whether a word that stands in the place of a name is one, and not what people say of any instrument. */
 export function mayBeCompany(word: string): boolean {
   return isRareWord(word) || NAMES_THAT_ARE_WORDS.test(word)
@@ -95,7 +81,7 @@ export function mayBeCompany(word: string): boolean {
 
 function mayBeName(word: string): boolean {
   return (
-    (mayBeCompany(word) || isNoChineseWord(word)) &&
+    mayBeCompany(word) &&
     !ENGLISH_FORMS.test(word) &&
     correctSpelling(word) === word &&
     !holdsAny(word, TOPIC_WORDS) &&
