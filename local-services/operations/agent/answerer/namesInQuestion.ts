@@ -67,12 +67,6 @@ const SHORT_KOREAN = /^\p{Script=Hangul}{1,2}$/u
 const UNLISTED_CODE = /^[A-Z]{4,5}$/
 /** Names like "Tesla Motors" or "TSLA". */
 const LATIN_NAME = /^(?!List$)(?:[A-Z][a-z]+(?: [A-Z][a-z]+)*|[A-Z]{4,5})$/
-/** Not 技术面, 换手率 and other things that one can ask about a chart. */
-const CHINESE_NAME = /^\p{Script=Han}{3,5}(?<![里中些面率量额线位向度势性])$/u
-/** Two characters are a word of any kind, unless what follows asks how an instrument does. */
-const SHORT_CHINESE_NAME =
-  /^\s*(?!情况|[动静]态|滚动|整体|总体|总共|一共|[下上这]份|归母|扣非|单季|累计|预计|核心|主营|年度|季度|中期|历年|近年|本期|平均|行业|同行|技术|后市|当前|最新|实时|即时|目标|目標|历史|早盘|午后|午後|尾盘|前景|我们|你们|持仓|持股|自选|上市)(\p{Script=Han}{2})(?:股票|现在|現在|最近|目前)*\s*(?:怎么样|如何|怎样|走势|行情|股价|现价|价格|收盘价|多少钱|[涨跌]停?了|能买|还能|(?:半?年|中|季|财)报|净利|营收|市盈率)/u
-
 /** What a comparison can be with beside an instrument. */
 const GENERAL = anyWordOf({
   'zh-CN': '大盘|市场|行业|板块|同行|同业|历史|以往|平时|往常|其他|别的|自己|成本|负债|存款|利率|国债|通胀',
@@ -235,10 +229,8 @@ function isNameAlone(text: string, question: string, catalogue: Catalogue): bool
     return true
   if (!holdsAny(question, TOPIC_WORDS) || INDICATOR_META_MAP.has(text)) return false
   if (UNLISTED_CODE.test(text)) return true
-  // An English sentence begins with a capital letter, and a Chinese one often with what it is about.
-  if (!question.trim().startsWith(text)) return LATIN_NAME.test(text)
-  if (CHINESE_NAME.test(text)) return !/^(?:市场|行业|同行)/.test(text)
-  return SHORT_CHINESE_NAME.exec(question)?.[1] === text && !holdsAny(text, GENERAL) && !NO_NAME_END.test(text)
+  // An English sentence begins with a capital letter.
+  return !question.trim().startsWith(text) && LATIN_NAME.test(text)
 }
 
 function mayBeSymbol(text: string): boolean {
