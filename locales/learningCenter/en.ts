@@ -408,6 +408,7 @@ export const learningCenter = {
       subtitle: 'Two tries at the same high',
       brief:
         'At the first top somebody sells; when the price returns there, they are still selling. Once the low between is lost, all who bought at either top are losing.',
+      explanation: { '1': 'Upside down it is a double bottom.' },
       keyPoints: {
         '1': 'The farther apart the tops, the more they weigh',
         '2': 'It is complete only below the low between them',

@@ -20,7 +20,7 @@ import { namesTable, shareTablesTopic } from './datasetTopics.ts'
 import { watchedInstruments } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
 import { figuresNotTold } from './figureWords.ts'
 import { extremeBarTopic } from './extremeBarTopic.ts'
-import { ASKS_FOR_ORDERS, helpTopic } from './helpTopic.ts'
+import { ASKS_FOR_ORDERS, helpTopic, namesSomething } from './helpTopic.ts'
 import { hoursTopic, priceLimitTopic, profileTopic } from './instrumentFacts.ts'
 import { changeLast } from './requestGoingOn.ts'
 import {
@@ -130,6 +130,14 @@ const STRANGE_QUESTION: Texts = {
   en: "{reason}, so this can't be answered. You can ask about charts, stocks and markets, or about your own lists, holdings and alerts.",
   ja: '{reason}、この質問にはお答えできません。チャート、銘柄、市場、または自分のリスト、保有銘柄、アラートについて質問できます。',
   ko: '{reason} 이 질문에는 답할 수 없습니다. 차트, 종목, 시장이나 내 목록, 보유 종목, 알림에 대해 물어볼 수 있습니다.',
+}
+
+const NO_CALENDAR: Texts = {
+  'zh-CN': '哪些公司在哪天公布业绩，这里还不知道。说出一家公司，就能看它最近的业绩。',
+  'zh-TW': '哪些公司在哪天公布業績，這裡還不知道。說出一家公司，就能看它最近的業績。',
+  en: "Which companies report on which day isn't known here. Name one to see its latest results.",
+  ja: 'どの会社がいつ決算を発表するかは、ここではわかりません。会社名を挙げると、直近の決算をお伝えします。',
+  ko: '어느 회사가 언제 실적을 발표하는지는 여기서 알 수 없습니다. 회사를 말하면 최근 실적을 알려 드립니다.',
 }
 
 const NO_CHART: Texts = {
@@ -269,6 +277,16 @@ async function answerQuestion(
     if (part.topic === comparisonTopic && comparesTimes(part.text)) {
       part.topic = topicBesideComparison(part.text, catalogue)
     }
+    // "比昨天高了多少" is about the price, unless it names something else.
+    if (
+      (part.topic === volume || !part.topic) &&
+      comparesTimes(part.text) &&
+      MOVED.test(part.text) &&
+      !VOLUME.test(part.text)
+    ) {
+      part.topic = course
+      part.nearest = undefined
+    }
     if (part.topic === overviewTopic && namesInstrument(answering, part.text)) part.topic = course
     if (part.topic && OF_MANY_STOCKS.includes(part.topic) && asksOnlyAboutUnlisted(part.text, catalogue))
       part.topic = course
@@ -350,6 +368,10 @@ async function answerQuestion(
     }
     if (isOwn && next.instrumentIds.length === 0 && part.topic === dragonTopic) {
       await tellOwnListings(answering)
+      continue
+    }
+    if (part.topic === accountsTopic && next.instrumentIds.length === 0 && ASKS_WHICH_COMPANIES.test(part.text)) {
+      answering.say(NO_CALENDAR)
       continue
     }
     // "When will my stocks pay dividends?" can be told of one at a time, and the chart's need not be one of them.
@@ -517,6 +539,13 @@ function textsIn(value: unknown): string[] {
 const RANKED =
   /[涨跌]幅(?:榜|(?:排名)?前[\d一二三四五六七八九十])(?!.*(?:日子|交易日|的一?[天日周月]))|哪[只档支家](?:股票?)?[涨跌]得?最|[涨跌]得?最[多狠惨猛]的(?:[几\d一二三五十]+[只支家])?股票?|どの(?:株|銘柄)が(?:一番|いちばん|最も)|(?:一番|いちばん|最も)[上下]がっ\S{1,3}(?:株|銘柄)|(?:어떤|어느) (?:주식|종목)이 (?:가장|제일)/
 
+const MOVED = /[高低涨跌贵]|便宜/
+const VOLUME = /[量额热人换]|成交|交易|活跃/
+
+/** "Who reports earnings tomorrow?" is about no company that is shown. */
+const ASKS_WHICH_COMPANIES =
+  /^\W*(?:who|(?:which|what) (?:companies|company|stocks?|shares))\b|哪些|哪[几]?[家只档个](?:公司|股)?|谁(?=[要会将]?[发公披出])|(?:発表|決算)\S*(?:の[はが]|会社|企業|銘柄)|どの(?:会社|企業|銘柄)|(?:발표|공시)하는 ?(?:회사|기업|종목|곳)|(?:어떤|어느) ?(?:회사|기업|종목)/i
+
 /** "What did I sell in February?" */
 const OWN_TRADES = /\bwhat (?:did|have) I (?:buy|bought|sell|sold)\b|我.{0,6}[买卖]了(?:什么|啥|哪)/i
 
@@ -670,8 +699,14 @@ const ASKS_ABOUT_CHART = new RegExp(
   'iu',
 )
 
-/** "What is a wedge pattern?" doesn't ask for those of the chart. */
-const ASKS_MEANING = /^\W*(?:what(?:['’]s| is) an? |什么是)|是什么意思\W*$|とは(?:何(?:ですか)?)?\W*$/i
+/** "What is a wedge pattern?" and "explain the cup and handle" don't ask for those of the chart. */
+const ASKS_MEANING = RegExp(
+  [
+    String.raw`^[^\p{L}]*(?:what(?:['’]s| is) an? |(?:please |can you )?(?:explain|describe) |什么是|(?:请|帮我)?(?:解释|讲讲|介绍|说明))`,
+    String.raw`(?:是什么|是啥|什么意思|怎么看|とは(?:何(?:ですか)?)?|뭐야|뭔가요|뭐예요|무엇인가요|설명\S*)[^\p{L}]*$|(?:説明|解説)して`,
+  ].join('|'),
+  'iu',
+)
 
 /** A question that the agent has offered itself is never in doubt. */
 function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { isChosen: boolean }): QuestionPart {
@@ -684,8 +719,9 @@ function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { i
   const isSearched = ({ topic }: NearTopic) =>
     topic === screenTopic && !STOCKS.test(question) && !holdsConditions(question)
   const [{ topic }] = (asksForFigure ? clearest!.filter((near) => !isSearched(near)) : clearest) as [NearTopic]
-  if (ASKS_MEANING.test(question) && (topic === patternsTopic || topic === trendLineTopic))
-    return { text: question, topic: helpTopic }
+  const isExplained =
+    ASKS_MEANING.test(question) && namesSomething(question) && idsNamedIn(question, catalogue).length === 0
+  if (isExplained && (topic === patternsTopic || topic === trendLineTopic)) return { text: question, topic: helpTopic }
   const text = withIndicatorCodes(question)
   const isClear = isChosen || clarityOf(clearest!) >= SURE || asksForFigure
   return isClear && topic !== STRANGE ? { text, topic } : { text, topic: undefined, nearest: clearest! }

@@ -99,6 +99,7 @@ const DATES = inCalendar(
   String.raw`\b(?<month>${MONTH_NAME})\.? ${ENGLISH_DATE}${YEAR_BEHIND}`,
   String.raw`\b${ENGLISH_DATE}(?! may [a-z])(?: of)? (?<month>${MONTH_NAME})\b${YEAR_BEHIND}`,
   String.raw`\b(?<month>${MONTH_NAME}),?(?: of)? ${THIS_OR_THAT_YEAR}`,
+  String.raw`(?<![\d/.-])(?<month>0?[1-9]|1[0-2])[/-](?<year>20\d\d)(?![\d/.-])`,
   String.raw`(?<![\d/.])(?<month>0?\d|1[0-2])\/(?<day>\d{1,2})(?:\/(?<year>20\d\d))?(?![\d/.])`,
   // The month stands first, unless it can't be one. "24/7" is no date.
   String.raw`(?<![\d/.])(?!24/7\b)(?<day>\d{1,2})\/(?<month>\d{1,2})(?:\/(?<year>20\d\d))?(?![\d/.])`,

@@ -154,11 +154,11 @@ const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
 /** What stands in every such question says nothing of what it is about. */
 const ASKING: Texts = {
   'zh-CN':
-    '教我|怎么用|怎么使用|如何使用|怎么操作|快捷键|怎么画|怎么添加|怎么加|怎么设置|怎么改|怎么换|怎么调|怎么导出|怎么导入|怎么连|怎么开|怎么关|怎么删|怎么同步|怎么登录|在哪设置|在哪里设置|在哪改|在哪里改|能做什么|什么意思|什么是',
+    '教我|解释|讲讲|介绍|说明一下|怎么用|怎么使用|如何使用|怎么操作|快捷键|怎么画|怎么添加|怎么加|怎么设置|怎么改|怎么换|怎么调|怎么导出|怎么导入|怎么连|怎么开|怎么关|怎么删|怎么同步|怎么登录|在哪设置|在哪里设置|在哪改|在哪里改|能做什么|什么意思|什么是',
   'zh-TW': '快速键|怎么新增|怎么设定|怎么汇出|怎么汇入|怎么登入|在哪设定|在哪里设定',
-  en: 'how do i|how can i|how to|where do i|where can i|shortcut|shortcuts|which key|which keys|what can you do|meaning of|what is a|what is an',
-  ja: '使い方|操作方法|ショートカット|どうやって|何ができ',
-  ko: '사용법|사용하나요|단축키|어떻게 하|무엇을 할 수',
+  en: 'describe|how do i|how can i|how to|where do i|where can i|shortcut|shortcuts|which key|which keys|what can you do|meaning of|what is a|what is an',
+  ja: '説明して|解説して|使い方|操作方法|ショートカット|どうやって|何ができ',
+  ko: '설명해줘|설명해 ?주세요|설명해|사용법|사용하나요|단축키|어떻게 하|무엇을 할 수',
 }
 
 /** These stand in so many such questions that a text which shares nothing else with one is about something else. */
@@ -173,6 +173,11 @@ const ANY_QUESTION = anyWordOf({
 
 /** What Japanese writes in hiragana alone only joins words. */
 const TELLING = /(?!\p{Script=Hiragana})[\p{L}\d]/u
+
+/** "Explain the wedge" names what is to be explained, and "explain the pattern" doesn't. */
+export function namesSomething(question: string): boolean {
+  return TELLING.test(withoutWords(question, anyWordOf(ASKING), ANY_QUESTION))
+}
 
 export const helpTopic: Topic = {
   example: {
@@ -198,6 +203,9 @@ export const helpTopic: Topic = {
     const named = question && withShownNames(question, language)
     let found = await findHelp(answering, question)
     if (found.length === 0 && named !== question) found = await findHelp(answering, named)
+    // Of "双底形态", many other texts share the last word.
+    const telling = withoutWords(about, ANY_QUESTION).trim()
+    if (found.length === 0 && question && telling) found = await findHelp(answering, cutText(telling, 200))
     if (found.length === 0) return answering.say(NOTHING)
     const lines = found.slice(0, MAX_TOLD).map((text) => `- ${tell(text, language)}`)
     answering.write([(isAboutAll ? FIRST_STEPS : FOUND)[language], '', ...lines].join('\n'))

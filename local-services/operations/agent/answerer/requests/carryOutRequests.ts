@@ -26,6 +26,7 @@ import {
   withMentionedNames,
   withMentionsAlike,
 } from '#local-services/operations/agent/answerer/typedQuestion.ts'
+import { indicatorsIn } from '#local-services/operations/agent/answerer/indicatorsInQuestion.ts'
 import { lastAnswered, spokenOfBefore } from '#local-services/operations/agent/answerer/followUps.ts'
 import { changeLast, detailOfLast, requestGoingOn } from '#local-services/operations/agent/answerer/requestGoingOn.ts'
 import { groupNamedIn, groupsBeside } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
@@ -497,9 +498,20 @@ const EXPLAINS =
 /** Whether it is a request, and not a sentence with the same words that only asks, forbids or tells. */
 function asksForChange({ text, guesses, meant }: Clause): boolean {
   const { kind } = guesses[0]!
-  if (HANDLERS[kind] === undefined || (kind === 'chart.view' && asksForVolumeOfDays(text))) return false
+  if (HANDLERS[kind] === undefined || asksForFigure(kind, text)) return false
   return meant !== undefined || (!REQUEST_KINDS[kind]?.isAnswered?.test(text) && requestIn(text) !== undefined)
 }
+
+/** "Show the RSI on February 13" and "MACD of 300750.SZ" ask for values, and "show the RSI" for its line. */
+function asksForFigure(kind: ClauseKind, text: string): boolean {
+  if (kind === 'chart.view') return asksForVolumeOfDays(text)
+  if (!/^indicator\.(?:add|change)$/.test(kind) || ADDS.test(text)) return false
+  const ofInstrument = OF_INSTRUMENT.exec(text)?.[1] ?? ''
+  const ofDay = kind === 'indicator.add' && withoutDates(text) !== text ? withoutDates(text) : ''
+  return indicatorsIn(ofInstrument || ofDay).length > 0
+}
+const ADDS = /\b(?:add|open|put|plot|draw|overlay|turn on|chart|with)\b|[加开画叠]|追加|추가|켜|열/i
+const OF_INSTRUMENT = /^\W*(?:the )?([\w-]+(?: bands?)?) of (?!the\b|this\b|my\b)\S+\W*$/i
 
 /** "去掉" and "Remove them" are about what was just named. */
 function refersBack(text: string): boolean {
