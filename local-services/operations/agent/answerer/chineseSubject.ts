@@ -53,7 +53,7 @@ const SHORT = 2
 /** A Chinese question begins with what it is about, so whatever stands there and is no word that is known is a name. */
 export function chineseSubjectIn(question: string): string[] {
   if (!isChinese(question)) return []
-  const rest = takeTimeframe(withoutTimes(correctSpelling(question))).rest.replace(LED_IN, '')
+  const rest = takeTimeframe(withoutTimes(question)).rest.replace(LED_IN, '')
   const asked = figuresNotTold(rest, '')
     .reduce((left, figure) => left.replace(figure, '|'), rest)
     .replaceAll(TOPIC_WORDS, '|')
@@ -62,5 +62,7 @@ export function chineseSubjectIn(question: string): string[] {
   const name = SUBJECT.exec(asked)?.[1]
   if (!name || (name.length === SHORT && words.segment(name).containing(0)!.segment === name && !isRareWord(name)))
     return []
-  return [name]
+  // Sounding out a question takes a while, which few need.
+  const corrected = correctSpelling(question)
+  return corrected === question ? [name] : chineseSubjectIn(corrected)
 }
