@@ -835,7 +835,9 @@ async function findSubject(
   // "A or B, which is better?" names both, also when neither is listed.
   const isCompared = topic === comparisonTopic
   const doubtful =
-    !menu && topic && OF_NAMED_ONE.includes(topic) ? [...doubtfulNamesIn(rest, text), ...chineseSubjectIn(text)] : []
+    !menu && topic && OF_NAMED_ONE.includes(topic)
+      ? [...doubtfulNamesIn(rest, text), ...chineseSubjectIn(text).filter((name) => rest.includes(name))]
+      : []
   const besides = isCompared ? [...partNamesIn(rest, text, markets.catalogue), ...doubtful] : []
   const left =
     own.names.length > 0 ? [...unlistedNamesIn(rest, text), ...besides] : isCompared ? namesLeftIn(rest) : unknown
