@@ -1,5 +1,6 @@
 // What a question asks to be done, in the order in which it asks for it.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { ABOUT_IT, asksMeaning, questionAbout } from '#local-services/operations/agent/answerer/askedMeaning.ts'
 import { tellLeftOut } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
 import {
   anyWord,
@@ -41,9 +42,8 @@ import { asksForVolumeOfDays } from '#local-services/operations/agent/answerer/b
 import { OF_SCRIPT_LIST, placeFor } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
 import { ALERT, REMINDS } from './alertConditions.ts'
 import { addAlert } from './alertRequests.ts'
-import { analysesIn, isAnalysisAlone, withoutAnalyses } from './analysesInRequest.ts'
+import { isAnalysisAlone, withoutAnalyses } from './analysesInRequest.ts'
 import { openChart, setTimeframe, showAnalysis, showTimeframe } from './chartRequests.ts'
-import { chartTypeIn } from './chartTypesInRequest.ts'
 import { chartsInRequest, nameOtherCharts, SHOWN_CHART, THE_OTHERS } from './chartsInRequest.ts'
 import {
   ADD,
@@ -52,7 +52,6 @@ import {
   changeAskedBy,
   changesIn,
   hasChartVerb,
-  HIDES,
   LIST,
   OTHERS,
   PAUSE,
@@ -320,14 +319,13 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
     const last = answering.read(lastAnswered(answering)?.question ?? '')
     if (asksMeaning(question) && (last ? ABOUT_IT : /\bexplain\b/i).test(question)) {
       const before = clauseOf(last, last ? classifyClause(last, catalogue) : certainly('chart.open'))
-      return answer(aboutBefore(answering, question, before))
+      return answer(questionAbout(answering, question, before))
     }
     return answer(others.length < clauses.length ? others.map(({ text }) => withNames(text)).join('\n') : question)
   }
   // "左边BTC右边ETH" beside a single chart needs a second one.
   const isForTwo = clauses.some(({ text }, index) => index > 0 && nameOtherCharts(clauses[index - 1]!.text, text))
-  const hasCount = clauses.some(({ text }) => withoutGrid(text) !== text)
-  const grid = isForTwo && !hasCount && clauses.every(asksForChange) ? gridFor(clauses, reading.request) : undefined
+  const grid = isForTwo && clauses.every(asksForChange) ? gridFor(clauses, reading.request) : undefined
   if (grid) await answering.use('set_workspace', { quote: clauses[0]!.text.trim(), change: { what: 'grid', grid } })
   let asked: string[] = []
   let isChartUnknown = false
@@ -352,7 +350,7 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
     if (next && givesReason(clause.text, next, reading.request, catalogue)) continue
     if (next && tellsWhichAlert(clause.text, next.text)) continue
     if (!asksForChange(clause) || (index > 0 && asksMeaning(clause.text))) {
-      asked.push(aboutBefore(answering, clause.text, clauses[index - 1] ?? clause))
+      asked.push(questionAbout(answering, clause.text, clauses[index - 1] ?? clause))
       continue
     }
     // "The averages are in the way. Remove them." tells what is to go, and needs no answer.
@@ -434,43 +432,6 @@ function takesBack({ text }: Clause, { things, meant, guesses }: Clause): boolea
   const namesNone = thingsIn(text).length === 0 && !holdsAny(text, OTHERS)
   return change !== undefined && namesNone && forbids(text) && wishIn(text).from.includes(change)
 }
-
-/** "Add RSI and explain it" asks what the RSI means, and "add BTC to my watchlist, how is it doing" about BTC. */
-function aboutBefore(answering: Answering, text: string, { text: before, guesses }: Clause): string {
-  const { kind } = guesses[0]!
-  const ids = indicatorsNamedIn(withIndicatorNames(before), answering.reading.request.indicators)
-  const instrumentIds = ids.length > 0 ? [] : listedInstrumentsIn(answering, before)
-  const names = instrumentIds.map((id) => answering.instrument(id)?.displaySymbol).join(', ')
-  if (!asksMeaning(text) || (names && WHAT.test(text))) return names && ABOUT_IT.test(text) ? `${names} ${text}` : text
-  if (/\bchart\b/i.test(text)) return 'How is the chart doing?'
-  if (ids.length > 0) return ids.map((id) => `What does ${id} mean?`).join(' ')
-  if (kind === 'question') return text
-  if (kind === 'analysis.show') return `What does ${analysesIn(before).wanted[0]} say?`
-  const type = kind === 'chart.type' && chartTypeIn(before, { isAsked: true })
-  const named = /^(?:settings|panel|chart\.view)$/.test(kind) && withoutWords(before, ...ALL_VERBS)
-  // A line at a price is where support or resistance may lie.
-  const drawn = kind.startsWith('draw') && (LESSONS[findDrawingType(before) ?? ''] ?? 'support')
-  const lesson = (type && (LESSONS[type] ?? type)) || named || drawn || LESSONS[kind.split('.')[0]!]
-  return lesson ? `What does ${lesson} mean?` : `How is ${names || 'the chart'} doing?`
-}
-/** By what the help tells of them. */
-const LESSONS: Partial<Record<string, string>> = {
-  alert: 'a price alert',
-  hollow: 'a candle',
-  replay: 'a replay',
-  trendLine: 'a trend line',
-  fibRetracement: 'a Fibonacci retracement',
-  rectangle: 'a rectangle',
-}
-const WHAT = /\bwhat\b|什么|何|뭐/i
-const ABOUT_IT = /\bit(?:s|['’]s)?\b|^\W*(?:explain|解释|説明|설명)|它|それ|그거|그것/i
-
-export function asksMeaning(text: string): boolean {
-  return holdsAny(text, ASKS_MEANING) && saysOnly(text, ASKS_MEANING, INDICATORS)
-}
-const ASKS_MEANING = anyWord(
-  "解释|说明|介绍|讲讲|讲|说说|告诉|是干嘛|干嘛|干啥|做啥|是啥|啥|是什么|什么|怎么看|怎么用|是用来|用来|作用|意思|explain|describe|what|what's|means|mean|meant|meaning|how|tell|works|work|use|used|read|does|about|for|say|says|意味|説明|解説|何|使い方|見方|教え|について|って|これ|どう見る|どう使う|か|설명|의미|뜻|뭐|뭔지|알려|어떻게 쓰|어떻게 보|이게|이건|야|는지|인지|쓰는",
-)
 
 /** "I don't want to delete my alerts, just pause them" asks for something else to be done to the same things. */
 function withThingsForbidden(clauses: readonly Clause[], request: TurnRequest, catalogue: Catalogue): Clause[] {
@@ -650,8 +611,7 @@ function guessesBesides(answering: Answering, { text, guesses, meant }: Clause, 
   const { rest } = namesInQuestion(besides, answering.reading.markets.catalogue)
   // "…, move the 1600 one to 1650"
   const isMoved = pricesIn(text).length > 1 && NEW_PRICE.test(text)
-  if (isInPlace && /\d/.test(text) && !findTimeframe(text) && namesNothing(rest, SET))
-    return certainly(isMoved ? 'alert.change' : 'alert.add')
+  if (isInPlace && /\d/.test(text) && namesNothing(rest, SET)) return certainly(isMoved ? 'alert.change' : 'alert.add')
   return guesses
 }
 
@@ -667,9 +627,7 @@ function kindOfRest(answering: Answering, clause: Clause, { before, wishes }: Ar
   if (spared === '' && !holdsAny(things, OTHERS)) return undefined
   if ((meant !== 'remove' && !holdsAny(things, REMOVE)) || /\p{L}/u.test(rest)) return undefined
   const stays = [spared, ...wishes.map((wish) => wish.text)]
-  const kind =
-    sortOf(before, answering.reading.request) === 'indicator' ? 'indicator.remove' : kindOfOthers(answering, stays)
-  return kind?.startsWith('alert') || !HIDES.test(things) ? kind : (kind?.replace('remove', 'hide') as ClauseKind)
+  return sortOf(before, answering.reading.request) === 'indicator' ? 'indicator.remove' : kindOfOthers(answering, stays)
 }
 
 async function handle(
@@ -716,9 +674,7 @@ async function handle(
     const written = leftOut.map((one) => answering.asWritten(one))
     answering.write(tellLeftOut(written, reading.language))
   }
-  // "Remove the first one" names none.
-  const isOfOneChart = (request.text || request.isForAll) && named?.chartIds.length === 1
-  if (isOfOneChart && /"kind":"(?:indicator|display|research_tool)/.test(done))
+  if (named?.chartIds.length === 1 && /"kind":"(?:indicator|display|research_tool)/.test(done))
     tellOf(answering, REFUSALS.onAllCharts, request.quote)
   if (isCutShort && proposals.length > countBefore) return tellOf(answering, REFUSALS.notAll, request.quote)
   if (answering.text !== textBefore || proposals.length > countBefore) return true

@@ -89,7 +89,7 @@ const GOES_ON = RegExp(
   ].join('|'),
   'i',
 )
-const BEGINS_WITH_VERB = RegExp(`^(?:${ANY_CHANGE}|줘|주세요)`, 'iu')
+export const BEGINS_WITH_VERB = RegExp(`^(?:${ANY_CHANGE}|줘|주세요)`, 'iu')
 
 export function isTimeframeAlone(text: string): boolean {
   const { timeframe, rest } = takeTimeframe(withoutWords(text, GO))

@@ -19,11 +19,10 @@ import {
 } from '#local-services/operations/agent/answerer/words.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
-import { ALERT, ENDS_ON, REACHES, withoutReasonToTrade } from './alertConditions.ts'
+import { ALERT, REACHES, withoutReasonToTrade } from './alertConditions.ts'
 import {
   ADD,
   ALL_VERBS,
-  ANY_CHANGE,
   changeAskedBy,
   changesIn,
   GO,
@@ -52,7 +51,7 @@ import { namesNothing } from './instrumentsInRequest.ts'
 import { colorIn, looksIn, withoutLooks } from './looks.ts'
 import { ALERTS, NEW_PRICE, THIS_INSTRUMENT } from './manageAlerts.ts'
 import { UNTIL } from './ClauseRequest.ts'
-import { AVERAGES, isTimeframeAlone, settingIn, settingsIn, type Setting } from './chartSettings.ts'
+import { AVERAGES, BEGINS_WITH_VERB, isTimeframeAlone, settingIn, settingsIn, type Setting } from './chartSettings.ts'
 import { cutAroundKept, cutAtVerbs } from './kept.ts'
 import { namesPanelAlone } from './displayRequests.ts'
 import { withoutGrid } from './layoutRequests.ts'
@@ -161,21 +160,17 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     // "Make all three averages red"
     const around = [SET, OTHERS, /\b(?:two|three|four)\b/gi]
     const styled = look && !isAdded ? withIndicatorNames(withoutWords(text.slice(0, look.index), ...around)) : ''
-    const isStyled = namesIndicatorIn(styled, request) && isNameAlone(styled, catalogue)
-    if (isStyled && requestIn(text) !== undefined) return certainly('indicator.change')
+    if (namesIndicatorIn(styled, request) && isNameAlone(styled, catalogue)) return certainly('indicator.change')
     const plain = chartsInRequest(text, request)?.rest
     // The words for a chart would make it a request about charts: "All charts to 4h", "put two lines on the right chart".
     const besides = plain === undefined ? guesses : classifyClause(plain, catalogue)
-    const isOfOne = besides[0]!.kind.startsWith('draw') || isTimeframeAlone(plain ?? '')
-    const ofChart = guesses[0]!.kind === 'chart.layout' && !isOfOne ? guesses : besides
+    const isOfDrawings = besides[0]!.kind.startsWith('draw')
+    const ofChart = guesses[0]!.kind === 'chart.layout' && !isOfDrawings ? guesses : besides
     const [{ kind, probability }] = ofChart as [Guess<ClauseKind>]
     return kind !== 'question' && probability >= SURE ? ofChart : guesses
   }
   const read = (text: string, setting = settingIn(text, request)): Clause => {
-    const { things, spared } = cutException(text)
-    // "把水平线以外的线都隐藏": the lines of an indicator are no others of these.
-    const areDrawings = takesAway(things) && [things, spared].every((part) => sortOf(part, request) === 'draw')
-    const guesses = areDrawings ? toChange('draw', HIDES.test(things) ? 'hide' : 'remove').guesses : guessesOf(things)
+    const guesses = guessesOf(cutException(text).things)
     // "거래량은 빼 줘" is about no indicator, and "加指数均线" about no index.
     const { kind = '', hasVerb: isAsked = false } = setting ?? {}
     const isKnown = !isAsked || guesses[0]!.kind === 'panel' || guesses[0]!.kind.startsWith(kind)
@@ -208,13 +203,10 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     const isException = ({ left, right }: Joint) => {
       const goesOn = EXCEPTS.test(left) && CANDLES.test(left) && changesIn(right).length === 0
       const isAll = /(?:빼고|제외하고|말고)\s*$/.test(left) && /(?:^|\s)(?:다|전부|모두|모든|나머지)\s/.test(right)
-      if (goesOn || isAll || left.length > 80) return goesOn || isAll
       // "Once the price breaks 2100, delete my lines"
-      const isCondition =
-        CONDITION_ALONE.test(left) &&
-        changesIn(left.replaceAll(/\b(?:open|clos)\w*|开盘|收盘/gi, ' ')).length === 0 &&
-        !/\b(?:show|use)\b/i.test(left)
-      return isCondition || UNFINISHED.test(left)
+      const changes = changesIn(left.replaceAll(/\b(?:open|clos)\w*|开盘|收盘/gi, ' '))
+      const isCondition = CONDITION_ALONE.test(left) && changes.length === 0 && !/\b(?:show|use)\b/i.test(left)
+      return goesOn || isAll || isCondition || UNFINISHED.test(left)
     }
     const isCut = (joint: Joint) =>
       endsAlert(joint) ||
@@ -225,8 +217,6 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     const isAddition = (part: string, before: string) => {
       // "Set an alert on BTC, 5% down"
       const isCondition = NEW_ALERT.test(before) && CONDITION.test(part) && !namesInstrument(part, catalogue)
-      // "Alert me under 1300, valid until March 20"
-      const isEnd = ENDS_ON.test(part) && saysNothing(part.replace(ENDS_ON, ''))
       // "加两条均线，| 20日红色，| 60日蓝色"
       const counted = withIndicatorNames(before.split(/[,，、:：]/, 1)[0]!)
       const isPeriod = /\d/.test(part) && saysOnly(withoutLooks(part), PERIODS, ADD)
@@ -236,23 +226,12 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
       const areTimeframes = isList && placesIn(part).length === 0 && namesTimeframesAlone(part)
       // "Put the left | and the middle chart on weekly"
       const isChart = namesChartAlone(part, request) || (namesChartAlone(before, request) && placesIn(part).length > 0)
-      // "Put two lines on the chart, | at 180 and 215"
-      const isAtPrice =
-        (/^\W*at \d/i.test(part) && findDrawingType(before) !== undefined && !/\d/.test(before)) ||
-        /^\W*\d[\d.,]* as (?:support|resistance)\W*$/i.test(part)
+      // "Draw a line at 2100 as resistance | and 1950 as support"
+      const isAtPrice = /^\W*\d[\d.,]* as (?:support|resistance)\W*$/i.test(part)
       // "Pause @Low | and @High"
       const isMention = MENTION.test(part) && saysOnly(part, RegExp(MENTION, 'gi'))
-      return (
-        isCondition ||
-        isAtPrice ||
-        isEnd ||
-        isOfThem ||
-        areTimeframes ||
-        isChart ||
-        isMention ||
-        saysOnlyLooks(part) ||
-        setsNamedParameter(part)
-      )
+      const isSetting = saysOnlyLooks(part) || setsNamedParameter(part)
+      return isCondition || isAtPrice || isOfThem || areTimeframes || isChart || isMention || isSetting
     }
     for (const text of yield* cutAtJoints(plain, isCut, isAddition)) {
       const { text: before = '' } = parts.at(-1) ?? {}
@@ -267,28 +246,21 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     }
   }
   // "Remove everything, just leave the candles", "只留K线，其他都去掉"
-  const candles = parts.find(({ text }) => {
-    const isAlone = [ONLY_CANDLES, KEEPS, SUFFICES, EXCEPTS].some((one) => one.test(text))
-    return isAlone && CANDLES.test(text) && !holdsAny(text, REMOVE)
-  })?.text
+  const candles = parts.find(({ text }) => CANDLES.test(text) && !holdsAny(text, REMOVE))?.text
   const areDrawingsNamed = parts.some(({ text }) => text !== candles && findDrawingType(text) !== undefined)
   const found = parts.flatMap((clause) => {
     // "Just the candles, hide my lines"
     if (clause.text === candles) return clause.guesses[0]!.kind === 'draw.remove' && areDrawingsNamed ? [] : clause
-    const isBeside = candles && clause.spared === '' && requestIn(clause.text) !== undefined
-    const all = isBeside ? perSort({ ...clause, spared: 'candles' }, request) : []
+    const all = candles ? perSort({ ...clause, spared: 'candles' }, request) : []
     return all.length > 0 ? all : clause
   })
   const clauses: Clause[] = []
   const removing = found.filter(({ text, meant }) => meant || takesAway(text))
   const readBesideOthers = (clause: Clause, index: number): Clause => {
     const before = found[index - 1]
-    // "But leave the RSI", beside a request to remove others
-    // "K线就行，其他都去掉", "只留K线，其他都隐藏"
+    // "But leave the RSI", beside a request to remove others, "K线就行，其他都去掉"
     const { text: behind = '' } = found.slice(index).find(({ text }) => text !== clause.text) ?? {}
-    const areOthersGone = (!clause.meant || clause.isForAll) && REST.test(behind) && holdsAny(behind, REMOVE)
-    const isEnough = areOthersGone && SUFFICES.test(clause.text) && !hasChartVerb(clause.text.replace('只看', ''))
-    const stays = isEnough || (!clause.meant && KEEPS.test(clause.text))
+    const stays = (REST.test(behind) && SUFFICES.test(clause.text)) || (!clause.meant && KEEPS.test(clause.text))
     const isOnlySpared = stays && !holdsAny(clause.text, REMOVE) && removing.some(({ text }) => text !== clause.text)
     // "Alerts gone, lines stay"
     const goes = GONE.test(clause.text) && [before, found[index + 1]].some((one) => one && KEEPS.test(one.text))
@@ -318,27 +290,21 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
       return { ...read(`${clause.text} ${spokenOf}`), text: clause.text }
     const other = (before && otherThan(before, clause, request)) ?? (last && sameAs(last, clause, request, catalogue))
     if (other) return other
-    const next = found[index + 1]
     // "15m, MACD, alert me above 2100": beside a request, a mere name asks for it to be shown.
-    const isBesideRequest = found.some((one) => {
-      return one.text !== clause.text && (one.meant || (hasVerb(one.text) && !asks(one) && !forbids(one.text)))
-    })
+    const isBesideRequest = found.some((one) => one.text !== clause.text && !asks(one))
     // "显示去年的走势，加上季线" adds the average of a quarter.
     const isAdded = changesIn(clause.text).includes('add') && namesIndicator
     if (isBesideRequest && isTimeframeAlone(clause.text) && !isAdded)
       return { ...clause, guesses: certainly('chart.timeframe') }
     // "AAPL 15m, no indicators", "左边比特币，右边以太坊4小时"
-    const shownOn = (text: string) => kindOfShown(text, request, catalogue)
-    const isBesidePlace = found.some(({ text }) => nameOtherCharts(text, clause.text) && shownOn(text))
-    const shown = isBesideRequest || isBesidePlace ? shownOn(clause.text) : undefined
-    if (shown) return { ...clause, guesses: certainly(shown) }
+    const isBesidePlace = found.some(({ text }) => nameOtherCharts(text, clause.text))
+    if ((isBesideRequest || isBesidePlace) && isToBeShown(clause.text, request, catalogue))
+      return { ...clause, guesses: certainly('chart.timeframe') }
     const isWanted = isBesideRequest || PLEASE_SHOW.test(clause.text)
     if (isWanted && isNameAlone(clause.text, catalogue) && namesMissingIndicator(clause.text, request))
       return { ...clause, guesses: certainly('indicator.add') }
     // "周线，不要均线", "换成MACD不要RSI"
-    // "50日線を太い青、200日線を赤で追加"
-    const sharesVerb = next && colorIn(next.text) && colorIn(clause.text)
-    const beside = [next?.meant || sharesVerb ? next : undefined, before].filter((one) => one !== undefined)
+    const beside = [before, found[index + 1]].filter((one) => one !== undefined)
     const [kind] = beside.flatMap((one) => kindAfter(one, clause, request, catalogue) ?? [])
     return kind ? { ...clause, guesses: certainly(kind) } : clause
   }
@@ -415,17 +381,12 @@ const WAITS = /^\W*(?:(?:or|and) )?(?:when|if|once)\b|[到破上]\s*[$¥]?\d/i
 
 /** "Let me know if it drops to 1900, | then draw a line at 2000": what follows is no condition of the alert. */
 function endsAlert({ left, right }: Joint): boolean {
-  const isAlert = holdsAny(left, ALERT) && CONDITION.test(left) && pricesIn(left).length > 0
-  if (!isAlert || requestIn(right) === undefined || saysOnly(right, ...ALL_VERBS)) return false
-  return /(?:줘요?|주세요)\W*$/.test(left) || BEGINS_WITH_VERB.test(right)
+  const isRequest = BEGINS_WITH_VERB.test(right) && requestIn(right) !== undefined && !saysOnly(right, ...ALL_VERBS)
+  return holdsAny(left, ALERT) && CONDITION.test(left) && isRequest
 }
-const BEGINS_WITH_VERB = RegExp(
-  String.raw`^(?!.*[\p{Script=Hiragana}\p{Script=Hangul}])\s*(?:and |then |also |然后|再)*(?:draw|switch|${ANY_CHANGE})`,
-  'iu',
-)
 
 function isReasonFor(alert: string, text: string): boolean {
-  const isOfAlert = holdsAny(alert, ALERT) && !holdsAny(text, ALERT) && !forbids(alert) && !takesAway(alert)
+  const isOfAlert = holdsAny(alert, ALERT) && !takesAway(alert)
   return isOfAlert && withoutReasonToTrade(text) !== text && requestIn(text) !== undefined
 }
 
@@ -541,14 +502,9 @@ const SUFFICES =
   /就[行好够]|够了|可以了|只[要看用留]|\b(?:just|only|enough|fine|all I (?:need|want))\b|だけ|[가-힣]만(?=\s)|충분/i
 
 /** What a chart is to show, without a verb: "AAPL 15m", "右边以太坊4小时", "the others on weekly". */
-function kindOfShown(text: string, request: TurnRequest, catalogue: Catalogue): ClauseKind | undefined {
-  const places = placesIn(text).length
+function isToBeShown(text: string, request: TurnRequest, catalogue: Catalogue): boolean {
   const rest = (chartsInRequest(text, request)?.rest ?? text).replace(THE_OTHERS, ' ').replaceAll(SHOWN_ON, ' ')
-  if (!isNameAlone(rest, catalogue)) return undefined
-  const { timeframe } = takeTimeframe(rest)
-  const hasName = namesInstrument(rest, catalogue)
-  if (hasName) return timeframe || places > 0 ? 'chart.open' : undefined
-  return timeframe && rest !== text ? 'chart.timeframe' : undefined
+  return takeTimeframe(rest).timeframe !== undefined && isNameAlone(rest, catalogue)
 }
 const SHOWN_ON = /\b(?:on|in|at|to|with|one)\b|[放看]|에/gi
 
@@ -570,7 +526,7 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   // "画一条2200的线并提醒"
   if (kind === 'draw.add' && holdsAny(text, ALERT) && namesNothing(text, ALERT)) return 'alert.add'
   // "Set an alert at 2100 and pause the AAPL one"
-  const isThat = /\d/.test(text) || OLD_ONE.test(text) || namesInstrument(text, catalogue)
+  const isThat = /\d/.test(text) || namesInstrument(text, catalogue)
   const isThatAlert = kind.startsWith('alert') && ONE_ALERT.test(text) && isThat
   // "Move the AAPL alert to 160 and the 2100 one to 2150"
   if (isThatAlert && kind === 'alert.change' && NEW_PRICE.test(text)) return kind
@@ -582,14 +538,11 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   // "把AAPL从自选里去掉，加上BTC"
   const plain = text.replace(INTO_IT, ' ').replaceAll(/^[\s，]*[再还也换]|进来|(?:줘요?|주세요)\W*$/g, ' ')
   const names = withoutWords(plain, ADD, REMOVE)
-  // A new group takes the instruments that are named with it.
-  const isNewGroup = kind === 'watch.arrange' && NEW_GROUP.test(before.text)
-  if (isNewGroup || !kind.startsWith('watch') || !namesInstrument(names, catalogue) || !isNameAlone(names, catalogue))
+  if (!kind.startsWith('watch') || !namesInstrument(names, catalogue) || !isNameAlone(names, catalogue))
     return undefined
   return holdsAny(text, REMOVE) ? 'watch.remove' : LISTS.test(text) ? 'watch.add' : undefined
 }
 
-const OLD_ONE = /\b(?:old|other|previous) one\b|[旧舊前]的|前の|예전|이전/i
 export const ONE_ALERT = /\bones?\b|那[个個条條]|的(?=[停关删去取])|の(?=[はをも])|[거꺼것]/i
 
 function namesInstrument(text: string, catalogue: Catalogue): boolean {
@@ -615,7 +568,6 @@ function namesDrawingsAlone(text: string, request: TurnRequest): boolean {
 function keepsOnlyPeriods(text: string, { indicators }: TurnRequest): boolean {
   if (!/\d/.test(text) || !ONLY_PERIODS.test(text) || holdsAny(text, INDICATORS)) return false
   const [id, ...others] = indicatorsNamedIn(withIndicatorNames(text), indicators)
-  if (REST.test(text) && !indicators?.active.some((entry) => entry.id === id)) return false
   return others.length === 0 && 'periods' in (INDICATOR_META_MAP.get(id ?? '')?.defaultParams ?? {})
 }
 const MOVES_ALERT =
@@ -668,7 +620,7 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   if (besides === '' && /^\W*(?:except|xcept|exept|excpet|apart|除)/i.test(text) && changesIn(text).length === 0)
     return clauseOf(text, certainly('keep'))
   // "只留趋势线", but not "keep only my lines"
-  if (KEEPS_ONLY.test(text) && findDrawingType(text) && namesDrawingsAlone(text, request) && !CANDLES.test(text))
+  if (KEEPS_ONLY.test(text) && namesDrawingsAlone(text, request))
     return asks('draw.remove', 'remove', { things: '', spared: text, isForAll: true })
   // "只留AAPL的提醒"
   if (KEEPS_ONLY.test(text) && holdsAny(text, ALERTS))
