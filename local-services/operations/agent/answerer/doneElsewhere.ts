@@ -48,7 +48,7 @@ const PLACES = {
 
 /** "Delete my Breakout script", "optimize my strategy", and "rename @Breakout" as `withMentionsAlike` writes it. */
 export const OF_SCRIPT_LIST =
-  /(?:\b(?:rename|delete|remove|erase)\b|^\W*(?:edit|optimi[sz]e)\b)[^,.]*(?:\b(?:scripts?|strateg(?:y|ies))\b|indicator[\ue100-\ue1ff])|^\W*open\b[^,.]*\b(?:scripts?|strateg(?:y|ies))\W*$|(?:删|移除|重命名|改名|^[^，。回]*(?:编辑|优化))[^，。]*(?:脚本|策略|indicator[\ue100-\ue1ff])|^[^，。回]*打开[^，。]*(?:脚本|策略)[\s。！]*$|(?:脚本|策略|indicator[\ue100-\ue1ff])[^，。]*(?:删|改名|重命名|优化一?下|编辑一?下)|(?:スクリプト|ストラテジー|戦略)[^、。]*(?:削除|改名|名前|編集して|最適化して|を開い)|(?:스크립트|전략)[^,.]*(?:삭제|이름|편집해|최적화해|열어)/i
+  /(?:\b(?:rename|delete|remove|erase)\b|^\W*(?:edit|optimi[sz]e)\b)[^,.]*(?:\b(?:scripts?|strateg(?:y|ies))\b|(?:indicator[\ue100-\ue1ff]|@\S))|^\W*open\b[^,.]*\b(?:scripts?|strateg(?:y|ies))\W*$|(?:删|移除|重命名|改名|^[^，。回]*(?:编辑|优化))[^，。]*(?:脚本|策略|(?:indicator[\ue100-\ue1ff]|@\S))|^[^，。回]*打开[^，。]*(?:脚本|策略)[\s。！]*$|(?:脚本|策略|(?:indicator[\ue100-\ue1ff]|@\S))[^，。]*(?:删|改名|重命名|优化一?下|编辑一?下)|(?:スクリプト|ストラテジー|戦略)[^、。]*(?:削除|改名|名前|編集して|最適化して|を開い)|(?:스크립트|전략)[^,.]*(?:삭제|이름|편집해|최적화해|열어)/i
 export const NOT_OF_SCRIPT_LIST = RegExp(`^(?!.*(?:${OF_SCRIPT_LIST.source}))`, 'is')
 
 /** "Next stock": only the page knows how the watchlist is sorted and filtered. */
@@ -67,8 +67,9 @@ export const NEXT_LISTED = {
 /** What was traded is no note: "记一笔卖出，300股", "add AAPL to my holdings". */
 const OF_TRADES =
   /[买買][入進进了]|卖[出掉了]|[持加平开開清][仓倉]|持股|成交|交易|\d+股|\b(?:bought|sold|trades?|holdings?|position|shares)\b|買った|売った|保有|約定|取引|매수|매도|보유|체결|거래|[산판] (?:주식|거)|샀|팔았/i
-/** "Download my alerts" */
-const OF_ACCOUNT = /提醒|预警|警示|自选|\b(?:alerts|watch ?list)\b|アラート|ウォッチ|알림|관심/i
+/** "Download my alerts", but not the bars of a chart */
+const OF_ACCOUNT =
+  /提醒|预警|警示|自选|(?<!K[线線棒]|图表?|行情|价格|历史)的?数据|\b(?:alerts|watch ?list|everything)\b|(?<!\b(?:chart|price|bar|market) )\bdata\b(?! (?:of|from|for)\b)|アラート|ウォッチ|^データ|알림|관심|^데이터/i
 const OF_NOTES =
   /[计計][划画]|复盘|複盤|覆盘|[笔筆][记記]|心得|日[记記志誌]|[备備]注|总[结結]|理由|\b(?:notes?(?! that| down|(?<=^\W*note):)|plans?|journal|diary|review|lesson|rule|reason|because)\b|メモ(?![:：])|計画|振り返り|메모(?![:：])|계획|일지|복기|이유/i
 

@@ -52,6 +52,7 @@ import {
   changeAskedBy,
   changesIn,
   hasChartVerb,
+  HIDES,
   LIST,
   OTHERS,
   PAUSE,
@@ -275,7 +276,8 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
   const cut = await reading.turns.run(clausesOf(signed.text, reading.request, catalogue))
   const surelyAsked = (text: string) => {
     const isSetting = SWAPPED.test(text) || OF_PROGRAM.test(text)
-    if (OF_SCRIPT_LIST.test(text) && !holdsAny(text, REMOVE)) return certainly('script')
+    const isOfScript = OF_SCRIPT_LIST.test(text) && !holdsAny(text, REMOVE) && !groupNamedIn(text, reading)
+    if (isOfScript) return certainly('script')
     if (OF_CLOSES.test(text) && changesIn(text).includes('mark')) return certainly('draw.add')
     return REMINDS.test(text) ? certainly('alert.add') : isSetting && certainly('settings')
   }
@@ -301,7 +303,7 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
   const wishes = clauses.flatMap((clause, index): Wish[] => {
     // "Keep the alerts, just pause them"
     const { text: next = '' } = clauses[index + 1] ?? {}
-    if (clause.spared && REFERS_BACK.test(next) && !holdsAny(next, OTHERS))
+    if (clause.spared && next && refersBack(next) && !holdsAny(next, OTHERS))
       return [{ text: clause.spared, from: ['remove'] }]
     if (clause.guesses[0]!.kind === 'keep' && clause.spared) return [keeping(clause.spared)]
     // "Make the 20-day average red, the others stay" is about none by its name.
@@ -437,11 +439,14 @@ function takesBack({ text }: Clause, { things, meant, guesses }: Clause): boolea
 function withThingsForbidden(clauses: readonly Clause[], request: TurnRequest, catalogue: Catalogue): Clause[] {
   return clauses.map((clause, index) => {
     const before = clauses[index - 1]
-    const goesOn = before && !before.meant && forbids(before.text) && !clause.meant && !forbids(clause.text)
+    // "Keep my lines, just hide them"
+    const isHidden = HIDES.test(clause.text) && !holdsAny(clause.text, OTHERS)
+    const isKept = before && (forbids(before.text) || (before.guesses[0]!.kind === 'keep' && isHidden))
+    const goesOn = isKept && !before.meant && !clause.meant && !forbids(clause.text)
     const text = clause.text.replace(THAT_IS_ALL, ' ')
     const namesNone = findDrawingType(text) === undefined && saysOnly(withoutLooks(text), ...ALL_VERBS, PRICE, LISTED)
     const isListed = holdsAny(text, LISTED) && !holdsAny(text, WATCHLIST)
-    if (!goesOn || (changesIn(clause.text).length === 0 && !isListed) || !namesNone) return clause
+    if (!goesOn || (changesIn(clause.text).length === 0 && !isHidden && !isListed) || !namesNone) return clause
     // "Don't add AAPL to my watchlist, just open it" is about no list any more.
     const own = withoutWords(thingsIn(before.text).join(' '), WATCHLIST).replace(/[はをも]\s*$/, '')
     const things = `${own} ${text.replaceAll(RegExp(REFERS_BACK, 'gi'), ' ')}`

@@ -36,7 +36,6 @@ import {
   SET,
   SHOWS,
   takesAway,
-  turnsOff,
   visibilityAskedIn,
   type Change,
 } from './verbs.ts'
@@ -169,13 +168,15 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     const [{ kind, probability }] = ofChart as [Guess<ClauseKind>]
     return kind !== 'question' && probability >= SURE ? ofChart : guesses
   }
-  const read = (text: string, setting = settingIn(text, request)): Clause => {
+  const read = (text: string, isSure = false, setting = settingIn(text, request)): Clause => {
     const guesses = guessesOf(cutException(text).things)
     // "거래량은 빼 줘" is about no indicator, and "加指数均线" about no index.
-    const { kind = '', hasVerb: isAsked = false } = setting ?? {}
-    const isKnown = !isAsked || guesses[0]!.kind === 'panel' || guesses[0]!.kind.startsWith(kind)
-    const sure = kind === 'indicator' ? (turnsOff(text) ? 'indicator.remove' : 'indicator.add') : (kind as ClauseKind)
-    return saidOtherwiseIn(text, request, catalogue) ?? clauseOf(text, isKnown ? guesses : certainly(sure))
+    const { kind = '', change, meant } = setting ?? {}
+    const isKnown = (!isSure && !change) || guesses[0]!.kind === 'panel' || guesses[0]!.kind.startsWith(kind)
+    const ofIndicator = change && change !== 'show' ? toChange('indicator', change).guesses : certainly('indicator.add')
+    const sure = kind === 'indicator' ? ofIndicator : certainly(kind as ClauseKind)
+    if (meant) return { text, things: text, spared: '', meant, guesses: sure }
+    return saidOtherwiseIn(text, request, catalogue) ?? clauseOf(text, isKnown ? guesses : sure)
   }
   const parts: Clause[] = []
   const sentences = question.split(SENTENCE_END).filter((sentence) => /[\p{L}\d]/u.test(sentence))
@@ -186,13 +187,14 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     // Nobody writes requests that long, and a pasted text would take seconds.
     if (question.length > LONGEST_REQUESTS) return [{ text: plain }]
     const settings = settingsIn(plain, request)
-    if (settings.length > 1) return settings.map((setting) => ({ text: setting.text, setting }))
+    if (settings.length > 1 || settings[0]?.kind === 'chart.view')
+      return settings.map((setting) => ({ text: setting.text, setting }))
     const others = sentences.filter((one) => one !== sentence).join(' ')
     return cutAroundKept(plain, others).flatMap((part) => (part.kept === undefined ? cutAtVerbs(part.text) : part))
   })
   for (const { text: plain, kept, setting } of pieces) {
     if (setting) {
-      parts.push(read(plain, { ...setting, hasVerb: true }))
+      parts.push(read(plain, true, setting))
       continue
     }
     if (kept !== undefined) {
@@ -228,10 +230,12 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
       const isChart = namesChartAlone(part, request) || (namesChartAlone(before, request) && placesIn(part).length > 0)
       // "Draw a line at 2100 as resistance | and 1950 as support"
       const isAtPrice = /^\W*\d[\d.,]* as (?:support|resistance)\W*$/i.test(part)
+      // "Show only the candles | and my trend line"
+      const isKept = ONLY_CANDLES.test(before) && namesDrawingsAlone(part, request)
       // "Pause @Low | and @High"
       const isMention = MENTION.test(part) && saysOnly(part, RegExp(MENTION, 'gi'))
       const isSetting = saysOnlyLooks(part) || setsNamedParameter(part)
-      return isCondition || isAtPrice || isOfThem || areTimeframes || isChart || isMention || isSetting
+      return isCondition || isKept || isAtPrice || isOfThem || areTimeframes || isChart || isMention || isSetting
     }
     for (const text of yield* cutAtJoints(plain, isCut, isAddition)) {
       const { text: before = '' } = parts.at(-1) ?? {}
@@ -327,7 +331,7 @@ const CONDITION_ALONE =
   /^\W*(?:if|when|once|unless|as soon as|tomorrow)\b|^[\s，]*(?:如果|要是|一旦|万一|等(?!等|会|下))|(?:たら|れば|면)\s*$/i
 /** "除|左图外全部换成周线", "all charts but | the left one", "…, on the left chart | put a line at 1500" */
 const UNFINISHED =
-  /^\W*(?:should|shall|must) (?:I|we)\b|的[时時]候\s*$|(?<![清删移解去削消除])除\s*$|\b(?:all|every) charts?(?: but)?\s*$|(?:,|\band|\bthen) on the (?:left|right)(?: chart| one)?\s*$/i
+  /^\W*(?:should|shall|must) (?:I|we)\b|^\W*(?:except|apart from|other than)\b[^,]*$|的[时時]候\s*$|(?<![清删移解去削消除])除\s*$|\b(?:all|every) charts?(?: but)?\s*$|(?:,|\band|\bthen) on the (?:left|right)(?: chart| one)?\s*$/i
 
 function namesTimeframesAlone(text: string): boolean {
   const { timeframe, rest } = takeTimeframe(withoutGrid(text))
@@ -575,14 +579,15 @@ const MOVES_ALERT =
 const INSTEAD_OF_PRICE = /(\d[\d.,]*) ?(?:instead of|rather than|, ?not|而?不是) ?(?:at )?(\d[\d.,]*)/i
 /** The volume is no indicator. */
 const ONLY_CANDLES =
-  /[只就](?:保?[留剩][下着]?|要)(?:K线|蜡烛图?)(?:[和与跟]成交量)?[\s。！]*$|(?:^\s*|, ?|\b(?:leave|keep|want) )(?:only|just) (?:(?:keep|leave) )?(?:the )?(?:candles|bars|(?<=\b(?:leave|keep|want)\b.*)price)(?: and (?:the )?volume)?(?: please)?\W*$|^\s*(?:(?:차트에|チャートに)\s*)?(?:ローソク足(?:と出来高)?だけ|캔들(?:과 거래량)?만 남)/i
+  /[只就](?:保?[留剩][下着]?|要|看|显示)(?:K线|蜡烛图?)(?:[和与跟]成交量)?[\s。！]*$|(?:^\s*|, ?|\b(?:leave|keep|want|show) )(?:only|just) (?:(?:keep|leave) )?(?:the )?(?:candles|bars|(?<=\b(?:leave|keep|want)\b.*)price)(?: and (?:the )?volume)?(?: please)?\W*$|^\s*(?:(?:차트에|チャートに)\s*)?(?:(?:ローソク足|K線)(?:と出来高)?だけ|캔들(?:과 거래량)?만 [남보])/i
 
 /** "不要KDJ" wants it to go, while "不要删KDJ" and "I don't want to pause my alerts" don't want that to happen. */
 function unwantedThingIn(text: string): string {
   const thing = UNWANTED.exec(text)?.slice(1).find(Boolean) ?? ''
   return changesIn(thing).length === 0 && !TOUCHES.test(thing) ? thing : ''
 }
-const KEEPS_ONLY = /^[\s，]*只[留保要剩]|^\W*(?:keep|leave) (?:only|just)\b|だけ残して|만 남겨/i
+const KEEPS_ONLY =
+  /^[\s，]*只[留保要剩]|^\W*(?:keep|leave|show) (?:only|just)\b|^\W*keep\b.* only\W*$|だけ残して|만 남겨/i
 const TOUCHES = /^\s*(?:touch\w*|changes?\b|碰|动|设)|(?:提醒|通知|叫)我|[할울끌출길뺄꿀앨] ?$/i
 
 /** What a text asks for that says what is not wanted, or what alone is. */
@@ -611,17 +616,22 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   // "只留一条均线", "keep only two indicators"
   const areSome = SOME_INDICATORS.test(text) || areSomeAverages(withIndicatorNames(text), request.indicators)
   if (ONLY_PERIODS.test(text) && areSome) return asks('indicator.remove', 'remove')
-  const change = HIDES.test(text) ? 'hide' : 'remove'
+  // "只看K线" is only for now.
+  const change = HIDES.test(text) || /只(?:看|显示)|\bshow\b|見せ|보여/i.test(text) ? 'hide' : 'remove'
   // "캔들만 남기고 지표 다 치워 줘" names the indicators alone.
-  if (ONLY_CANDLES.test(text) && !holdsAny(text, INDICATORS))
-    return asks('indicator.remove', change, { things: `${change} all`, spared: 'candles', isForAll: true })
+  const areDrawings = KEEPS_ONLY.test(text) && namesDrawingsAlone(text.replace(KEEPS_ONLY, ' '), request)
+  // "只留K线和趋势线"
+  const isBesides = areDrawings && CANDLES.test(text)
+  if ((ONLY_CANDLES.test(text) || isBesides) && !holdsAny(text, INDICATORS)) {
+    const spared = isBesides ? text.replace(KEEPS_ONLY, ' ') : 'candles'
+    return asks('indicator.remove', change, { things: `${change} all`, spared, isForAll: true })
+  }
   const { things: besides, spared } = cutException(text)
   // "Make the averages red, except the 20": alone, it takes nothing away.
   if (besides === '' && /^\W*(?:except|xcept|exept|excpet|apart|除)/i.test(text) && changesIn(text).length === 0)
     return clauseOf(text, certainly('keep'))
   // "只留趋势线", but not "keep only my lines"
-  if (KEEPS_ONLY.test(text) && namesDrawingsAlone(text, request))
-    return asks('draw.remove', 'remove', { things: '', spared: text, isForAll: true })
+  if (areDrawings) return asks('draw.remove', 'remove', { things: '', spared: text, isForAll: true })
   // "只留AAPL的提醒"
   if (KEEPS_ONLY.test(text) && holdsAny(text, ALERTS))
     return asks('alert.remove', 'remove', { things: 'alerts', spared: text.replace(KEEPS_ONLY, ' ') })

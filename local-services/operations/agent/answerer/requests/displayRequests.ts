@@ -46,7 +46,7 @@ const VIEWS: readonly Row[] = [
   },
   ...Object.entries({
     volumeMaEnabled: VOLUME_AVERAGE,
-    showGrid: anyWord('网格|格线|格線|那些格子|grid lines|gridlines|grid|グリッド|그리드|격자'),
+    showGrid: anyWord('网格线|网格|格线|格線|那些格子|grid lines|gridlines|grid|グリッド|그리드|격자'),
     showCrosshairInfoPanel:
       /(?:(?:十字[光游]?[标標线線]|光标|游标|鼠标|滑鼠)[^，。]{0,6})?(?:信息框|信息面板|数据框|数据面板|资讯框|资讯面板)|\b(?:box with the )?ohlc values\b(?: by the (?:cursor|crosshair))?|\b(?:crosshair )?info (?:box|panel)\b|情報パネル|정보 ?(?:창|패널)/gi,
     showCrosshair: anyWord('十字线|十字線|十字光标|十字游标|crosshair|crosshairs|十字カーソル|십자선'),
@@ -200,9 +200,8 @@ function rowIn<Named extends Pick<Row, 'words'>>(text: string, rows: readonly Na
 
 const isScale = ({ change }: Row) => change(true).what === 'scale'
 
-const wordsOf = (rows: readonly Row[]) => RegExp(rows.map(({ words }) => words.source).join('|'), 'gi')
-export const SCALES = wordsOf(VIEWS.filter(isScale))
-export const SWITCHES = wordsOf(VIEWS.filter((row) => !isScale(row)))
+export const SCALES = VIEWS.filter(isScale).map(({ words }) => words)
+export const SWITCHES = VIEWS.filter((row) => !isScale(row)).map(({ words }) => words)
 
 /** "From percent to log" asks for the second scale alone. */
 function viewsIn(text: string): Row[] {

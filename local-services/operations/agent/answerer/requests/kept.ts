@@ -105,7 +105,7 @@ const BEFORE_VERB = RegExp(
 )
 /** "If it closes above 2000 | delete my lines", "把快线|改成10", "the alert that I | set", "涨|到2100提醒我" */
 const GOES_ON = RegExp(
-  String.raw`(?:[把将从]|在[左右])(?:(?!${ANY_CHANGE})[^，。])*$|都$|(?<![清删移解去])除$|^\W*(?:and )?on the (?:left|right)(?: chart| one)?\s*$|\b(?:if|when|once|unless|until|after|as soon as)\b|如果|要是|万一|一旦|等|\b(?:I|you|we|that|to|not|than|or|and|but|of|the|my|an?|is)\s*$|脚本|策略|(?:[涨跌升降回碰达破暂落]|(?<![删关去清移除])掉|数关|\d[^，。]*[线線]并)$`,
+  String.raw`(?:[把将从]|在[左右])(?:(?!${ANY_CHANGE})[^，。])*$|都$|(?<![清删移解去])除$|^\W*(?:(?:except|apart from|other than)\b[^,]*|(?:and )?on the (?:left|right)(?: chart| one)?\s*)$|\b(?:if|when|once|unless|until|after|as soon as)\b|如果|要是|万一|一旦|等|\b(?:I|you|we|that|to|not|than|or|and|but|of|the|my|an?|is)\s*$|脚本|策略|(?:[涨跌升降回碰达破暂落]|(?<![删关去清移除])掉|数关|\d[^，。]*[线線]并)$`,
   'iu',
 )
 

@@ -163,8 +163,10 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
     const isAdded = changesIn(rest.replace(made, ' ')).includes('add') || INTO_IT.test(rest)
     // Only the user opens a group.
     request.details.leave(/\bopen (?:it|that)\b|打[开開]\p{L}*|開いて|열어\p{L}*/iu.exec(behind)?.[0] ?? '')
-    const isFilled = isAdded || listedInstrumentsIn(answering, rest).length > 0
-    const about = (/\p{L}/u.test(behind) ? behind : rest).replace(INTO_IT, ' ')
+    const isFilled = isAdded || THE_CHARTS.test(rest) || listedInstrumentsIn(answering, rest).length > 0
+    const about = (/\p{L}/u.test(behind) ? behind : rest.replace(made, ' '))
+      .replace(INTO_IT, ' ')
+      .replace(/\bwith\b/i, ' ')
     const instrumentIds = isFilled ? await watchedInstrumentsIn(answering, { ...request, text: about }) : []
     request.details.passOver(name)
     const created = { name: answering.asWritten(name), ...(instrumentIds.length > 0 && { instrumentIds }) }
@@ -198,6 +200,9 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
   return instrumentIds.length > 0 ? answering.use('reorder_watchlist', { quote, instrumentIds, position }) : undefined
 }
 
+/** "A group with the chart's stock" */
+const THE_CHARTS =
+  /\bchart['’]s\b|\b(?:this|the|the current) (?:stock|ticker|symbol|instrument|coin)\b|(?:当前|这只|这个|图上)的?(?:股票|标的|品种)|この(?:銘柄|株)|이 ?종목/i
 /** "… and another one called Chips" */
 const ONE_MORE = /^\W*(?:and |then )*(?:an?(?:other)?|one more)(?: group| one)? ((?:called|named) .+)/i
 

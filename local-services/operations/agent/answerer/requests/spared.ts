@@ -32,6 +32,7 @@ const EXCEPTION = anyPattern(
   String.raw`(?<=[删去关][掉除]?.{1,20})而?不是(.+)$`,
   String.raw`[\s,，]*([^\s,，]{1,30}?)的?(?:除外|不算|(?:[은는만] ?)?빼고)$`,
   String.raw`^\W*(?:(?:except|xcept|exept|excpet)(?: for)?|apart from|other than|besides|excluding)\s+(.+),`,
+  String.raw`^\W*(?:except(?: for)?|apart from|other than)\s+(.+?)\s+(?=${ANY_CHANGE})`,
   String.raw`[\s,]*\b(?:(?:except|xcept|exept|excpet)(?: for)?|apart from|other than|besides|excluding|with the exception of|save for|(?<=\b(?:all|every\w*)\b[^,]{0,40}\s)(?:but|bar|minus|without)(?! (?:keep|leave|do|not)\b))\s+(.+)$`,
   String.raw`(?:^(?!取消|暂停)|(?<=[、，,は]|[把将]|[清删移]除|[删关去停]掉|取消|暂停))\s*([^、，,清删除掉は]+?)(?:${OUTSIDE}|の?(?:じゃ|では)ない(?=アラート|指[标標]|インジケーター|[线線])|を除いて|だけ残して|は残して(?=[、\s]*[^\s、。]))[、\s]*`,
   // "RSIじゃなくてKDJを消して"
