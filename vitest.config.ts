@@ -40,6 +40,12 @@ class LongestFirst extends BaseSequencer {
   }
 }
 
+/** What one test file in Node leaves behind must not reach the next. */
+const FRESH = {
+  setupFiles: ['tools/testing/forgetLastFile.ts', 'tools/testing/setup.ts'],
+  sequence: { setupFiles: 'list' as const },
+}
+
 /** A module that lists files, such as the texts of a language, changes with them. Vitest would keep most of these too. */
 function compileListsAnew(): Plugin {
   return {
@@ -79,8 +85,7 @@ export default defineConfig({
     projects: [
       project({
         name: 'node',
-        // A store, a global, a timer or a spy that one file leaves behind can't reach the next, and nobody has to remember it.
-        isolate: true,
+        ...FRESH,
         globalSetup: 'tools/trainClassifiers.js',
         include: ['**/*.test.ts'],
         exclude: [...defaultExclude, 'e2e/**', GLOBAL_EDITION_TESTS],
@@ -88,7 +93,7 @@ export default defineConfig({
       project(
         {
           name: 'global',
-          isolate: true,
+          ...FRESH,
           globalSetup: 'tools/trainClassifiers.js',
           include: [GLOBAL_EDITION_TESTS],
         },

@@ -5,7 +5,7 @@ const visitors: string[] = []
 
 /**
  * Two test files call this and clean up nothing. Whichever comes second fails if it sees what the other has left. Without
- * `isolate` in `vitest.config.ts`, `npx vitest run --maxWorkers=1 tools/testing/isolation` shows it.
+ * `forgetLastFile.ts`, `npx vitest run --maxWorkers=1 tools/testing/isolation` shows it.
  */
 export function leaveAllBehind(visitor: string): void {
   test('nothing of another test file is here', () => {
