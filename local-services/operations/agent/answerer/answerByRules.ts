@@ -11,7 +11,8 @@ import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { Answerer, Answering } from './Answering.ts'
 import { asksMeaning } from './askedMeaning.ts'
 import { carryOutRequests, refuseChange } from './requests/carryOutRequests.ts'
-import { hasChartVerb } from './requests/verbs.ts'
+import { isNameAlone } from './requests/clauses.ts'
+import { ALL_VERBS, hasChartVerb } from './requests/verbs.ts'
 import { chineseSubjectIn } from './chineseSubject.ts'
 import { comparesTimes, datesInQuestion, dateWordsIn, withoutDates, withoutTimes } from './datesInQuestion.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
@@ -37,7 +38,7 @@ import {
 } from './memberTopics.ts'
 import { analysesTopic } from './analysesTopic.ts'
 import { patternsTopic, trendLineTopic } from './patternTopics.ts'
-import { announcementsTopic, dragonTopic, newsTopic, quoteNews } from './publishedTopics.ts'
+import { announcementsTopic, bookTopic, dragonTopic, newsTopic, quoteNews } from './publishedTopics.ts'
 import { QuestionDetails, tellLeftOut } from './QuestionDetails.ts'
 import { correctSpelling } from './spelling.ts'
 import {
@@ -77,6 +78,7 @@ import { alertsTopic } from './alertsTopic.ts'
 import { backtestTopic, COSTS, RULES } from './backtestTopic.ts'
 import { averages, course, levels, volume } from './barTopics.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
+import { indicatorsIn } from './indicatorsInQuestion.ts'
 import { menuQuestionOf, type MenuQuestion } from './menuQuestions.ts'
 import {
   clarityOf,
@@ -92,7 +94,7 @@ import {
 import { capitalNamesIn, unlistedCodesIn } from './unlistedCodes.ts'
 import { UNLISTED_INDEX } from './wellKnownNames.ts'
 import { TOPIC_WORDS } from './topicWords.ts'
-import { BEYOND_FIGURES, holdsAny, WHY } from './words.ts'
+import { BEYOND_FIGURES, holdsAny, WHY, withoutWords } from './words.ts'
 
 /** Of the scene "chart.drawing": how far the price is from the drawing. */
 const DISTANCE_INTENT = 'distance'
@@ -371,7 +373,7 @@ async function answerQuestion(
       await tellOwnListings(answering)
       continue
     }
-    if (part.topic === accountsTopic && next.instrumentIds.length === 0 && ASKS_WHICH_COMPANIES.test(part.text)) {
+    if (part.topic === accountsTopic && next.instrumentIds.length === 0 && ASKS_WHO_REPORTS.test(part.text)) {
       answering.say(NO_CALENDAR)
       continue
     }
@@ -544,8 +546,8 @@ const MOVED = /[高低涨跌贵]|便宜/
 const VOLUME = /[量额热人换]|成交|交易|活跃|出来高/
 
 /** "Who reports earnings tomorrow?" is about no company that is shown. */
-const ASKS_WHICH_COMPANIES =
-  /^\W*(?:who|(?:which|what) (?:companies|company|stocks?|shares))\b|哪些|哪[几]?[家只档个](?:公司|股)?|谁(?=[要会将]?[发公披出])|(?:発表|決算)\S*(?:の[はが]|会社|企業|銘柄)|どの(?:会社|企業|銘柄)|(?:발표|공시)하는 ?(?:회사|기업|종목|곳)|(?:어떤|어느) ?(?:회사|기업|종목)/i
+const ASKS_WHO_REPORTS =
+  /^(?=.*(?:report|announc|publish|releas|公布|发布|披露|出[^口]{0,3}(?:业绩|财报|[年季]报)|発表|발표|공시))(?:^\W*(?:who|(?:which|what) (?:companies|company|stocks?|shares))\b|.*(?:哪些|哪[几]?[家只档个](?:公司|股)?|谁(?=[要会将]?[发公披出])|(?:発表|決算)\S*(?:の[はが]|会社|企業|銘柄)|どの(?:会社|企業|銘柄)|(?:발표|공시)하는 ?(?:회사|기업|종목|곳)|(?:어떤|어느) ?(?:회사|기업|종목)))/i
 
 /** "What did I sell in February?" */
 const OWN_TRADES = /\bwhat (?:did|have) I (?:buy|bought|sell|sold)\b|我.{0,6}[买卖]了(?:什么|啥|哪)/i
@@ -709,10 +711,18 @@ const ASKS_MEANING = RegExp(
   'iu',
 )
 
+/** "最近谁在买", but not "who is buying liquor stocks" */
+const WHO_TRADES =
+  /^[^\p{L}]*(?:(?:最近|现在|今天|到底|都是?)*谁(?:一直|都)?在(?:买|卖|抢|抛)[入进出]?(?:这只?(?:股票?)?|它)?|who(?:['’]s| is| has| keeps)(?: been)? (?:buying|selling)(?: (?:it|this(?: stock)?))?(?: (?:now|today|lately|recently))?|(?:最近|今)?[、 ]?誰が(?:買|売)って(?:いる|る|います)\S*|(?:요즘|지금|최근)? ?누가 ?(?:사고|팔고) ?있\S*)[^\p{L}]*$/iu
+
+/** With one of these, an indicator's value is asked for, and not its meaning. */
+const NOW = /现在|目前|当前|最新|\b(?:now|today|current\w*|latest)\b|今|現在|지금|오늘|현재|\d/i
+
 /** A question that the agent has offered itself is never in doubt. */
 function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { isChosen: boolean }): QuestionPart {
   if (ASKS_FOR_ORDERS.test(question)) return { text: question, topic: helpTopic }
   if (ASKS_ABOUT_CHART.test(question)) return { text: question, topic: course }
+  if (WHO_TRADES.test(question)) return { text: question, topic: bookTopic }
   const nearest = [question, correctSpelling(question)].map((text) => topicsNear(text, catalogue))
   const [clearest] = nearest.toSorted((one, other) => clarityOf(other) - clarityOf(one))
   const asksForFigure = asksForFigureAlone(question, catalogue)
@@ -722,10 +732,17 @@ function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { i
   const [{ topic }] = (asksForFigure ? clearest!.filter((near) => !isSearched(near)) : clearest) as [NearTopic]
   const isExplained =
     ASKS_MEANING.test(question) && namesSomething(question) && idsNamedIn(question, catalogue).length === 0
-  if (isExplained && (topic === patternsTopic || topic === trendLineTopic)) return { text: question, topic: helpTopic }
+  // "Explain what the MACD says now" asks for its value.
+  const isLesson =
+    topic === patternsTopic || topic === trendLineTopic || (indicatorsIn(question).length > 0 && !NOW.test(question))
+  if (isExplained && isLesson) return { text: question, topic: helpTopic }
   const text = withIndicatorCodes(question)
   const isClear = isChosen || clarityOf(clearest!) >= SURE || asksForFigure
-  return isClear && topic !== STRANGE ? { text, topic } : { text, topic: undefined, nearest: clearest! }
+  if (isClear && topic !== STRANGE) return { text, topic }
+  // "2月13日のMACDを表示して"
+  const shown = withoutWords(withoutDates(question), ...ALL_VERBS).replaceAll('の', ' ')
+  const isIndicator = indicatorsIn(shown).length > 0 && isNameAlone(shown, catalogue)
+  return isIndicator ? { text, topic: indicatorTopic } : { text, topic: undefined, nearest: clearest! }
 }
 
 /** "保证金多少": the answer names the figure when it can't tell that, which says more than asking back. */
@@ -835,11 +852,16 @@ async function findSubject(
   const unclearBefore = answering.clarifications.length
   // "A or B, which is better?" names both, also when neither is listed.
   const isCompared = topic === comparisonTopic
+  // "鸿海广达谁强" names two, which are no third one together.
+  const holdsName = (text: string) => own.names.some((name) => text.includes(name))
   const doubtful =
     !menu && topic && OF_NAMED_ONE.includes(topic)
-      ? [...doubtfulNamesIn(rest, text), ...chineseSubjectIn(text).filter((name) => rest.includes(name))]
+      ? [...doubtfulNamesIn(rest, text), ...chineseSubjectIn(text).filter((name) => rest.includes(name))].filter(
+          (name) => !holdsName(name),
+        )
       : []
-  const besides = isCompared ? [...partNamesIn(rest, text, markets.catalogue), ...doubtful] : []
+  const parts = isCompared ? partNamesIn(rest, text, markets.catalogue).filter((name) => !holdsName(name)) : []
+  const besides = isCompared ? [...parts, ...doubtful] : []
   const left =
     own.names.length > 0 ? [...unlistedNamesIn(rest, text), ...besides] : isCompared ? namesLeftIn(rest) : unknown
   // "AAPL和指数比" names one instrument, and "港股跟美股比" the index of each market.

@@ -87,8 +87,9 @@ export const PERIOD =
  * "average", would lead to another topic. Periods become figures: "二十日均线".
  */
 export function withIndicatorCodes(question: string): string {
-  // "布林带50"
+  // "布林带50", but not "创业板指数均线"
   const codeOf = (name: string, index: number) => {
+    if (/^指数/.test(name) && /[板证成\d]$/.test(question.slice(0, index))) return name
     return CODES.get(spell(name))! + (/\d/.test(question.charAt(index + name.length)) ? ' ' : '')
   }
   return question.replaceAll(NAME, codeOf).replaceAll(PERIOD, toDigits)

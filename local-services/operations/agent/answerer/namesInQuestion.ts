@@ -151,7 +151,7 @@ export function namesInQuestion(text: string, catalogue: Catalogue, titles: read
     .reduce((text, name) => text.replace(wholeNamePattern(name), take), named)
     .replaceAll(BEYOND_FIGURES, ' ')
     .replaceAll(FILLERS, ' ')
-    .replaceAll(/[^\p{L}\d&%+\-./: ]/gu, ' ')
+    .replaceAll(/[^\p{L}\d&%+\-./:_ ]/gu, ' ')
     .replaceAll(/\s+/g, ' ')
     .trim()
   if (found.size === 0) {
@@ -282,7 +282,7 @@ export function namesLeftIn(rest: string): string[] {
 
 /** "瀚辰银行和白酒哪个强" and "Which is stronger, AAPL or liquor?" mean both as names, whether they are listed or not. */
 const CHOSEN_FROM =
-  /([\p{Script=Han}]{2,8}?)(?:和|与|跟|还是)([\p{Script=Han}]{2,8}?)(?:哪[个只支]|谁)|\b(?:([a-z]{3,}) )?or ([a-z]{3,})(?=\W*(?:$|which|who|what))/iu
+  /([\p{Script=Han}]{2,8}?)(?:和|与|跟|还是)([\p{Script=Han}]{2,8}?)\s*(?:哪[个只支]|谁)|\b(?:([a-z]{3,}) )?or ([a-z]{3,})(?=\W*(?:$|which|who|what))/iu
 /** The same where particles show what is a name. */
 const CHOSEN_FROM_TWO = [
   /([\p{Script=Katakana}\p{Script=Han}ー]{2,})と([\p{Script=Katakana}\p{Script=Han}ー]{2,}?)(?:[、，,はの]|では|うち|方)*(?:どちら|どっち)/u,
@@ -291,8 +291,8 @@ const CHOSEN_FROM_TWO = [
 
 /** Parts of names, such as "黄金" beside the name of another instrument, and what that one is compared with. */
 export function partNamesIn(rest: string, question: string, catalogue: Catalogue): string[] {
-  const chosenFrom = CHOSEN_FROM.exec(question)?.slice(1) ?? []
   const asked = withoutTimes(question)
+  const chosenFrom = CHOSEN_FROM.exec(asked)?.slice(1) ?? []
   const two = CHOSEN_FROM_TWO.flatMap((pattern) => pattern.exec(asked)?.slice(1) ?? [])
   const words = wordsLeftIn(rest)
     .slice(0, MAX_WORDS_LOOKED_UP)

@@ -468,16 +468,17 @@ function asksForChange({ text, guesses, meant }: Clause): boolean {
   return meant !== undefined || (!REQUEST_KINDS[kind]?.isAnswered?.test(text) && requestIn(text) !== undefined)
 }
 
-/** "Show the RSI on February 13" and "MACD of 300750.SZ" ask for values, and "show the RSI" for its line. */
+/** "Show the RSI on February 13", "MACD of 300750.SZ" and "show me AAPL's MACD" ask for values, and "show the RSI" for its line. */
 function asksForFigure(kind: ClauseKind, text: string): boolean {
   if (kind === 'chart.view') return asksForVolumeOfDays(text)
-  if (!/^indicator\.(?:add|change)$/.test(kind) || ADDS.test(text)) return false
-  const ofInstrument = OF_INSTRUMENT.exec(text)?.[1] ?? ''
+  if (ADDS.test(text)) return false
+  const ofInstrument = OF_INSTRUMENT.exec(text)?.slice(1).find(Boolean) ?? ''
   const ofDay = kind === 'indicator.add' && withoutDates(text) !== text ? withoutDates(text) : ''
   return indicatorsIn(ofInstrument || ofDay).length > 0
 }
 const ADDS = /\b(?:add|open|put|plot|draw|overlay|turn on|chart|with)\b|[加开画叠]|追加|추가|켜|열/i
-const OF_INSTRUMENT = /^\W*(?:the )?([\w-]+(?: bands?)?) of (?!the\b|this\b|my\b)\S+\W*$/i
+const OF_INSTRUMENT =
+  /^\W*(?:(?:show|tell|give) (?:me )?)?(?:the )?(?:([\w-]+(?: bands?)?) of (?!the\b|this\b|my\b)\S+|(?!it\b|that\b)[\w./]+['’]s ([\w-]+(?: bands?)?))\W*$/i
 
 /** "去掉" and "Remove them" are about what was just named. */
 function refersBack(text: string): boolean {

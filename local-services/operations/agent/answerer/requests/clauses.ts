@@ -187,7 +187,8 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     // Nobody writes requests that long, and a pasted text would take seconds.
     if (question.length > LONGEST_REQUESTS) return [{ text: plain }]
     const settings = settingsIn(plain, request)
-    if (settings.length > 1 || settings[0]?.kind === 'chart.view')
+    // "出来高" alone asks how much it was.
+    if (settings.length > 1 || (settings[0]?.kind === 'chart.view' && settings[0].change))
       return settings.map((setting) => ({ text: setting.text, setting }))
     const others = sentences.filter((one) => one !== sentence).join(' ')
     return cutAroundKept(plain, others).flatMap((part) => (part.kept === undefined ? cutAtVerbs(part.text) : part))
