@@ -89,7 +89,7 @@ export const PERIOD =
 export function withIndicatorCodes(question: string): string {
   // "布林带50", but not "创业板指数均线"
   const codeOf = (name: string, index: number) => {
-    if (/^指数/.test(name) && /[板证成\d]$/.test(question.slice(0, index))) return name
+    if (name.startsWith('指数') && /[板证成\d]$/.test(question.slice(0, index))) return name
     return CODES.get(spell(name))! + (/\d/.test(question.charAt(index + name.length)) ? ' ' : '')
   }
   return question.replaceAll(NAME, codeOf).replaceAll(PERIOD, toDigits)
