@@ -60,9 +60,7 @@ export const REMINDS =
 /** "RSI低于30，并且跌破1700时提醒我": an alert waits for one thing, and would drop the other. */
 export function waitsForSeveral(text: string): boolean {
   // "涨到2100或跌到1900" sets two alerts.
-  const parts = text.split(ALL_OF).flatMap((part) => {
-    return namesIndicator(part) && conditionsOf(part).length === 1 ? part.split(ANY_OF) : part
-  })
+  const parts = text.split(ALL_OF)
   const alerts = parts.filter((part) => holdsAny(part, ALERT))
   const conditions = parts.filter((part) => saysCondition(part) && !PRICE_ALONE.test(part))
   return alerts.length > 0 && conditions.length > alerts.length
@@ -80,11 +78,6 @@ function saysCondition(text: string): boolean {
   // "MACD golden cross"
   return takeSign(takeIndicator(text)) !== undefined || ((tellsMove || namesIndicator(text)) && /\d/.test(text))
 }
-
-/** What else stands in such sentences. */
-const AROUND = anyWord(
-  '就|出现|形成|发生|收盘价|收盘|线|makes|make|forms|there is|closes|close|crosses|on|the|出|形成し|なっ|終値|し|線|나오|발생하|생기|종가',
-)
 
 /** Where overbought and oversold begin for each indicator, as in the editor of the alerts panel. */
 export const OVER_LEVELS: Partial<Record<string, { rises_to: number; falls_to: number }>> = {
@@ -148,7 +141,7 @@ export function indicatorSignsIn(conditions: readonly string[]) {
   const supported = isOneOf(timeframe, ALERT_TIMEFRAMES) ? timeframe : undefined
   return {
     signs: found.map(({ sign }) => withoutUndefined({ ...sign, timeframe: supported })),
-    rest: found.map(({ rest }) => rest.replaceAll(AROUND, ' ')).join(' '),
+    rest: found.map(({ rest }) => rest).join(' '),
     // Alerts don't read every timeframe.
     isTimeframeUnsupported: timeframe !== undefined && !supported,
   }

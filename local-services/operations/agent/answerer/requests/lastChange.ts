@@ -44,7 +44,7 @@ export async function takeBack(
 ): Promise<void> {
   if (findDrawingType(before)) return answering.say(WHICH_DRAWING)
   const isRemoval = change === 'remove'
-  const added = isRemoval ? lastAdded(answering, quote) : []
+  const added = lastAdded(answering, quote)
   const last = changes.at(-1)
   if (!last) return answering.say(isRemoval ? NAME_EACH : ABOUT_LAST.nothing)
   // "Remove everything" after "hide my lines" doesn't want these back.

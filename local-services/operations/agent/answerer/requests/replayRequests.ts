@@ -3,7 +3,6 @@ import type { Answering } from '#local-services/operations/agent/answerer/Answer
 import { numberOf, withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
-import { anyWordOf } from '#local-services/operations/agent/answerer/words.ts'
 import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import { MAX_REPLAY_STEPS } from '#packages/core/agent/actions/ChartOp.ts'
 import { DEFAULT_REPLAY_SPEED, REPLAY_SPEED_BOUNDS as SPEEDS } from '#packages/core/chart/replaySpeed.ts'
@@ -11,7 +10,6 @@ import { showNamedTimeframe } from './chartRequests.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { lastBars, spanIn } from './displayRequests.ts'
 import { namesUnlisted } from './instrumentsInRequest.ts'
-import { saysOnly } from './verbs.ts'
 
 const EXIT =
   /退出|离开|離開|结束|結束|停止|关(?:[闭閉掉]|了)|不回放了|不放了|回到?(?:[实即][时時]|[现現]在|最新)|跳到最新|\b(?:stop|end|exit|quit|leave|close|outta|out of)\b|\b(?:back|return|go) (?:to )?(?:live|real[- ]?time|now)\b|終了|やめ|リアルタイムに|今に戻|꺼|종료|중지|끝내|나가기|실시간으로/i
@@ -46,8 +44,9 @@ const BEYOND =
   /[进進转]到|[为為]止|\b(?:until|till)\b|\b(?:forward|ahead|skip)\b.*\bto\b|まで|까지|[每一两]两?秒|\bper second\b|秒に|键|\bkey\b|キー(?!タ)|단축키/i
 export const REPLAY =
   /回放|重[播放走演]|再?放一遍|复盘(?=模式|[\s，。]*$|.*根)|逐根|一根一?根|\b(?:re-?play|play(?:ing)? back|relive|(?:bar|candle) by (?:bar|candle))\w*|リプレイ|一本ずつ|리플레이/i
-/** Where a replay is to begin. */
-const FROM = /[从自](?!己|[动動])|起[点始]|\b(?:from|since|starting point|start (?:at|on))\b|から|부터/i
+/** Where a replay is to begin. "From a random date" leaves that open. */
+const FROM =
+  /[从自](?!己|[动動]|随)|起[点始]|\b(?:from(?! an?(?:y| random)\b)|since|starting point|start (?:at|on))\b|(?<!適当な日)から|부터/i
 const STARTS =
   /[开開]始|打[开開]|[进進]入|启[动動]|\b(?:start|begin|open|restart|on)\b|[开開][始启]|始め|开始|開始|시작|켜/i
 /** A replay ends when the user wants it to. */
@@ -55,14 +54,6 @@ const END = /(?:[到至]|\b(?:until|till|to)\b)(?=[^，。,]*\d)[^，。,]+$|(?<
 /** "200 bars back", "100根K线前" */
 const BARS_BACK = /(\d+)\s*[根本個个]?\s*(?:K[线線棒]|bars?|candles?|봉)?\s*(?:之?前|ago|back|earlier|전)/i
 
-/** What else stands in such a request and names no place to begin. */
-const AROUND = anyWordOf({
-  'zh-CN':
-    '行情|走势|分时|历史|盘中|盘|K线|那段|这段|模式|随机|随便|找个|挑|选|地方|一段|日期|放|看|播|起|开始|打开|进入|启动|用|按|点|之后|以后|那天|这天|当天|初|张|K棒|开启',
-  en: "'s|’s|start|open|bar|bars|candle|candles|mode|random|date|session|session's|price|prices|action|run|play|go|at|day|market|move|moves|chart|alright|can|i|begin|beginning",
-  ja: 'バー|相場|動き|適当な日|日|始めて|始める|開始|スタート|したい|見せて|見たい|の',
-  ko: '차트|바|아무 날짜나|골라서|시작해|시작|켜|장|모드|움직임',
-})
 /** "From this candle", "从这里": the agent doesn't know which. */
 const THERE =
   /[这那](?:根|里|[天日])|起点|再放一遍|\bstarting point\b|\b(?:here|there|this (?:bar|candle))\b|この足|ここ|이 봉|여기/i
@@ -111,10 +102,9 @@ async function startReplay(answering: Answering, request: ClauseRequest): Promis
   const { names } = namesInQuestion(text, answering.reading.markets.catalogue)
   const asked = names.reduce((rest, name) => rest.replaceAll(name, ' '), takeTimeframe(text).rest)
   const rest = asked.replace(BARS_BACK, ' ')
-  const isPlain = saysOnly(rest, ...[REPLAY, FROM].map((words) => new RegExp(words, 'gi')), AROUND)
   const back = BARS_BACK.exec(text)?.[1]
   const named = (back ? await lastBars(answering, Number(back)) : spanIn(answering, text))?.from
-  const isOpen = !isPlain || THERE.test(text) || namesUnlisted(answering, request.before)
+  const isOpen = FROM.test(whole) || THERE.test(text) || namesUnlisted(answering, request.before)
   // The bottom of a month ("10月底部") isn't its end, and a number beside the date may be a part of it.
   if (named ? /\d|底部/.test(withoutDates(rest)) : isOpen) return answering.say(REFUSALS.whichDay)
   await showNamedTimeframe(answering, request)
