@@ -1,4 +1,4 @@
-import { ABOVE, BELOW } from '#local-services/operations/agent/answerer/words.ts'
+import { ABOVE, BELOW } from '#local-services/operations/agent/answerer/prices.ts'
 import { toDigits } from '#local-services/operations/canvases/sentences/spokenWords.ts'
 import { SPRING_FESTIVALS } from '#packages/core/markets/calendars/closedDays.ts'
 import { dateOfDay, dayOfDate, dayOfDateKey, weekdayOfDay, type Day } from '#packages/core/markets/zones/days.ts'

@@ -13,7 +13,7 @@ import { boardIn, namesOnlyBoard, overviewTopic, withoutBoards } from './marketT
 import { namesInQuestion, saysOnlyNames } from './namesInQuestion.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import type { Topic } from './Topic.ts'
-import { priceIn } from './words.ts'
+import { priceIn } from './prices.ts'
 import { isAboutMarket, topicOf, unknownNamesIn } from './topics.ts'
 
 /** "And the volume?", "那茅台呢", "先月は？". */

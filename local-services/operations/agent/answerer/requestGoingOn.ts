@@ -46,7 +46,8 @@ import {
   visibilityAskedIn,
   type Change,
 } from './requests/verbs.ts'
-import { ABOVE, BELOW, holdsAny, PRICE, priceIn, withoutWords } from './words.ts'
+import { ABOVE, BELOW, PRICE, priceIn } from './prices.ts'
+import { holdsAny, withoutWords } from './words.ts'
 
 /** Oscillators such as RSI and CCI stay below it, and most prices of the charts don't. */
 const MAX_FIGURE = 200

@@ -1,5 +1,5 @@
 // Prices as people say them: "一千八" is 1800, "十万五" 105000, "八毛" 0.8 and "17만 2천" 172000.
-import { priceIn } from '#local-services/operations/agent/answerer/words.ts'
+import { priceIn } from '#local-services/operations/agent/answerer/prices.ts'
 import {
   NUMERALS,
   reword,

@@ -4,7 +4,8 @@ import { ALERT_INDICATORS, ALERT_TIMEFRAMES, type AlertIndicator } from '#packag
 import { isOneOf } from '#packages/core/records/readFields.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
-import { ABOVE, anyWord, anyWordOf, BELOW, holdsAny, keysIn } from '#local-services/operations/agent/answerer/words.ts'
+import { ABOVE, BELOW } from '#local-services/operations/agent/answerer/prices.ts'
+import { anyWord, anyWordOf, holdsAny, keysIn } from '#local-services/operations/agent/answerer/words.ts'
 import { SO_THAT_NOT } from './requestIn.ts'
 import { hasChartVerb } from './verbs.ts'
 
@@ -24,12 +25,6 @@ const ALL_OF =
 const PRICE_ALONE = /^\W*(?:again|also|another(?: one| alert)?|one more)?\s*at [$¥]?[\d.,]+k?(?: too| as well)?\W*$/i
 const ANY_OF =
   /[，,]\s*(?=[^，,]{1,20}也(?:提醒|通知|要|叫))|[，,]?\s*(?:或者?|\bor\b|\band (?:(?:also|again) )?(?=(?:when|if|once)\b)|または|또는|か(?=\s*\d)|(?<=거)나(?=\s))/i
-
-export const EVERY_TIME = /每次|每回|\b(?:every|each) time\b|毎回|매번|때마다/i
-
-/** "3月20日前有效", "valid until March 20" */
-export const ENDS_ON =
-  /[，,、]?\s*(?:\b(?:valid|good) (?:until|till|to)\b[^,.]*|\b(?:until|till) (?:tomorrow|\w+day|next \w+|[a-z]+ \d{1,2}(?:st|nd|rd|th)?)\b|\b(?:it )?expires?\b[^,.]*|(?:[今明后][天日]|[这本下][周週月]|[周週][一二三四五六日天]|收[盘盤]|[月年]底|\d+[号號日])+(?:之?前|以?[内內])|[^，。,]{0,12}(?:前|内)?(?:有效|[过過到]期|失效)|[^、。]{0,12}(?:まで有効|日まで)|\S{0,6} ?\S{0,6}(?:까지 유효|일까지(?=\W*$)))/i
 
 /** Why an alert is wanted: "…, so that I can buy 0.1 bitcoin", "跌破1900提醒我买入". What follows may still tell of the alert. */
 export const TO_TRADE = RegExp(

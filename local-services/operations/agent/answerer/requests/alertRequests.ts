@@ -5,27 +5,14 @@ import { tellUnreadable } from '#local-services/operations/agent/answerer/instru
 import { addReport, nearestLevel } from '#local-services/operations/agent/answerer/reportTopics.ts'
 import { isFarFrom } from '#local-services/operations/agent/answerer/followUps.ts'
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
-import {
-  ABOVE,
-  anyWord,
-  BELOW,
-  holdsAny,
-  keysIn,
-  onlyKeyIn,
-  PRICE,
-  priceIn,
-  pricesIn,
-  withoutCounts,
-  withoutWords,
-} from '#local-services/operations/agent/answerer/words.ts'
+import { ABOVE, BELOW, PRICE, pricesIn, withoutCounts } from '#local-services/operations/agent/answerer/prices.ts'
+import { anyWord, holdsAny, keysIn, onlyKeyIn, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { changeText, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import type { IndicatorSign } from '#local-services/operations/agent/tools/actions/alertTools.ts'
 import { ABOUT_ALERT } from '#local-services/operations/agent/wording/refusals.ts'
 import {
   ALERT,
   conditionsOf,
-  ENDS_ON,
-  EVERY_TIME,
   HIGHEST_LEVEL,
   indicatorSignsIn,
   namesIndicator,
@@ -74,6 +61,12 @@ const ASKS_VALUE =
 /** An alert goes by the last price, and says so in the program. */
 const IN_OTHER_WAYS =
   /\b(?:by|via) (?:e-?mail|phone|sms|text)\b|\bsilently\b|\b(?:it )?(?:close|open)s?(?= (?:above|below|over|under) \d)|收[盘盤]价?(?=[跌突站高低][破上于].{0,3}\d(?!\d*日))/gi
+
+const EVERY_TIME = /每次|每回|\b(?:every|each) time\b|毎回|매번|때마다/i
+
+/** "3月20日前有效", "valid until March 20" */
+const ENDS_ON =
+  /[，,、]?\s*(?:\b(?:valid|good) (?:until|till|to)\b[^,.]*|\b(?:until|till) (?:tomorrow|\w+day|next \w+|[a-z]+ \d{1,2}(?:st|nd|rd|th)?)\b|\b(?:it )?expires?\b[^,.]*|(?:[今明后][天日]|[这本下][周週月]|[周週][一二三四五六日天]|收[盘盤]|[月年]底|\d+[号號日])+(?:之?前|以?[内內])|[^，。,]{0,12}(?:前|内)?(?:有效|[过過到]期|失效)|[^、。]{0,12}(?:まで有効|日まで)|\S{0,6} ?\S{0,6}(?:까지 유효|일까지(?=\W*$)))/i
 
 export const addAlert: RequestHandler = async (answering, asked) => {
   // "比特币到十万叫醒我"
@@ -227,7 +220,7 @@ function withoutPrices(answering: Answering, text: string, prices: readonly numb
   const isOfChart = !prices.some((price) => isFarFrom(answering, price)) && !namesUnlisted(answering, text)
   const isPlain = isOfChart && listedInstrumentsIn(answering, text).length === 0 && !namesNothing(text, ALERT, PRICE)
   const plain = (isPlain ? text.replaceAll(NO_NAME, ' ') : text).replaceAll(CURRENCY, ' ')
-  return plain.replaceAll(PRICE, (written) => (prices.includes(priceIn(written)!) ? ' ' : written))
+  return plain.replaceAll(PRICE, (written) => (prices.includes(pricesIn(written)[0]!) ? ' ' : written))
 }
 
 /**

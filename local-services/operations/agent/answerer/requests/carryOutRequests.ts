@@ -2,25 +2,15 @@
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { ABOUT_IT, asksMeaning, questionAbout } from '#local-services/operations/agent/answerer/askedMeaning.ts'
 import { tellLeftOut } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
-import {
-  anyWord,
-  EXCEPTS,
-  holdsAny,
-  PRICE,
-  pricesIn,
-  withoutWords,
-} from '#local-services/operations/agent/answerer/words.ts'
+import { PRICE, pricesIn } from '#local-services/operations/agent/answerer/prices.ts'
+import { anyWord, EXCEPTS, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import { MAIN_CHART_ID, requestWithGrid } from '#local-services/operations/agent/actions/workspaceAfter.ts'
 import { NO_ORDERS } from '#local-services/operations/agent/answerer/helpTopic.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
-import {
-  findTimeframe,
-  takeTimeframe,
-  timeframesIn,
-} from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { takeTimeframe, timeframesIn } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { tellMissingScripts } from '#local-services/operations/agent/answerer/backtestTopic.ts'
 import {
   mentionedIn,
@@ -198,7 +188,8 @@ function withIndicators(handler: RequestHandler): RequestHandler {
     const isAlone = indicatorsNamedIn(shown.text, answering.reading.request.indicators).length === 0
     if (isAlone) {
       // "Open AAPL with a line at 200"
-      const others = handler === setChartType || handler === setLayout || findTimeframe(shown.text) ? '' : shown.text
+      const others =
+        handler === setChartType || handler === setLayout || takeTimeframe(shown.text).timeframe ? '' : shown.text
       if (along.length > 0) request.details.leave(others)
       const outcome = await handler(answering, request)
       if (outcome === false && holdsAny(request.text, LENGTH_OF_TIME)) return changeView(answering, request)
@@ -565,7 +556,7 @@ async function carryOut(answering: Answering, clause: Clause, around: Around): P
     }
     if (charts?.chartIds.length === 0) {
       // "ビットコインの日足に50日線を出して" asks for its chart as well.
-      const asksForChart = findTimeframe(asked) !== undefined || OPENS.test(asked)
+      const asksForChart = takeTimeframe(asked).timeframe !== undefined || OPENS.test(asked)
       if (kind !== 'replay' && (kind !== 'indicator.add' || !asksForChart)) return refuse(REFUSALS.whichChart)
       const unclearBefore = answering.clarifications.length
       const opened = kind === 'replay' ? withoutDates(request.text) : request.text
@@ -739,8 +730,7 @@ function chartsMeantIn(
   // "Take the averages off the weekly chart" when none shows weeks.
   const isHidden =
     kind === 'indicator.hide' && indicatorsNamedIn(takeTimeframe(text).rest, request.indicators).length > 0
-  const { timeframe = request.context?.interval } =
-    SHOWN_CHART.test(text) || isHidden ? (findTimeframe(text) ?? {}) : {}
+  const { timeframe = request.context?.interval } = SHOWN_CHART.test(text) || isHidden ? takeTimeframe(text) : {}
   const changesWhatIsThere = about === 'whatIsShown' && (takenAwayBy(kind) || kind.endsWith('.change'))
   if (changesWhatIsThere && timeframe !== request.context?.interval) return { chartIds: [], rest: text }
   if (others.every((id) => id === request.context?.instrumentId)) return undefined
@@ -754,7 +744,8 @@ function chartsKept(request: TurnRequest, kind: ClauseKind, texts: readonly stri
     // "Delete all indicators except the first one"
     if (!kind.startsWith('chart') && /\b(?:first|second|third|last|\d(?:st|nd|rd|th)) one\b/i.test(text)) return []
     const { chartIds = [], rest = '' } = (request.layout && chartsInRequest(text, request)) ?? {}
-    const isOfOther = sortOf(rest, request) ?? (!/^chart\.(?:open|timeframe)$/.test(kind) && findTimeframe(rest))
+    const isOfOther =
+      sortOf(rest, request) ?? (!/^chart\.(?:open|timeframe)$/.test(kind) && takeTimeframe(rest).timeframe)
     return isOfOther ? [] : chartIds
   })
 }

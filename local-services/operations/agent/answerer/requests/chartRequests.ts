@@ -3,11 +3,7 @@ import type { Answering } from '#local-services/operations/agent/answerer/Answer
 import { isMarketIndex, marketIndexIn } from '#local-services/operations/agent/answerer/namedMarkets.ts'
 import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
-import {
-  findTimeframe,
-  takeTimeframe,
-  timeframesIn,
-} from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { takeTimeframe, timeframesIn } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { NEXT_LISTED } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { GO, hasChartVerb, REPLACES, turnsOff } from './verbs.ts'
@@ -99,7 +95,7 @@ function neighbourIn(text: string, interval = ''): string | undefined {
 
 /** The timeframe beside what else a chart is to show: "hollow candles on the hourly". */
 export async function showNamedTimeframe(answering: Answering, { text, quote }: ClauseRequest): Promise<void> {
-  const { timeframe } = findTimeframe(text) ?? {}
+  const { timeframe } = takeTimeframe(text)
   if (timeframe && !SHOWN_CHART.test(text)) await showTimeframe(answering, quote, timeframe)
 }
 

@@ -1,5 +1,5 @@
 // "The chart on the right", "the other chart", "both charts": which of the workspace's charts a request is about.
-import { findTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import type { AgentLayout } from '#packages/core/agent/workspaceState.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { LIST } from './verbs.ts'
@@ -124,7 +124,7 @@ export function chartsInRequest(text: string, { context, layout }: TurnRequest):
   const meant = panes.filter((pane) => found.every((one) => one.includes(pane)))
   if (found.length > 0) return only(meant, ...words)
   const shown = SHOWN_CHART.exec(text)?.[0] ?? ''
-  const { timeframe } = findTimeframe(shown) ?? {}
+  const { timeframe } = takeTimeframe(shown)
   const showing = panes.filter(({ interval }) => interval === timeframe)
   return showing.length === 1 ? only(showing, SHOWN_CHART) : undefined
 }

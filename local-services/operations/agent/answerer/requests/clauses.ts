@@ -7,16 +7,8 @@ import { withNameSigns } from '#local-services/operations/agent/classifier/textF
 import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
 import { takeTimeframe, timeframesIn } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { WELL_KNOWN } from '#local-services/operations/agent/answerer/wellKnownNames.ts'
-import {
-  ABOVE,
-  anyWord,
-  BELOW,
-  EXCEPTS,
-  holdsAny,
-  PRICE,
-  pricesIn,
-  withoutWords,
-} from '#local-services/operations/agent/answerer/words.ts'
+import { ABOVE, BELOW, PRICE, pricesIn } from '#local-services/operations/agent/answerer/prices.ts'
+import { anyWord, EXCEPTS, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { ALERT, REACHES, withoutReasonToTrade } from './alertConditions.ts'

@@ -1,15 +1,8 @@
 // Which drawings a request is about.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
-import {
-  anyWord,
-  anyWordOf,
-  findKey,
-  holdsAny,
-  pricesIn,
-  toWords,
-  withoutCounts,
-} from '#local-services/operations/agent/answerer/words.ts'
+import { pricesIn, withoutCounts } from '#local-services/operations/agent/answerer/prices.ts'
+import { anyWord, anyWordOf, findKey, holdsAny, toWords } from '#local-services/operations/agent/answerer/words.ts'
 import { withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 
 /** What the user can have drawn. Without a type, all drawings are meant. */

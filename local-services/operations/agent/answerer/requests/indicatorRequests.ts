@@ -2,7 +2,7 @@
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { mentionedIn } from '#local-services/operations/agent/answerer/typedQuestion.ts'
-import { findTimeframe, takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { anyWord, holdsAny, onlyKeyIn } from '#local-services/operations/agent/answerer/words.ts'
 import { ABOUT_LAST, NO_INDICATORS, WHICH_DRAWING } from '#local-services/operations/agent/wording/refusals.ts'
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
@@ -79,7 +79,7 @@ export const addIndicators: RequestHandler = async (answering, request) => {
   if (areRestricted) return changeIndicators(answering, request)
   // "Add an average line at 2000" wants no moving average: no period has so many digits.
   if (indicatorIds.join() === 'MA' && /\d{4}|\d\.\d/.test(withoutDates(text))) return false
-  const { timeframe } = findTimeframe(text.replace(OWN_PERIOD, ' ')) ?? {}
+  const { timeframe } = takeTimeframe(text.replace(OWN_PERIOD, ' '))
   if (timeframe && indicatorIds.length > 0) await showTimeframe(answering, quote, timeframe)
   for (const indicatorId of indicatorIds) await openIndicator(answering, { ...request, text }, indicatorId)
   return scripts.length + indicatorIds.length > 0

@@ -3,16 +3,8 @@ import { tellNoAlerts } from '#local-services/operations/agent/answerer/alertsTo
 import { isFarFrom } from '#local-services/operations/agent/answerer/followUps.ts'
 import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { mentionedIn } from '#local-services/operations/agent/answerer/typedQuestion.ts'
-import {
-  ABOVE,
-  anyWord,
-  anyWordOf,
-  BELOW,
-  holdsAny,
-  PRICE,
-  priceIn,
-  pricesIn,
-} from '#local-services/operations/agent/answerer/words.ts'
+import { ABOVE, BELOW, PRICE, priceIn, pricesIn } from '#local-services/operations/agent/answerer/prices.ts'
+import { anyWord, anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { REFUSALS, WHICH_ALERT } from '#local-services/operations/agent/wording/refusals.ts'
 import { FIRED } from '#local-services/operations/alerts/storedAlerts.ts'

@@ -1,6 +1,7 @@
 // What a request leaves as it is: "Remove everything except RSI", "除了KDJ，其他都删掉", "delete my lines but keep the box".
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { holdsAny, pricesIn, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
+import { pricesIn } from '#local-services/operations/agent/answerer/prices.ts'
+import { holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import type { ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
