@@ -23,7 +23,7 @@ import { isTimeframeAlone } from './requests/chartSettings.ts'
 import { chartsInRequest } from './requests/chartsInRequest.ts'
 import { ALERT, REACHES } from './requests/alertConditions.ts'
 import { certainly, clauseOf, CORRECTS, ONE_ALERT, QUESTION_END, sortOf, type Clause } from './requests/clauses.ts'
-import { CLEARS_CHART, REST } from './requests/indicatorRequests.ts'
+import { CLEARS_CHART } from './requests/indicatorRequests.ts'
 import { indicatorsNamedIn, periodsShown } from './requests/indicatorsInRequest.ts'
 import { namesNothing } from './requests/instrumentsInRequest.ts'
 import { lastAdded, lastDrawings, lastIndicators, lastLine, PLACES } from './requests/lastChange.ts'
@@ -40,11 +40,12 @@ import {
   OTHERS,
   PAUSE,
   REMOVE,
+  REST,
   saysOnly,
   SET,
   takesAway,
-  visibilityAskedIn,
   type Change,
+  visibilityAskedIn,
 } from './requests/verbs.ts'
 import { ABOVE, BELOW, PRICE, priceIn } from './prices.ts'
 import { holdsAny, withoutWords } from './words.ts'

@@ -48,6 +48,7 @@ import {
   PAUSE,
   REMOVE,
   REPLACES,
+  REST,
   saysOnly,
   SET,
   SHOWS,
@@ -90,15 +91,7 @@ import {
   withoutSpared,
   type Wish,
 } from './spared.ts'
-import {
-  addIndicators,
-  changeIndicators,
-  CLEARS_CHART,
-  hideIndicators,
-  INDICATORS,
-  removeIndicators,
-  REST,
-} from './indicatorRequests.ts'
+import { addIndicators, changeIndicators, CLEARS_CHART, INDICATORS, removeIndicators } from './indicatorRequests.ts'
 import { indicatorsNamedIn, namesWithPeriods } from './indicatorsInRequest.ts'
 import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
 import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
@@ -130,7 +123,7 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   'indicator.add': byTheirNames(addIndicators),
   'indicator.remove': byTheirNames(removeIndicators),
   'indicator.change': byTheirNames(changeIndicators),
-  'indicator.hide': byTheirNames(hideIndicators),
+  'indicator.hide': byTheirNames(removeIndicators),
   'chart.open': withIndicators(openChart),
   'chart.timeframe': withIndicators(setTimeframe),
   'chart.type': withIndicators(setChartType),

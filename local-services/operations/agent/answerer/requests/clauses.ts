@@ -24,6 +24,7 @@ import {
   OTHERS,
   PAUSE,
   REMOVE,
+  REST,
   saysOnly,
   SET,
   SHOWS,
@@ -34,7 +35,7 @@ import {
 import { chartsInRequest, nameOtherCharts, placesIn, THE_OTHERS } from './chartsInRequest.ts'
 import { findDrawingType, takeLabel } from './drawingsInRequest.ts'
 import { AMONG, CANDLES, cutException, KEEPS, thingsIn, wishIn } from './spared.ts'
-import { CLEARS_CHART, INDICATORS, ownerOfPeriods, REST, SOME_INDICATORS } from './indicatorRequests.ts'
+import { CLEARS_CHART, INDICATORS, ownerOfPeriods, SOME_INDICATORS } from './indicatorRequests.ts'
 import { areSomeAverages, indicatorsNamedIn, linesCalledIn } from './indicatorsInRequest.ts'
 import { ONLY_PERIODS, setsNamedParameter, shownIndicatorsIn } from './indicatorsInRequest.ts'
 import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'

@@ -16,7 +16,7 @@ import { CAN_DRAW, NO_DRAWINGS, OTHER_MARKS, WHICH_DRAWING } from '#local-servic
 import { MAX_SHAPES } from '#packages/core/agent/actions/ChartOp.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
-import { ALL_VERBS, ANY_ONE, HIDES, LIST, MARK, OTHERS, saysOnly, SHOWS, TOGGLES } from './verbs.ts'
+import { ALL_VERBS, ANY_ONE, HIDES, LIST, MARK, OTHERS, REST, saysOnly, SHOWS, TOGGLES } from './verbs.ts'
 import { namesIndicator } from './alertConditions.ts'
 import { AT_LEVEL } from './alertRequests.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
@@ -35,7 +35,7 @@ import {
   typesNamed,
   wordsFor,
 } from './drawingsInRequest.ts'
-import { REST, restyle } from './indicatorRequests.ts'
+import { restyle } from './indicatorRequests.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { lastDrawings, lastLine, LATEST, takeBack } from './lastChange.ts'
 import { looksIn } from './looks.ts'

@@ -52,8 +52,6 @@ const PLACES = {
   main: /主图|K[线線棒]上|\boverlays\b|\bon the (?:price|main) chart\b|メインチャート|메인 ?차트/i,
 } as const
 const SUB_PANELS = /副图|\bsub-?pan(?:el|e)s\b/i
-/** "Add EMA 200 and remove the rest": what has just been added is none of it. */
-export const REST = /其[他它余]|[别別]的|剩下|\b(?:rest|others?|else)\b|残り|ほか|他[のはをも]|나머지|다른 [건거것]/i
 /** "Weekly pivots" and "the daily VWAP" have periods of their own, whatever the chart shows. */
 const OWN_PERIOD = /\b(?:intraday|daily|weekly|monthly|quarterly|yearly) (?:anchored )?(?:vwap|pivots?)\b/i
 /**
@@ -91,6 +89,7 @@ function scriptsToRunIn(text: string, { reading: { request } }: Answering): Ment
   return mentionedIn(text, request, 'script').filter((script) => !isListed(script))
 }
 
+/** Also hides them, or shows them again. */
 export const removeIndicators: RequestHandler = async (answering, request) => {
   const { text, quote, spared, before, change } = request
   if (change !== 'remove') return hideIndicators(answering, request)
@@ -211,7 +210,7 @@ export function withLastLines(answering: Answering, text: string, before: string
 const ONLY_THESE = /只|\b(?:only|just)\b|だけ|만(?=\s)/i
 
 /** "Hide" keeps the settings, and "show" brings them back. */
-export const hideIndicators: RequestHandler = async (answering, request) => {
+const hideIndicators: RequestHandler = async (answering, request) => {
   const { text, quote, spared, before, change } = request
   if (BEYOND_SETTINGS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
   const { indicators } = answering.reading.request
