@@ -74,6 +74,11 @@ function saysCondition(text: string): boolean {
   return takeSign(takeIndicator(text)) !== undefined || ((tellsMove || namesIndicator(text)) && /\d/.test(text))
 }
 
+/** What else stands in such sentences. */
+const AROUND = anyWord(
+  '就|出现|形成|发生|收盘价|收盘|线|makes|make|forms|there is|closes|close|crosses|on|the|出|形成し|なっ|終値|し|線|나오|발생하|생기|종가',
+)
+
 /** Where overbought and oversold begin for each indicator, as in the editor of the alerts panel. */
 export const OVER_LEVELS: Partial<Record<string, { rises_to: number; falls_to: number }>> = {
   RSI: { rises_to: 80, falls_to: 20 },
@@ -136,7 +141,7 @@ export function indicatorSignsIn(conditions: readonly string[]) {
   const supported = isOneOf(timeframe, ALERT_TIMEFRAMES) ? timeframe : undefined
   return {
     signs: found.map(({ sign }) => withoutUndefined({ ...sign, timeframe: supported })),
-    rest: found.map(({ rest }) => rest).join(' '),
+    rest: found.map(({ rest }) => rest.replaceAll(AROUND, ' ')).join(' '),
     // Alerts don't read every timeframe.
     isTimeframeUnsupported: timeframe !== undefined && !supported,
   }

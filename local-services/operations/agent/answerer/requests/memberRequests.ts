@@ -87,6 +87,8 @@ export const unwatch: RequestHandler = async (answering, request) => {
 async function changeList(answering: Answering, request: ClauseRequest, op: 'add' | 'remove'): Promise<void> {
   const { text, quote } = request
   if (KEEPS_ONLY.test(quote)) return answering.say(REFUSALS.oneByOne)
+  // "Keep AAPL in my watchlist"
+  if (op === 'remove' && KEEPS.test(quote) && changesIn(quote).length === 0) return answering.say(REFUSALS.nothingAsked)
   const named = groupMeantIn(answering, request)
   // "Add Azure Dragon Group to my watchlist" names only a company.
   const besides = namesInQuestion(text, answering.reading.markets.catalogue).rest
