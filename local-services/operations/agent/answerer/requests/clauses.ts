@@ -32,7 +32,7 @@ import {
   visibilityAskedIn,
   type Change,
 } from './verbs.ts'
-import { chartsInRequest, nameOtherCharts, placesIn, THE_OTHERS } from './chartsInRequest.ts'
+import { chartsInRequest, placesIn, THE_OTHERS } from './chartsInRequest.ts'
 import { findDrawingType, takeLabel } from './drawingsInRequest.ts'
 import { AMONG, CANDLES, cutException, KEEPS, thingsIn, wishIn } from './spared.ts'
 import { CLEARS_CHART, INDICATORS, ownerOfPeriods, SOME_INDICATORS } from './indicatorRequests.ts'
@@ -294,9 +294,8 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     const isAdded = changesIn(clause.text).includes('add') && namesIndicator
     if (isBesideRequest && isTimeframeAlone(clause.text) && !isAdded)
       return { ...clause, guesses: certainly('chart.timeframe') }
-    // "AAPL 15m, no indicators", "左边比特币，右边以太坊4小时"
-    const isBesidePlace = found.some(({ text }) => nameOtherCharts(text, clause.text))
-    if ((isBesideRequest || isBesidePlace) && isToBeShown(clause.text, request, catalogue))
+    // "AAPL 15m, no indicators"
+    if (isBesideRequest && isToBeShown(clause.text, request, catalogue))
       return { ...clause, guesses: certainly('chart.timeframe') }
     const isWanted = isBesideRequest || PLEASE_SHOW.test(clause.text)
     if (isWanted && isNameAlone(clause.text, catalogue) && namesMissingIndicator(clause.text, request))
