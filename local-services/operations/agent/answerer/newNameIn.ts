@@ -20,7 +20,8 @@ const NAMES_NEXT =
 const BEFORE_GROUP =
   /([^\s、。]+?)(?:って(?:いう)?|という)(?:グループ|组|組)|((?:\S+[와과] )*\S+?)이?라는 그룹|叫做?([^\s，。]+?)的[分群]?[组組类類]|그룹 (\S+?)[을를]? (?:만들|추가)|\b(?:create|make)\s+(?:(?:me|us|an?|the|new|another|watch ?list)\s+)*(?!(?:me|us|an?|the|new|another|watch ?list)\b)(?!.*\bdefault\b)(\S.*?)\s+group\b|(?:新建|[创創]建|建立|新增)(?:[一个個]|新的)*(?:叫做?|名为)?([^\s，。一个個新分群]{1,20}?)的?[分群]?[组組]|([^\s、。にへ]{1,20}?)の?グループを?(?:新しく)?(?:作|追加)|((?:\S+[와과] )*[^\s에]{1,20}) ?그룹을? ?(?:만들|추가)/iu
 /** It ends at one of these if a verb follows there: "Oil and gas", but "Banks and add AAPL". */
-const JOINTS = /\s+(?:and|then)\s+|\s*[,，、]\s*|(?<=\p{Script=Han})\s+(?=\p{Script=Han})/gu
+const JOINTS =
+  /\s+(?:and|then|but)\s+|(?<=\p{Script=Han})(?:然后|接着|再|并)|\s*[,，、]\s*|(?<=\p{Script=Han})\s+(?=\p{Script=Han})/gu
 const SENTENCE_END = /[。.!！?？\n]|(?<=\p{Script=Han})[把将](?=\S+[放加])|\s+with\b|的[分群]?组\s*$/u
 const POLITE =
   /(?:[\s,，]*(?:[吧呗哦啊]|(?:谢谢|麻烦|拜托)[你您]?了?|[好行可以]+吗|\b(?:please|pls|thanks|thank you|for me|(?:to|in|on) my watch ?list)\b))+\s*$/iu

@@ -50,9 +50,9 @@ const FALLS = anyWord(
   '跌幅|下跌|跌|降|回撤|回档|低于现价|比现价低|down|falls|fall|drops|drop|loses|dips|lower|below the current price|under the current price|下がっ|下が|下落|現在値より\\s*安くなっ|安く|내리|떨어|빠지|하락|현재가보다\\s*낮아지|낮',
 )
 
-/** Times, counts, distances ("if it drops 50 yuan") and figures of the market, none of which an alert waits for. */
+/** Times, counts, distances ("if it drops 50 yuan"), coins priced in another one and figures of the market, none of which an alert waits for. */
 const WAITS_FOR_OTHER =
-  /\bby [$¥]?\d[\d.,]*k?(?![\d.,%k]| ?(?:%|percent))|\b(?:drops?|falls?|rises?|gains?|loses?|climbs?|jumps?) (?:[$¥]\d|\d[\d.,]*k? ?(?:yuan|dollars?|bucks|points?|rmb|usdt?)\b)|[涨跌]了?\d[\d.]*万?(?:元|块(?!\d)|点)|再[涨跌]\d[\d.]*(?![\d.]|\s*[%％])|\d(?:円|ドル|ポイント)(?:上が|下が|上昇|下落)|\d ?(?:원|달러|포인트) ?(?:오르|올라|내리|떨어|하락|상승)|\d{1,2} ?(?:時(?!間)|시(?!간))|\d[:：]\d\d|20\d\d(?:年\d|[-/]\d{1,2}(?!\d)|\.\d+\.\d)|\b\d{1,2} ?(?:am|pm)\b|\bevery [$¥]?\d|每隔?\d|[%％] (?:below|above|under|over|off|from) (?:[\w'’]+ ){0,2}(?:highs?|lows?|close|open|average|peak|top|bottom)\b|(?:高点|低点|最[高低]价?|[开收]盘价?|成本价?|高値|安値|終値|고점|저점|[고저종]가)(?:[^，。\d]{0,6}|에서 ?| ?대비 ?)\d[\d.]*\s*[%％]|\b(?:tomorrow|in \d+ (?:min|hour|day|week)\w*|days in a row|volume|turnover|p\/e|market cap|(?<!take[- ])profit|(?<!stop[- ])loss|worth)\b|(?<!\d)[012]?\d点(?!\d)|\d+\s*(?:分[钟鐘]|小[时時]|天|[周週])[后後]|\d月\d+[日号]|\d ?[a-z]* (?:above|over|below|under) (?:the )?(?:current|present|today['’]?s) price|现价[^，。%％]{1,4}\d+ ?[元块]|明天|成交[量额額]|[放缩]量|[换換周週]手?率|市盈率|本益比|市[值净]|[赚亏]|(?<!止)盈|[连連][涨跌]|出来高|時価総額|거래량|시가총액/i
+  /\bby [$¥]?\d[\d.,]*k?(?![\d.,%k]| ?(?:%|percent))|\b(?:drops?|falls?|rises?|gains?|loses?|climbs?|jumps?) (?:[$¥]\d|\d[\d.,]*k? ?(?:yuan|dollars?|bucks|points?|rmb|usdt?)\b)|[涨跌]了?\d[\d.]*万?(?:元|块(?!\d)|点)|再[涨跌]\d[\d.]*(?![\d.]|\s*[%％])|\d(?:円|ドル|ポイント)(?:上が|下が|上昇|下落)|\d ?(?:원|달러|포인트) ?(?:오르|올라|내리|떨어|하락|상승)|\d{1,2} ?(?:時(?!間)|시(?!간))|\d[:：]\d\d|20\d\d(?:年\d|[-/]\d{1,2}(?!\d)|\.\d+\.\d)|\b\d{1,2} ?(?:am|pm)\b|\bevery [$¥]?\d|每隔?\d|[%％] (?:below|above|under|over|off|from) (?:[\w'’]+ ){0,2}(?:highs?|lows?|close|open|average|peak|top|bottom)\b|(?:高点|低点|最[高低]价?|[开收]盘价?|成本价?|高値|安値|終値|고점|저점|[고저종]가)(?:[^，。\d]{0,6}|에서 ?| ?대비 ?)\d[\d.]*\s*[%％]|\b(?:tomorrow|in \d+ (?:min|hour|day|week)\w*|days in a row|volume|turnover|p\/e|market cap|[a-z]{3,5}\/(?:btc|eth|bnb|sol)|(?<!take[- ])profit|(?<!stop[- ])loss|worth)\b|(?<!\d)[012]?\d点(?!\d)|\d+\s*(?:分[钟鐘]|小[时時]|天|[周週])[后後]|\d月\d+[日号]|\d ?[a-z]* (?:above|over|below|under) (?:the )?(?:current|present|today['’]?s) price|现价[^，。%％]{1,4}\d+ ?[元块]|明天|成交[量额額]|[放缩]量|[换換周週]手?率|市盈率|本益比|市[值净]|[赚亏]|(?<!止)盈|[连連][涨跌]|出来高|時価総額|거래량|시가총액/i
 
 /** "告诉我RSI" asks for the value now. An alert has a condition as well: "RSI超过70时告诉我". */
 const ASKS_VALUE =
@@ -72,7 +72,11 @@ export const addAlert: RequestHandler = async (answering, asked) => {
   // "比特币到十万叫醒我"
   // "I want to buy 100 shares at 1900, alert me" tells the price with the reason.
   const reason = isOrder(asked.before) ? `to ${asked.before}, ` : ''
-  const said = withNamesOfAlerts(withPricesInDigits(reason + asked.text))
+  const isListed = (name: string) => listedInstrumentsIn(answering, name).length > 0
+  const apart = asked.text.replaceAll(NAME_WITH_PRICE, (written, name) => {
+    return isListed(name) && !isListed(written) ? written.replace(name, `${name} `) : written
+  })
+  const said = withNamesOfAlerts(withPricesInDigits(reason + apart))
   const written = withoutReasonToTrade(said)
   asked.details.passOver(TO_TRADE)
   // "加个RSI，跌破30提醒我", "Add a 50-day average and alert me below it": neither is about a price of the chart.
@@ -95,6 +99,9 @@ export const addAlert: RequestHandler = async (answering, asked) => {
     answering.say(ABOUT_ALERT.lastDay)
   }
 }
+
+/** "AAPL180提醒我", but not "RSI70" or a contract such as "AU2606" */
+const NAME_WITH_PRICE = /(?<![\w.])([a-z]{2,5})(?=\d)[\d.]+(?![\w.])/gi
 
 /** What the tool is told beside the instrument. Undefined when the answer has said why it can't wait for that. */
 type Condition = (instrument: Instrument) => Promise<AtPrice | { indicator: IndicatorSign } | undefined>
@@ -136,9 +143,11 @@ function partsOfEach(answering: Answering, text: string): string[] {
   const parts = text.split(PARTS).filter((part) => /\d/.test(part))
   const [listed] = listedInstrumentsIn(answering, text)
   const isOfChart = (price: number) => isFarFrom(answering, price, listed) && !isFarFrom(answering, price)
-  const isOfOne = (part: string) => {
+  const isOfOne = (part: string, place: number) => {
     const names = namesMeantIn(answering, part.replaceAll(PRICE, ' '), ...AROUND_NAMES)
-    return names.length === 1 || THIS_ONE.test(part) || pricesIn(part).some(isOfChart)
+    // "When it's over 2100 or ETH is under 1000": nothing was named before "it".
+    const isIt = place === 0 && /\bit\b/i.test(part)
+    return names.length === 1 || isIt || THIS_ONE.test(part) || pricesIn(part).some(isOfChart)
   }
   return parts.length > 1 && parts.every(isOfOne) ? parts : []
 }

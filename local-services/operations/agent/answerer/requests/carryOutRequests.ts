@@ -425,7 +425,8 @@ function withThingsForbidden(clauses: readonly Clause[], request: TurnRequest, c
     const before = clauses[index - 1]
     // "Keep my lines, just hide them"
     const isHidden = HIDES.test(clause.text) && !holdsAny(clause.text, OTHERS)
-    const isKept = before && (forbids(before.text) || (before.guesses[0]!.kind === 'keep' && isHidden))
+    const isForNow = isHidden || (changesIn(clause.text).join() === 'pause' && refersBack(clause.text))
+    const isKept = before && (forbids(before.text) || (before.guesses[0]!.kind === 'keep' && isForNow))
     const goesOn = isKept && !before.meant && !clause.meant && !forbids(clause.text)
     const text = clause.text.replace(THAT_IS_ALL, ' ')
     const namesNone = findDrawingType(text) === undefined && saysOnly(withoutLooks(text), ...ALL_VERBS, PRICE, LISTED)
@@ -519,7 +520,7 @@ async function carryOut(answering: Answering, clause: Clause, around: Around): P
     ...around.wishes.filter(({ from }) => change && from.includes(change)),
     ...(spared === '' ? [] : [keeping(spared)]),
     // "Add EMA 200 and remove the rest": what has just been added is none of it.
-    ...(change && (REST.test(asked) || KEEPS.test(around.before))
+    ...(change && (REST.test(asked) || (KEEPS.test(around.before) && !REFERS_BACK.test(clause.text)))
       ? namesWithPeriods(around.before, indicators).map((name) => keeping(name))
       : []),
   ]

@@ -20,6 +20,7 @@ import {
   LIST,
   OTHERS,
   saysOnly,
+  SET,
   turnsOff,
   visibilityAskedIn,
 } from './verbs.ts'
@@ -76,7 +77,7 @@ function withoutIndicators(text: string): string {
 /** "RSI to 21", "RSIは21に" */
 const SETS = /(?:改|\bto )\s*\d|\d(?:に|으?로)/i
 const AROUND =
-  /K[线線棒]|이?랑|\b(?:on|off|in|to|scale|axis|with|periods?|candles?)\b|改|[坐座][标標]轴?|刻度|周期|目盛り?|スケール|스케일|축/gi
+  /K[线線棒]|이?랑|\b(?:on|off|in|to|of|scale|axis|with|periods?|candles?)\b|改|[坐座][标標]轴?|刻度|周期|目盛り?|スケール|스케일|축/gi
 
 /** The settings that a text asks for, if it says nothing else. Each has a verb of its own, or needs none. */
 export function settingsIn(text: string, request: TurnRequest): Setting[] {
@@ -86,10 +87,12 @@ export function settingsIn(text: string, request: TurnRequest): Setting[] {
     const right = text.slice(index + sign.length)
     // "21日EMAを | 赤で追加", "MA20 | 加粗，删掉RSI", but not "加MACD | 红色的EMA"
     const [look] = looksIn(right)
-    const isLook = look?.index === 0 && /^(?:\s*(?:$|[,，、]|and\b)|[でにく]|으?로)/.test(right.slice(look.word.length))
-    if (isLook || (isBehind && BEGINS_WITH_VERB.test(right)) || GOES_ON.test(`${text.slice(0, index)}|${right}`))
-      continue
-    const first = settingIn(text.slice(0, index), request)
+    const left = text.slice(0, index)
+    const isEnd = /^(?:\s*(?:$|[,，、]|and\b)|[でにく]|으?로)/.test(right.slice(look?.word.length))
+    // "20日均线改成 | 红色加EMA", "make the average | red add OBV"
+    const isLook = look?.index === 0 && (isEnd || (holdsAny(left, SET) && looksIn(left).length === 0))
+    if (isLook || (isBehind && BEGINS_WITH_VERB.test(right)) || GOES_ON.test(`${left}|${right}`)) continue
+    const first = settingIn(left, request)
     const [next, ...others] = first ? settingsIn(right, request) : []
     if (!first || !next) continue
     // "Hide the grid and the RSI", "グリッドとKDJを消して"
@@ -104,12 +107,12 @@ export function settingsIn(text: string, request: TurnRequest): Setting[] {
 }
 const LONGEST = 100
 const BOUNDARY =
-  /\s*(?:[,，、;&+＋]|\b(?:and|then|plus)\b|然后|并且?|再|그리고|それから)\s*|\s+|(?<=[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}])(?=[\p{Script=Han}\p{Script=Katakana}a-z\d])|(?<=[a-z\d])(?=\p{Script=Han})(?!(?<=\d)[日天周週月分小时時倍条個个])/giu
+  /\s*(?:[,，、;&+＋]|\b(?:and|then|plus)\b|然后|并且?|再|그리고|それから)\s*|\s+|(?<=[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}])(?=[\p{Script=Han}\p{Script=Katakana}a-z\d])|(?<=[a-z\d])(?=\p{Script=Han})(?!(?<=\d)[日天周週月分小时時倍条個个])|(?<=[a-z])(?=\d+(?:分|小[时時]))/giu
 /** "Bollinger 50 | 3", "log | scale", "21日 | EMA", "remove it from | the weekly chart", "从日线 | 换到周线" */
 const GOES_ON = RegExp(
   [
     String.raw`\|(?:${AROUND.source}|[就算了的]|[换換改变變调調][成到为為]|only\b|averages?\b|\d+(?:\.\d+)?(?![\d.]|[\s-]*(?:[日天周週分小일시주]|[dhmw]\b|時間)))`,
-    String.raw`\d[\s-]*(?:[日天周週일]|days?)[的の]?\||\b(?:on|from|in|of)(?: (?:the|my)\||\|(?:the|my)\b)|(?:从|\bfrom\b)[^|]*\|`,
+    String.raw`\d[\s-]*(?:[日天周週일]|days?)[的の]?\||\b(?:on|from|in|of|to)(?: (?:the|my)\||\|(?:the|my)\b)|(?:从|\bfrom\b)[^|]*\|`,
   ].join('|'),
   'i',
 )

@@ -206,9 +206,13 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     }
     const isCut = (joint: Joint) =>
       endsAlert(joint) ||
+      beginsInstead(joint) ||
+      isBesideAlerts(joint, request) ||
       (beginsAnother(joint, catalogue) &&
         !saysNothing(joint.left) &&
         !isException(joint) &&
+        // "提醒我的时候不要响"
+        !(/时候/.test(joint.sign) && saysOnly(joint.left, ALERT)) &&
         !isOfSameAlert(joint, catalogue))
     const isAddition = (part: string, before: string) => {
       // "Set an alert on BTC, 5% down"
@@ -377,10 +381,30 @@ const WATCHES = /盯|\b(?:watch|keep an eye on|monitor)\b(?! ?list)|見(?:てお
 const WAITS = /^\W*(?:(?:or|and) )?(?:when|if|once)\b|[到破上]\s*[$¥]?\d/i
 
 /** "Let me know if it drops to 1900, | then draw a line at 2000": what follows is no condition of the alert. */
-function endsAlert({ left, right }: Joint): boolean {
+function endsAlert({ left, sign, right }: Joint): boolean {
   const isRequest = BEGINS_WITH_VERB.test(right) && requestIn(right) !== undefined && !saysOnly(right, ...ALL_VERBS)
-  return holdsAny(left, ALERT) && CONDITION.test(left) && isRequest
+  const isNext = /then|然后|接着/.test(sign) && isTimeframeAlone(right)
+  return holdsAny(left, ALERT) && CONDITION.test(left) && (isRequest || isNext)
 }
+
+/** "Don't delete the AAPL alert, | just pause it", "在2000画条线，但 | 只看K线" */
+function beginsInstead({ left, sign, right }: Joint): boolean {
+  // "新建分组叫石油 | 然后隐藏画线", once a sign stands for the name
+  if (/[\ua000-\ua48c]/.test(left.at(-1)!) && sign.trim() && !holdsAny(right, ADD) && hasVerb(right)) return true
+  const isMilder = /^just\b/i.test(right) && (HIDES.test(right) || holdsAny(right, PAUSE)) && forbids(left)
+  return isMilder || (/^[只就]/.test(right) && ONLY_CANDLES.test(right) && hasVerb(left))
+}
+
+/** "Pause my alerts, but | delete the trend line": alerts on one side, and on the other a verb with a thing of its own. */
+function isBesideAlerts({ left, sign, right }: Joint, request: TurnRequest): boolean {
+  const [next = ''] = right.slice(0, LONGEST_SIDE).split(/[,，]/, 1)
+  // "Draw lines at 1900 | and 2100 and alert me there" goes on.
+  const isBegin = /^\p{Script=Han}/u.test(next) || BEGINS_WITH_VERB.test(next) || next.search(ALERT) === 0
+  if (!isBegin || !sign.trim() || left.length > LONGEST_SIDE) return false
+  const sorts = [left, next].map((side) => (hasVerb(side) && requestIn(side) ? sortOf(side, request) : undefined))
+  return sorts.every(Boolean) && sorts[0] !== sorts[1] && sorts.includes('alert')
+}
+const LONGEST_SIDE = 80
 
 function isReasonFor(alert: string, text: string): boolean {
   const isOfAlert = holdsAny(alert, ALERT) && !takesAway(alert)
@@ -626,7 +650,7 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   // "只留趋势线", but not "keep only my lines"
   if (areDrawings) return asks('draw.remove', 'remove', { things: '', spared: text, isForAll: true })
   // "只留AAPL的提醒"
-  if (KEEPS_ONLY.test(text) && holdsAny(text, ALERTS))
+  if (KEEPS_ONLY.test(text) && holdsAny(text, ALERTS) && !namesIndicatorIn(text, request))
     return asks('alert.remove', 'remove', { things: 'alerts', spared: text.replace(KEEPS_ONLY, ' ') })
   const others = besides === '' ? '' : OTHERS_UNWANTED.exec(besides)?.[1]
   // "只留RSI和MACD", "只留RSI，别的都不要". "只留1500的" is about alerts.

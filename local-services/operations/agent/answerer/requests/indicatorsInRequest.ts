@@ -19,7 +19,7 @@ import { saysOnly, SET } from './verbs.ts'
 const BECOMES =
   /\b(?:in)?to\b|(?<=\b(?:replace|swap)\b.*)\b(?:with|for|by)\b|\bshould be\b|[-=]>|→|[统統]一[成为為]|[改换換](?:[成为為到]|(?=\s*\d))|[设設][成为為]|[设設]置[为為]|[调調][成到为為]|[换換]成/i
 /** In Japanese and Korean, all that there is to be stands before the verb: "20日線を30日に", "이평선 5 20 60으로 바꿔". */
-const BECOMES_BEHIND = /\d[^\d]{0,6}(?:に(?:して|変|[\s。]*$)|으?로(?:[\s.]*$| ?(?:바꿔|변경|설정|해|맞춰)))/
+const BECOMES_BEHIND = /\d[^\d]{0,6}(?:に(?:して|変|[\s。]*$)|으?로(?:[\s.]*$| ?(?:바[꿔꾸]|변경|설정|해|맞춰)))/
 /** "20日線を30日に", "RSI 14에서 9로" */
 const OLD_BEFORE = /(?<=\d\D{0,3})(?:から|에서)|を|[을를](?=\s)/
 /** "Keep only the 20 and 60 day averages" sets exactly these, and leaves other indicators alone. */

@@ -98,14 +98,14 @@ const LONGEST_REQUEST = 80
 const ENDS_WITH_VERB = /[\p{Script=Hiragana}\p{Script=Hangul}]/u
 const BEHIND_VERB =
   /(?<=(?:해|꿔|워|겨|꺼|켜|어|려|애|띄워|알림) ?(?:줘요?|주세요)|て(?:ください)?)(?:,?\s+(?:그리고 )?|、(?:それと|それから|あと))/g
-const VERB = String.raw`(?:${ANY_CHANGE}|提醒我|通知我|叫我|\b(?:alert|notify|ping|tell) me\b|(?<=[都图边])[用看]|\b(?:use|show)\b|设个|\b(?:no|without) (?:indicators?|volume|grid)\b)(?!了?的)`
+const VERB = String.raw`(?:${ANY_CHANGE}|提醒我|通知我|叫我|\b(?:alert|notify|ping|tell) me\b|(?<=[都图边])[用看]|\b(?:use|show)\b|设个|[只就](?:看|显示|保?留)(?=K|蜡烛)|\b(?:no|without) (?:indicators?|volume|grid)\b)(?!了?的)`
 const BEFORE_VERB = RegExp(
-  String.raw`[\s,]+(?:and )?then (?=\w)|(?<=\b(?:all|both|every) charts?\b[^,]*), ?|(?:,|,? and) (?=(?:(?:all|both|every) charts?|(?:volume|grid) off|lines? at)\b)|(?:\s*[、/]\s*|\s+(?:then |plus )?|(?<=[\p{Script=Han}a-z\d])(?:然后|再|顺便)?)(?=(?:[把将]|[到在][\d左右]|[左右两所全][个有部边图])[^，。]{1,20}?${VERB}|(?:别|不要|don['’]?t |do not )?(?!画线|[a-z]+(?:s|ed|ing)\b|close(?: (?:of|on|at|in|from|price)\b|\W*$))${VERB})`,
+  String.raw`[\s,]+(?:and )?then (?=\w)|(?<=\b(?:all|both|every) charts?\b[^,]*), ?|(?:,|,? and) (?=(?:(?:all|both|every) charts?|(?:volume|grid) off|lines? at)\b)|(?:\s*[、/]\s*|\s+(?:then |plus )?|(?<=[\p{Script=Han}a-z\d])(?:然后|再|顺便)?)(?=(?:[把将]|[到在][左右]|在\d|(?<=[a-z\d线格量图再后和])到\d|[左右两所全][个有部边图])[^，。]{1,20}?${VERB}|(?:别|不要|don['’]?t |do not )?(?!画线|[a-z]+(?:s|ed|ing)\b|close(?: (?:of|on|at|in|from|price)\b|\W*$))${VERB})`,
   'giu',
 )
 /** "If it closes above 2000 | delete my lines", "把快线|改成10", "the alert that I | set", "涨|到2100提醒我" */
 const GOES_ON = RegExp(
-  String.raw`(?:[把将从]|在[左右])(?:(?!${ANY_CHANGE})[^，。])*$|都$|(?<![清删移解去])除$|^\W*(?:(?:except|apart from|other than)\b[^,]*|(?:and )?on the (?:left|right)(?: chart| one)?\s*)$|\b(?:if|when|once|unless|until|after|as soon as)\b|如果|要是|万一|一旦|等|\b(?:I|you|we|that|to|not|than|or|and|but|of|the|my|an?|is)\s*$|脚本|策略|(?:[涨跌升降回碰达破暂落]|(?<![删关去清移除])掉|数关|\d[^，。]*[线線]并)$`,
+  String.raw`(?:[把将从]|在[左右])(?:(?!${ANY_CHANGE})[^，。])*$|都$|(?<![清删移解去])除$|^\W*(?:(?:except|apart from|other than)\b[^,]*|(?:and )?on the (?:left|right)(?: chart| one)?\s*)$|\b(?:if|when|once|unless|until|after|as soon as)\b|如果|要是|万一|一旦|等|\b(?:I|you|we|that|to|not|than|or|and|but|of|the|my|an?|is)\s*$|脚本|策略|(?:[涨跌升降回碰达破暂落]|(?<![删关去清移除])掉|数关|(?:K|\d[^，。]*)[线線]并)$`,
   'iu',
 )
 

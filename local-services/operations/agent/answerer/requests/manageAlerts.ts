@@ -44,7 +44,7 @@ export const THIS_INSTRUMENT =
   /\b(?:on|of|for) (?:this|the) (?:stock|share|instrument|chart|coin|fund)\b|这[只档](?:股票)?|这[个個](?:股票|标的|標的)|[它牠]的?|\bits\b|本股|这[张張]?图(?:上|表)?的?|この銘柄|이 종목/gi
 /** A new price stands behind one of these, or before one in Japanese and Korean. */
 export const NEW_PRICE =
-  /(?:\bto|[成到为為]|[改换](?=\s*\d))\s*(?:below|above|under|over|[涨跌]到|[跌突升]破|[低高]于)?\s*[$¥]?\s*\d[^a-z]*$|\d[\d.,]*\s*[円원]?\s*(?:に|으로|로)/i
+  /(?:\bto|\bmake\b.*\balert|[成到为為]|[改换](?=\s*\d))\s*(?:below|above|under|over|[涨跌]到|[跌突升]破|[低高]于)?\s*[$¥]?\s*\d[^a-z]*$|\d[\d.,]*\s*[円원]?\s*(?:に|으로|로)/i
 
 export const HIGHER = /\b(?:above|over)\b|以上|[高大]于|이상|위/i
 export const LOWER = /\b(?:below|under)\b|以下|[低小]于|이하|아래/i

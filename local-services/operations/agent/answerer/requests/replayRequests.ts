@@ -51,8 +51,9 @@ const STARTS =
   /[开開]始|打[开開]|[进進]入|启[动動]|\b(?:start|begin|open|restart|on)\b|[开開][始启]|始め|开始|開始|시작|켜/i
 /** A replay ends when the user wants it to. */
 const END = /(?:[到至]|\b(?:until|till|to)\b)(?=[^，。,]*\d)[^，。,]+$|(?<=から|부터)[^、,]*\d[^、,]*(?:まで|까지)/i
-/** "200 bars back", "100根K线前" */
-const BARS_BACK = /(\d+)\s*[根本個个]?\s*(?:K[线線棒]|bars?|candles?|봉)?\s*(?:之?前|ago|back|earlier|전)/i
+/** "200 bars back", "100根K线前", "the last 50 bars" */
+const BARS_BACK =
+  /(\d+)\s*[根本個个]?\s*(?:K[线線棒]|bars?|candles?|봉)?\s*(?:之?前|ago|back|earlier|전)|(?:\b(?:last|past)|最近|过去|直近|최근)の?\s*(\d+)\s*(?:根K?|本|bars?\b|candles?\b|봉)/i
 
 /** "From this candle", "从这里": the agent doesn't know which. */
 const THERE =
@@ -102,7 +103,7 @@ async function startReplay(answering: Answering, request: ClauseRequest): Promis
   const { names } = namesInQuestion(text, answering.reading.markets.catalogue)
   const asked = names.reduce((rest, name) => rest.replaceAll(name, ' '), takeTimeframe(text).rest)
   const rest = asked.replace(BARS_BACK, ' ')
-  const back = BARS_BACK.exec(text)?.[1]
+  const back = BARS_BACK.exec(text)?.slice(1).find(Boolean)
   const named = (back ? await lastBars(answering, Number(back)) : spanIn(answering, text))?.from
   const isOpen = FROM.test(whole) || THERE.test(text) || namesUnlisted(answering, request.before)
   // The bottom of a month ("10月底部") isn't its end, and a number beside the date may be a part of it.

@@ -218,6 +218,8 @@ function isOfOtherKind(part: string, kind: ClauseKind): boolean {
   // "Clear your drawings but keep mine"
   if (kind.startsWith('draw') && (isOwnAlone(part) || areAgentsDrawings(part))) return true
   if (holdsAny(part, OTHERS)) return true
-  if (!kind.startsWith('alert') && [CANDLES, ELSEWHERE].some((words) => words.test(part))) return true
+  // Among alerts, "the price" may be that of one.
+  const others = kind.startsWith('alert') ? [/K[线線棒]|candle/i] : [CANDLES, ELSEWHERE]
+  if (others.some((words) => words.test(part))) return true
   return kind.startsWith('draw') ? holdsAny(part, INDICATORS) : findDrawingType(part) !== undefined
 }
