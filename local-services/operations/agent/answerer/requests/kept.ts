@@ -100,7 +100,7 @@ const BEHIND_VERB =
   /(?<=(?:해|꿔|워|겨|꺼|켜|어|려|애|띄워|알림) ?(?:줘요?|주세요)|て(?:ください)?)(?:,?\s+(?:그리고 )?|、(?:それと|それから|あと))/g
 const VERB = String.raw`(?:${ANY_CHANGE}|提醒我|通知我|叫我|\b(?:alert|notify|ping|tell) me\b|(?<=[都图边])[用看]|\b(?:use|show)\b|设个|[只就](?:看|显示|保?留)(?=K|蜡烛)|\b(?:no|without) (?:indicators?|volume|grid)\b)(?!了?的)`
 const BEFORE_VERB = RegExp(
-  String.raw`[\s,]+(?:and )?then (?=\w)|(?<=\b(?:all|both|every) charts?\b[^,]*), ?|(?:,|,? and) (?=(?:(?:all|both|every) charts?|(?:volume|grid) off|lines? at)\b)|(?:\s*[、/]\s*|\s+(?:then |plus )?|(?<=[\p{Script=Han}a-z\d])(?:然后|再|顺便)?)(?=(?:[把将]|[到在][左右]|在\d|(?<=[a-z\d线格量图再后和])到\d|[左右两所全][个有部边图])[^，。]{1,20}?${VERB}|(?:别|不要|don['’]?t |do not )?(?!画线|[a-z]+(?:s|ed|ing)\b|close(?: (?:of|on|at|in|from|price)\b|\W*$))${VERB})`,
+  String.raw`[\s,]+(?:and )?then (?=\w)|(?<=\b(?:all|both|every) charts?\b[^,]*), ?|(?:,|,? and) (?=(?:(?:all|both|every) charts?|(?:volume|grid) off|lines? at)\b)|(?:\s*[、/]\s*|\s+(?:then |plus )?|(?<=[\p{Script=Han}a-z\d])(?:然后|再|顺便)?)(?=(?:[把将]|[到在][左右]|在\d|(?<=[a-z\d线格量图醒再后和])到\d|[左右两所全][个有部边图])[^，。]{1,20}?${VERB}|(?:别|不要|don['’]?t |do not )?(?!画线|[a-z]+(?:s|ed|ing)\b|close(?: (?:of|on|at|in|from|price)\b|\W*$))${VERB})`,
   'giu',
 )
 /** "If it closes above 2000 | delete my lines", "把快线|改成10", "the alert that I | set", "涨|到2100提醒我" */
