@@ -125,8 +125,8 @@ export default defineConfig({
         name: 'journeys',
         // After the others: two browsers at once would crowd the cores, and tests that wait for frames would time out.
         sequence: { groupOrder: 1 },
-        // More of them at once take more of the processor for the same steps.
-        maxWorkers: availableParallelism(),
+        // Their browsers share the cores' caches: more of them at once take more of the processor for the same steps.
+        maxWorkers: Math.ceil(availableParallelism() * 0.75),
         include: ['e2e/**/*.test.ts', ...(process.env['KESTRUNE_PICTURES'] ? ['e2e/**/*.pictures.ts'] : [])],
         exclude: [...defaultExclude, ...(process.platform === 'linux' ? [] : DESKTOP_JOURNEYS)],
         globalSetup: 'e2e/harness/setup.ts',
