@@ -62,6 +62,14 @@ export const INDICATOR_OUTPUT_LINE_NAMES: ReadonlyMap<string, readonly string[]>
   ['WEEKHIGHLOW', ['52周高', '52周低']],
 ])
 
+/** These types show only the listed series. Their other series only control the drawing. */
+export const SHOWN_SERIES: ReadonlyMap<string, readonly string[]> = new Map([
+  ['NORMDIST', ['zscore']],
+  ['NINE_TURN', ['up', 'down']],
+  ['WEIS_WAVE', ['volume']],
+  ['EFFORT_RESULT', ['relVol']],
+])
+
 export function getIndicatorMeta(type: string): IndicatorMeta | undefined {
   return INDICATOR_META_MAP.get(type)
 }

@@ -4,7 +4,7 @@ import type { ChartState } from '#chart/engine/context/ChartState.ts'
 import { formatPrice } from '#chart/engine/context/priceFormat.ts'
 import { marketBreadthKey } from '#chart/engine/panels/indicators/subIndicatorTable.ts'
 import type { IndicatorConfig, IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
-import { getIndicatorMeta, INDICATOR_OUTPUT_LINE_NAMES } from '#packages/core/indicators/indicatorMeta.ts'
+import { getIndicatorMeta, INDICATOR_OUTPUT_LINE_NAMES, SHOWN_SERIES } from '#packages/core/indicators/indicatorMeta.ts'
 import type { IndicatorResult } from '#packages/core/indicators/IndicatorResult.ts'
 import { readoutColor } from './readoutColor.ts'
 import { readoutLabel } from './readoutLabel.ts'
@@ -39,14 +39,6 @@ export interface LegendValueItem {
   displayValue: string
   color: string
 }
-
-/** These types show only the listed series. Their other series only control the drawing. */
-const SHOWN_KEYS: ReadonlyMap<string, readonly string[]> = new Map([
-  ['NORMDIST', ['zscore']],
-  ['NINE_TURN', ['up', 'down']],
-  ['WEIS_WAVE', ['volume']],
-  ['EFFORT_RESULT', ['relVol']],
-])
 
 /** Returns an indicator's values at one bar. A series that is empty there, or whose line is switched off, is left out. */
 export function indicatorReadoutItems(
@@ -91,6 +83,6 @@ export function formatIndicatorValue(type: string, value: number, chart: Pick<Re
 }
 
 function getLegendSeriesKeys(type: string, values: IndicatorResult['values'], params?: IndicatorParams): string[] {
-  const shown = type === 'MKTBREADTH' ? [marketBreadthKey(params)] : SHOWN_KEYS.get(type)
+  const shown = type === 'MKTBREADTH' ? [marketBreadthKey(params)] : SHOWN_SERIES.get(type)
   return shown ? shown.filter((key) => values[key]) : Object.keys(values)
 }

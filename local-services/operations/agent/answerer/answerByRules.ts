@@ -12,7 +12,7 @@ import type { Answerer, Answering } from './Answering.ts'
 import { asksMeaning } from './askedMeaning.ts'
 import { carryOutRequests, refuseChange } from './requests/carryOutRequests.ts'
 import { isNameAlone } from './requests/clauses.ts'
-import { ALL_VERBS, hasChartVerb } from './requests/verbs.ts'
+import { ALL_VERBS, hasChartVerb, saysOnly } from './requests/verbs.ts'
 import { chineseSubjectIn } from './chineseSubject.ts'
 import { comparesTimes, datesInQuestion, dateWordsIn, withoutDates, withoutTimes } from './datesInQuestion.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
@@ -63,7 +63,7 @@ import {
 } from './namedMarkets.ts'
 import { doubtfulNamesIn, rareNamesIn } from './rareNames.ts'
 import { risingDaysTopic } from './risingDaysTopic.ts'
-import { screenTopic, STOCKS } from './screenTopic.ts'
+import { ranksStocks, screenTopic, STOCKS } from './screenTopic.ts'
 import { toCompanies } from './suits.ts'
 import { earlierSearch, isSearch, searchChosen } from './searchStocks.ts'
 import { readStockConditions } from './stockConditions.ts'
@@ -94,7 +94,7 @@ import {
 import { capitalNamesIn, unlistedCodesIn } from './unlistedCodes.ts'
 import { UNLISTED_INDEX } from './wellKnownNames.ts'
 import { TOPIC_WORDS } from './topicWords.ts'
-import { BEYOND_FIGURES, holdsAny, WHY, withoutWords } from './words.ts'
+import { anyWord, BEYOND_FIGURES, holdsAny, WHY, withoutWords } from './words.ts'
 
 /** Of the scene "chart.drawing": how far the price is from the drawing. */
 const DISTANCE_INTENT = 'distance'
@@ -294,6 +294,14 @@ async function answerQuestion(
     if (part.topic && OF_MANY_STOCKS.includes(part.topic) && asksOnlyAboutUnlisted(part.text, catalogue))
       part.topic = course
     if ([course, extremeBarTopic, undefined].includes(part.topic) && RANKED.test(part.text)) part.topic = overviewTopic
+    if (
+      isAskedOfInstrument(part.topic) &&
+      ranksStocks(part.text) &&
+      namesInQuestion(part.text, catalogue).names.length === 0
+    ) {
+      part.topic = screenTopic
+      part.nearest = undefined
+    }
     if (part.topic === course && OWN_TRADES.test(part.text)) part.topic = holdingsTopic
     // "How far is it from the lower band?" asks for no price limit.
     if (part.topic === priceLimitTopic && BANDS.test(part.text)) part.topic = indicatorTopic
@@ -706,10 +714,29 @@ const ASKS_ABOUT_CHART = new RegExp(
 const ASKS_MEANING = RegExp(
   [
     String.raw`^[^\p{L}]*(?:what(?:['’]s| is) an? |(?:please |can you )?(?:explain|describe) |什么是|(?:请|帮我)?(?:解释|讲讲|介绍|说明))`,
-    String.raw`(?:是什么|是啥|什么意思|怎么看|とは(?:何(?:ですか)?)?|뭐야|뭔가요|뭐예요|무엇인가요|설명\S*)[^\p{L}]*$|(?:説明|解説)して`,
+    String.raw`(?:是什么|是啥|什么意思|怎么看|とは(?:何(?:ですか)?)?|って何(?:ですか)?|の?意味は?|뭐야|뭔가요|뭐예요|무엇인가요|설명\S*)[^\p{L}]*$|(?:説明|解説)して`,
   ].join('|'),
   'iu',
 )
+
+/** "The completed pattern" is one of the chart's, and "a double top" a kind of them. */
+const OF_CHART =
+  /已经?|(?:图表?上?|最近|最新|当前|现在|目前|完成|形成|确认|成立|有效|失败|看[涨跌])[中了]?|\b(?:(?:complet|finish|confirm|fail)ed|complete|forming|formed|latest|newest|current|recent|bullish|bearish|now|valid)\b|完成した?|形成[中さ]?|確[定認](?:した|済み)?|失敗した?|最新|直近|今|強気|弱気|완성된?|형성 ?(?:중인?|된)|확[정인]된?|실패한?|최[근신]|현재|지금|나온|강세|약세/gi
+
+/** "How far is the nine-count?" */
+const HOW_FAR = anyWord(
+  '几|第|走到哪一步|到哪一步|到哪里|到哪|多少|完成|走完|什么情况|信号|how far|where|number|step|complete|finished|count|at|now|いくつ|いくら|どこ|何本目|何番目|進んだ|進んで|完成した|몇 번째|몇|어디까지|어디|완성|얼마',
+)
+const BESIDE_HOW_FAR = anyWord(
+  "走|数|到|现在|出|有|没有|没|了|吗|呢|是|根|what|what's|which|along|the|まで|いま|何|왔어|됐어|야|이야|예요|인가요",
+)
+
+/** "神奇九转到几了" names an indicator, and asks for nothing but how it stands. */
+function asksHowFar(question: string): boolean {
+  const text = withIndicatorCodes(question)
+  const rest = indicatorsIn(text).reduce((left, { id }) => left.replaceAll(RegExp(id, 'gi'), ' '), text)
+  return rest !== text && holdsAny(rest, HOW_FAR) && saysOnly(rest.replaceAll(/\d/g, ' '), HOW_FAR, BESIDE_HOW_FAR)
+}
 
 /** "最近谁在买", but not "who is buying liquor stocks" */
 const WHO_TRADES =
@@ -723,6 +750,7 @@ function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { i
   if (ASKS_FOR_ORDERS.test(question)) return { text: question, topic: helpTopic }
   if (ASKS_ABOUT_CHART.test(question)) return { text: question, topic: course }
   if (WHO_TRADES.test(question)) return { text: question, topic: bookTopic }
+  if (asksHowFar(question)) return { text: withIndicatorCodes(question), topic: indicatorTopic }
   const nearest = [question, correctSpelling(question)].map((text) => topicsNear(text, catalogue))
   const [clearest] = nearest.toSorted((one, other) => clarityOf(other) - clarityOf(one))
   const asksForFigure = asksForFigureAlone(question, catalogue)
@@ -731,7 +759,9 @@ function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { i
     topic === screenTopic && !STOCKS.test(question) && !holdsConditions(question)
   const [{ topic }] = (asksForFigure ? clearest!.filter((near) => !isSearched(near)) : clearest) as [NearTopic]
   const isExplained =
-    ASKS_MEANING.test(question) && namesSomething(question) && idsNamedIn(question, catalogue).length === 0
+    ASKS_MEANING.test(question) &&
+    namesSomething(question.replaceAll(OF_CHART, ' ')) &&
+    idsNamedIn(question, catalogue).length === 0
   // "Explain what the MACD says now" asks for its value.
   const isLesson =
     topic === patternsTopic || topic === trendLineTopic || (indicatorsIn(question).length > 0 && !NOW.test(question))
@@ -750,6 +780,14 @@ function asksForFigureAlone(question: string, catalogue: Catalogue): boolean {
   const figures = figuresNotTold(question, '')
   const rest = figures.reduce((left, figure) => left.replaceAll(figure, ' '), question)
   return figures.length > 0 && namesInQuestion(rest, catalogue).rest === ''
+}
+
+/** What the chart's instrument is asked about. Lists and news have no ranking to lose. */
+function isAskedOfInstrument(topic: Topic | undefined): boolean {
+  return (
+    topic === helpTopic ||
+    !(isAboutMarket(topic) || [dragonTopic, newsTopic, announcementsTopic].some((one) => one === topic))
+  )
 }
 
 const AND = /\band\b|以及|还有|[和与及]/gi

@@ -154,7 +154,7 @@ const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
 /** What stands in every such question says nothing of what it is about. */
 const ASKING: Texts = {
   'zh-CN':
-    '教我|解释|讲讲|介绍|说明一下|怎么用|怎么使用|如何使用|怎么操作|快捷键|怎么画|怎么添加|怎么加|怎么设置|怎么改|怎么换|怎么调|怎么导出|怎么导入|怎么连|怎么开|怎么关|怎么删|怎么同步|怎么登录|在哪设置|在哪里设置|在哪改|在哪里改|能做什么|什么意思|什么是',
+    '教我|解释|讲讲|介绍|说明一下|怎么看|怎么用|怎么使用|如何使用|怎么操作|快捷键|怎么画|怎么添加|怎么加|怎么设置|怎么改|怎么换|怎么调|怎么导出|怎么导入|怎么连|怎么开|怎么关|怎么删|怎么同步|怎么登录|在哪设置|在哪里设置|在哪改|在哪里改|能做什么|什么意思|什么是',
   'zh-TW': '快速键|怎么新增|怎么设定|怎么汇出|怎么汇入|怎么登入|在哪设定|在哪里设定',
   en: 'describe|how do i|how can i|how to|where do i|where can i|shortcut|shortcuts|which key|which keys|what can you do|meaning of|what is a|what is an',
   ja: '説明して|解説して|使い方|操作方法|ショートカット|どうやって|何ができ',
@@ -168,7 +168,7 @@ const ANY_QUESTION = anyWordOf({
   'zh-TW': '萤幕|介面|程式|软体',
   en: "i|i'm|how|how's|do|does|did|the|what|what's|whats|a|an|is|are|was|can|can't|could|my|to|where|where's|chart|charts|in|on|mean|means|and|for|of|this|that|these|it|its|change|get|here|there|from|why|between|difference|see|make|at|or|use|using|used|you|your|me|work|works|up|which|one|two|with|by|own|have|has|tell|start|new|put|find|place|if|not|be|so|please|explain|show|set|turn|into|want|need|way|app|program|screen|thing|things|all|any|should|when|who|will|would|like|just|about|go|look|out|as|more|same|them|then|n|keyboard|pattern|patterns",
   ja: 'パターン|意味|方法|画面|何|変更|変え|見方|見る|使い方|使え|違い|教え|知りた|出来|チャート',
-  ko: '어떻게|방법|무슨|어디서|어디|있어|있나요|뭐야|뭐예요|뭔가요|뭔지|뭘|뭐가|뭐|보는|키보드|차트|바꾸는|바꿔|바꾸려면|뜻이에요|뜻이야|뜻|여기서|여기|하는|하려면|해요|해|돼요|돼|써요|써|차이|알려줘|알려주세요|법|수|내|이|가|을|를|은|는|에|의',
+  ko: '패턴|무엇인가요|어떻게|방법|무슨|어디서|어디|있어|있나요|뭐야|뭐예요|뭔가요|뭔지|뭘|뭐가|뭐|보는|키보드|차트|바꾸는|바꿔|바꾸려면|뜻이에요|뜻이야|뜻|여기서|여기|하는|하려면|해요|해|돼요|돼|써요|써|차이|알려줘|알려주세요|법|수|내|이|가|을|를|은|는|에|의',
 })
 
 /** What Japanese writes in hiragana alone only joins words. */

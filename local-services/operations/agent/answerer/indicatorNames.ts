@@ -19,6 +19,10 @@ const OTHER_NAMES: [string, string][] = [
   ['ボリンジャー', 'BOLL'],
   ['볼린저', 'BOLL'],
   ['ボリバン', 'BOLL'],
+  ['九转序列', 'NINE_TURN'],
+  ['九转', 'NINE_TURN'],
+  ['나인 카운트', 'NINE_TURN'],
+  ['nine count', 'NINE_TURN'],
   ['볼밴', 'BOLL'],
   ['指数均线', 'EMA'],
   ['指数平滑移动平均', 'EMA'],
@@ -108,6 +112,11 @@ export function withShownNames(question: string, language: Language): string {
     const code = word.toUpperCase()
     return INDICATOR_META_MAP.has(code) ? (SHOWN_NAMES[language][code]?.replace(LEADING_CODE, '') ?? word) : word
   })
+}
+
+/** What an answer calls an indicator. "NINE_TURN" is a code that nobody says. */
+export function tellingName(code: string, language: Language): string {
+  return code.includes('_') ? (SHOWN_NAMES[language][code] ?? code) : code
 }
 
 /** One spelling for "moving averages" and "moving-average". */

@@ -13,6 +13,7 @@ import { formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimal
 import { usesSettlementBasis } from '#packages/core/quotes/quoteChange.ts'
 import type { Answering } from './Answering.ts'
 import { withoutDates } from './datesInQuestion.ts'
+import { tellingName } from './indicatorNames.ts'
 import { indicatorsIn, type AskedIndicator } from './indicatorsInQuestion.ts'
 import { isAtRest, tellState } from './instrumentState.ts'
 import { readersZoneOf } from './QuestionDetails.ts'
@@ -316,6 +317,15 @@ const NO_VALUES: Texts = {
   ko: '봉이 적어 {indicator} 값을 아직 계산할 수 없습니다.',
 }
 
+/** A count may have ended, and a turning point has yet to come. */
+const NONE_NOW: Texts = {
+  'zh-CN': '最近一根已收盘K线上没有{indicator}的数值。',
+  'zh-TW': '最近一根已收盤K棒上沒有{indicator}的數值。',
+  en: '{indicator} has no value on the last closed bar.',
+  ja: '直近の確定足には{indicator}の値がありません。',
+  ko: '마지막 마감 봉에는 {indicator} 값이 없습니다.',
+}
+
 const CROSSES = {
   golden: {
     'zh-CN': '{fast} 在 {slow} 上方，最近一次金叉在{when}。',
@@ -431,14 +441,18 @@ async function tellIndicator(
   const toDate = days?.areOver ? days.toDate : undefined
   const found = await answering.use('read_indicator', { indicatorId, instrumentId, interval, params, toDate })
   if (!found) return tellUnreadable(answering, instrument)
-  const name = params ? `${found.indicatorId}(${written})` : found.indicatorId
+  const code = tellingName(found.indicatorId, language)
+  const name = params ? `${code}(${written})` : code
   const last = found.lines.flatMap((line) => {
     const value = line.values.at(-1)
     return value === null || value === undefined
       ? []
       : `${line.name} ${withRealMinus(formatPlainNumber(value, found.decimals))}`
   })
-  if (last.length === 0) return answering.say(NO_VALUES, { indicator: name })
+  if (last.length === 0) {
+    const hasAny = found.lines.some(({ values }) => values.some((value) => value !== null))
+    return answering.say(hasAny ? NONE_NOW : NO_VALUES, { indicator: name })
+  }
   const { series, date, evidenceId } = found
   answering.say(INDICATOR[toDate ? 'onDay' : 'now'], {
     name: nameIn(series.instrument, language),

@@ -52,6 +52,32 @@ function readySearchIn(question: string, market: ScreenMarket): ReturnType<typeo
 export const STOCKS =
   /(?:哪些|哪几|什么|找|选|選|有)[^，。？]*(?<!这[只档家]股?)(?:股|票|公司)|最[高低大小多少]的?是?哪[只档支家]|股票?(?:有哪些|有什么|推荐)|股[里中]|的有哪些|(?:创业板|創業板|科创板|科創板|北交所|主板).*[涨跌]|的(?:前?[\d一二两三四五六七八九十百]+[只档支家])?(?:股票|个股|票|公司)|的[^，。]{1,5}股[？?\s]*$|[^这个只档]股[^，。？]{2,6}最[高低大小多]的?[？?\s]*$|\b(?:stocks|shares|companies|(?:which|what) (?:stock|share|company))\b|(?<!この|その)[铭銘]柄|(?<![이그] ?)종목/i
 
+const EXTREME_EN = '(?:highest|lowest|biggest|largest|smallest|most|least|fewest|best|worst|cheapest|fastest)'
+const STOCKS_EN = '(?:stocks?|shares?|company|companies|firms?)'
+const STOCKS_JA = '(?<!(?:この|保有|登録))(?:銘柄|会社|企業|株(?![価主数]))'
+const STOCKS_KO = '(?<!(?:이|그|보유|관심) ?)(?:종목|회사|기업|주식)'
+/** "哪家公司利润最高", "Which stock pays the highest dividend?" A shareholder who owns most is no company of a ranking. */
+const RANKING = new RegExp(
+  [
+    '^(?!.*(?:持[股有仓]|股东|机构|席位|营业部|基金))(?:.*(?:哪[只档支]|(?:哪[家个]|什么)(?:上市)?(?:公司|企业|股|票)|股[里中]?哪[家个]|谁的)[^，。]{1,10}(?:最[高低大小多少贵强]|第一)|.*最[高低大小多少贵]的(?:上市)?(?:公司|企业|股票|个股|票))',
+    String.raw`\b(?:(?:which|what|whose) ${STOCKS_EN}|${STOCKS_EN} (?:with|that)|who (?:has|pays|makes|earns))\b.*\b${EXTREME_EN}\b`,
+    String.raw`\b${EXTREME_EN}(?: (?!the|this|of|did|has|for|price)[a-z/-]+){0,2} ${STOCKS_EN}\b`,
+    `(?:どの|どこの)${STOCKS_JA}.*(?:一番|いちばん|最も|最[高低大小])|(?:一番|いちばん|最も).*どの${STOCKS_JA}`,
+    String.raw`(?:一番|いちばん|最も|最[高低大小]).*${STOCKS_JA}(?:は|を|って|[\s？?]|$)`,
+    `(?:어느|어떤|무슨) ?${STOCKS_KO}.*(?:가장|제일)|(?:가장|제일|1위).*${STOCKS_KO}`,
+  ].join('|'),
+  'i',
+)
+export const ranksStocks = (question: string) => RANKING.test(question)
+
+const NO_RANKING: Texts = {
+  'zh-CN': '股票不能按这一项排名。',
+  'zh-TW': '股票不能按這一項排名。',
+  en: "Stocks can't be ranked by this here.",
+  ja: 'この項目で銘柄をランキングすることはできません。',
+  ko: '이 항목으로는 종목 순위를 매길 수 없습니다.',
+}
+
 export const screenTopic: Topic = {
   example: {
     'zh-CN': '哪些小市值股票放量上涨？',
@@ -77,7 +103,8 @@ export const screenTopic: Topic = {
     const { day } = markets.catalogue
     const dates = datesInQuestion(unmatched.join('\n'), day)
     if (dates && dates.from < day) return answering.say(TODAY_ONLY)
-    if (unmatched.length > 0) writeLeftOut(answering, unmatched)
+    if (ranksStocks(question)) answering.write(`${NO_RANKING[language]}\n`)
+    else if (unmatched.length > 0) writeLeftOut(answering, unmatched)
     answering.say(CHOOSE)
     answering.followUps = templatesOf(market).map(({ label }) => fillText(ASK[language], { label: label[language] }))
   },

@@ -39,6 +39,9 @@ test.each([
   ['stocks with market cap over 500b that are down this month', 'Market value > 500B, 20-day change < 0%'],
   ['which are the ten largest stocks', 'Market value in the top 10'],
   ['株価が1000円台で今日上がってる銘柄', 'Last price 1000–2000, Change > 0%'],
+  ['配当が一番多い会社はどこ', 'Dividend yield in the top 5%'],
+  ['which company is worth the most', 'Market value in the top 5%'],
+  ['어느 회사가 PBR이 제일 낮아?', 'P/B in the lowest 5%'],
   ['은행주 중에 PER 제일 낮은 거', 'Industry = Banks, P/E (TTM) in the lowest 5%'],
 ])('"%s"', (question, conditions) => {
   const { unmatched, ...spec } = readStockConditions(readableQuestion(question), { market: 'CN', language: 'en' })!

@@ -5,7 +5,7 @@ import { fillText, joinList, type Language, type Texts } from '#local-services/o
 import { readSentence } from '#local-services/operations/canvases/sentences/compileSentence.ts'
 import { reword } from '#local-services/operations/canvases/sentences/spokenWords.ts'
 import { measureOf } from '#local-services/operations/canvases/sentences/amounts.ts'
-import { findMentions, type Mention } from '#local-services/operations/canvases/sentences/vocabulary.ts'
+import { findMentions, sayingOf, type Mention } from '#local-services/operations/canvases/sentences/vocabulary.ts'
 import type { ConditionLeaf, ConditionNode, ConditionOp, FieldRef } from '#packages/core/canvas/conditions.ts'
 import { isGroup } from '#packages/core/canvas/conditionTree.ts'
 import { formatRangeWithUnit, formatWithUnit } from '#packages/core/numbers/magnitudes.ts'
@@ -35,22 +35,34 @@ export interface StockConditions {
   unmatched: string[]
 }
 
-const EXTREME =
-  /(市盈率|本益比|pe(?!r)|市净率|pb(?!r)|殖利率|股价|价格|市值|换手率|成交额|成交量|净流入|股息率|振幅|量比)最([低小高大多])(?!的?\s*\d+\s*%)|\b(lowest|highest) ([a-z/]+(?: (?:ratio|cap|value|price|yield|rate))?)/gi
+/**
+ * What asks for one end of the market. The figure may stand within: "一番PERが低い". The last group is there for the lower end.
+ */
+const SUPERLATIVES = [
+  /(最)(?:[高大多]|([低小少]))(?![价点位]|的?\s*\d+\s*%)的?/,
+  /()(?<!\bat )\b(?:highest|biggest|largest|most|best|(lowest|smallest|least|fewest))\b(?!\s*\d)/i,
+  /(?:一番|いちばん|最も|最)(.*?)(?:高い|大きい|多い|(低い|小さい|少ない))/,
+  /(?:가장|제일) ?(.*?)(?:높|크|큰|커|많|비[싼싸]|(낮|작|적))[은아가]?(?: ?거)?(?=[\s?]|$)/,
+  /((?:排名?|がな?)?)(?:第一|1位|1위)/,
+]
+/** What they say of the companies, and of the one that is looked for. */
+const ANY_COMPANY =
+  /上市公司|(?:どこの|どの)?(?:会社|企業|銘柄|株(?![価主数]))(?:[はが]|って)?(?:どこ|どれ|何)?(?:ですか)?|の?のは|(?:어느|어떤|무슨)? ?(?:회사|기업|종목|주식)[은는이가]?|\b(?:pays?|the)\b/gi
+/** What such questions call the dividend yield. */
+const PAID = /分红|派息|\bdividends?\b(?! yield)|配当(?!利回り)|배당(?!수익률)금?/i
 /** "高换手率" and "low P/E" ask for a larger part. */
 const HIGH_OR_LOW =
   /([高低])(市盈率|市净率|换手率?|成交额|市值|股息率|振幅|量比)(?![高低])|\b(low|high) (p\/?e|p\/?b|turnover rate|turnover|volume|market cap|dividend yield)\b|(低|高)(PER|PBR|配当利回り|回転率)|([저고])(PER|PBR|배당수익률|회전율)/gi
 const WIDE_PART = 20
-/** "時価総額が大きい順に", "PER 제일 낮은". */
-const EASTERN_EXTREME =
-  /(?:(?:一番|最も)\s*)?(PER|PBR|時価総額|配当利回り|売買回転率|売買代金|出来高|시가총액|시총|배당수익률|회전율|거래대금|거래량)\s*(?:が|の)?\s*(?:一番|最も|가장|제일)?\s*(低い|小さい|少ない|高い|大きい|多い|낮은|작은|적은|높은|큰|많은)(?:順に?| ?순서로| ?순으로| ?순)?/gi
-const MOST = /一番|最も|顺|順|가장|제일|순/
+/** "時価総額が大きい順に", "PER 낮은". */
+const EASTERN_ORDER =
+  /(PER|PBR|時価総額|配当利回り|売買回転率|売買代金|出来高|시가총액|시총|배당수익률|회전율|거래대금|거래량)\s*(?:が|の)?\s*(低い|小さい|少ない|高い|大きい|多い|낮은|작은|적은|높은|큰|많은)(?:順に?| ?순서로| ?순으로| ?순)?/gi
+const IN_ORDER = /顺|順|순/
 const EASTERN_LOWEST = /[低小少]|낮|작|적/
 
 /** "跌幅前五", "成交额前10名" and "涨幅最大的5只", but neither "前5%" nor "前五日". The strongest stand first in the list. */
 const FIRST_FEW =
   /([涨跌]幅|市值|成交[额量]|换手率|净流入|股息率|振幅|量比)(?:(?:排名)?前\s*[\d二两三四五六七八九十]+(?![\d二两三四五六七八九十]|\s*(?:%|个?(?:交易)?[天日周月年]))[名位]?|最大的?(?=\s*[\d一二两三四五六七八九十]+\s*[只档支家]))/g
-const IS_LOWEST = /[低小]|lowest/i
 /** An amount of money that can be a price: "10元" and "$10", but neither "10亿元" nor "$2B". */
 const PRICED =
   /\d\s*(?:元|块|yuan|dollars?|usd|cny)|\$\s*\d[\d.,]*(?![\d.,]|\s*(?:[kmbt]|[bmt]n|[a-z]+illion|thousand)(?![a-z]))/i
@@ -130,15 +142,10 @@ function isFigure({ field: { kind } }: Mention): boolean {
 function toFields(clause: string, isOfIndustry: boolean): string {
   const count = countAskedIn(clause)
   const [within, part] = count ? ['', `${count} `] : isOfIndustry ? ['业内', '20%'] : ['', '5%']
-  const plain = reword(clause, SPOKEN)
-    .replaceAll(EXTREME, (words, figure?: string, end?: string, side?: string, name?: string) => {
-      const field = figure ?? name!
-      if (!findMentions(field).some(isFigure)) return words
-      return `${field}${within}排名${IS_LOWEST.test(end ?? side!) ? '后' : '前'}${part}`
-    })
-    .replaceAll(EASTERN_EXTREME, (words, name: string, end: string) => {
+  const plain = withoutSuperlative(reword(clause, SPOKEN), `${within}排名`, part!)
+    .replaceAll(EASTERN_ORDER, (words, name: string, end: string) => {
       const field = name === '시총' ? '시가총액' : name
-      const wanted = count || MOST.test(words) ? part : `${WIDE_PART}%`
+      const wanted = count || IN_ORDER.test(words) ? part : `${WIDE_PART}%`
       return `${field}${within}排名${EASTERN_LOWEST.test(end) ? '后' : '前'}${wanted}`
     })
     .replaceAll(HIGH_OR_LOW, (_, ...groups: unknown[]) => {
@@ -151,6 +158,25 @@ function toFields(clause: string, isOfIndustry: boolean): string {
   if (!PRICED.test(plain)) return plain
   if (findMentions(plain).length === 0) return `price ${plain}`
   return findMentions(plain).some(isInMoney) ? plain : plain.replace(PRICE_ALONE, '股价$&')
+}
+
+/** "The lowest P/E": the figure with a place in the ranking, or the market value where only the size is spoken of. */
+function withoutSuperlative(clause: string, ranked: string, part: string): string {
+  for (const words of SUPERLATIVES) {
+    const found = words.exec(clause)
+    if (!found) continue
+    const [said, within = '', isLowest] = found
+    const rest = clause
+      .replace(said, within === '最' ? '' : within)
+      .replaceAll(ANY_COMPANY, ' ')
+      .replace(PAID, '股息率')
+    const place = `${ranked}${isLowest ? '后' : '前'}${part}`
+    // Whatever rose most has a topic of its own.
+    const figure = findMentions(rest).find((mention) => isFigure(mention) && mention.field.id !== 'pctChg')
+    if (figure) return `${rest.slice(0, figure.end)}${place}${rest.slice(figure.end)}`
+    return sayingOf(rest.replaceAll(ASKING, ' ')) === '' ? `总市值${place}` : clause
+  }
+  return clause
 }
 
 const ASKING_AROUND = new RegExp(String.raw`^(?:${ASKING.source}|[\s的])+|(?:${ASKING.source}|[\s的?!])+$`, 'gi')

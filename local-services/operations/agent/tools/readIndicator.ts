@@ -16,7 +16,7 @@ import type { IndicatorValuesEvidence } from '#packages/core/agent/evidence/inst
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import { NOTE_LINES } from '#packages/core/analysis/noteLines.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
-import { getIndicatorMeta, OVERLAY_INDICATOR_TYPES } from '#packages/core/indicators/indicatorMeta.ts'
+import { getIndicatorMeta, OVERLAY_INDICATOR_TYPES, SHOWN_SERIES } from '#packages/core/indicators/indicatorMeta.ts'
 import { instrumentPriceDecimals } from '#packages/core/instruments/prices/instrumentPriceDecimals.ts'
 import { formatPlainNumber, formatSigned, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
@@ -90,7 +90,10 @@ export const readIndicator = defineTool({
 
     const { values } = indicatorEngine.calculate(meta.type, toColumns(bars), params, instrument.displaySymbol)
     // The clouds of Ichimoku reach past the last bar. A shorter column tells the renderer how far they are shifted.
-    const columns = Object.entries(values).filter(([, column]) => column.length >= bars.length)
+    const shown = SHOWN_SERIES.get(meta.type)
+    const columns = Object.entries(values).filter(([key, column]) => {
+      return column.length >= bars.length && (shown?.includes(key) ?? true)
+    })
     const { market, displaySymbol } = instrument
     // What is drawn among the candles is read beside prices.
     const decimals = OVERLAY_INDICATOR_TYPES.includes(meta.type)
