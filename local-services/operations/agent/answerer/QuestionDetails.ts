@@ -6,6 +6,7 @@ import { dateKeyOfDay, dateOfDay, dayOfDate, dayOfDateKey, type Day } from '#pac
 import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { isBarInterval, type BarInterval } from '#packages/core/wire/bars.ts'
+import type { DaySpan } from './dateRules.ts'
 import {
   asksLastNight,
   asksPreviousSession,
@@ -16,7 +17,6 @@ import {
   spansCompared,
   timesIn,
   withoutDates,
-  type DaySpan,
 } from './datesInQuestion.ts'
 import { extremeBarIn } from './extremeBarInQuestion.ts'
 import { indicatorsIn, type AskedIndicator } from './indicatorsInQuestion.ts'

@@ -318,9 +318,9 @@ export async function tellAnalyses(
   answering: Answering,
   { kinds = KINDS, lead = '' }: { kinds?: readonly AnalysisKind[]; lead?: string },
 ): Promise<boolean> {
-  const { request, markets, language } = answering.reading
+  const { request, language } = answering.reading
   const isWanted = ({ kind }: { kind: string }) => kinds.some((wanted) => wanted === kind)
-  const instrument = request.context && markets.catalogue.find(request.context.instrumentId)
+  const instrument = answering.instrument()
   if (!instrument || !request.clientResearch?.results.some(isWanted)) return false
   const results = (await answering.use('read_chart_analyses', {}))?.results ?? []
   const teller = { language, question: answering.question, price: (value: number) => priceText(instrument, value) }

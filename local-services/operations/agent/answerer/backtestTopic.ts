@@ -103,9 +103,9 @@ const CLOSEST: Texts = {
 
 /** What only a strategy of the user's own could do. */
 export const RULES =
-  /买入|卖出|買進|買入|賣出|做多|做空|放空|开仓|開倉|平仓|平倉|[止停][损損盈利]|\b(?:buy|sell|short|stop|take profit|entry|exit)\b|買い|売り|損切り|利確|매수|매도|손절|익절/i
+  /买[入进]|卖出|做多|做空|放空|开仓|平仓|[止停][损盈利]|\b(?:buy|sell|short|stop|take profit|entry|exit)\b|買い|売り|損切り|利確|매수|매도|손절|익절/i
 const TIME_SPAN =
-  /\d+\s*(?:个|個)?(?:年|月|周|週|天|日(?!线|線|均)|小时|小時|分钟|分鐘|か月|ヶ月|時間|分|년|개월|주|일|시간|분)|\d+[\s-]*(?:y|yr|years?|mo|months?|w|weeks?|d|days?|h|hours?|m|min|minutes?)\b/gi
+  /\d+\s*个?(?:年|月|周|週|天|日(?!线|線|均)|小时|分钟|か月|ヶ月|時間|分|년|개월|주|일|시간|분)|\d+[\s-]*(?:y|yr|years?|mo|months?|w|weeks?|d|days?|h|hours?|m|min|minutes?)\b/gi
 
 /** On which side of the market the strategy may open positions, where the question says so. */
 const DIRECTIONS = {

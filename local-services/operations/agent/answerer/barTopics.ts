@@ -9,9 +9,10 @@ import { hasNoCentralizedVolume } from '#packages/core/instruments/classifyInstr
 import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { tellAnalyses } from './analysesTopic.ts'
 import type { Answering } from './Answering.ts'
-import { withoutDates, type DaySpan } from './datesInQuestion.ts'
+import type { DaySpan } from './dateRules.ts'
+import { withoutDates } from './datesInQuestion.ts'
 import { averagePeriodsIn, withTaiwaneseAverages } from './indicatorsInQuestion.ts'
-import { ASKS_CROSS, indicatorAdded, indicatorTopic, tellCross } from './instrumentTopics.ts'
+import { ASKS_CROSS, indicatorAdded, indicatorTopic, quoteOf, tellCross } from './instrumentTopics.ts'
 import { addReport } from './reportTopics.ts'
 import { readersZoneOf } from './QuestionDetails.ts'
 import { takeBars, tellBars, tellMissingBars, type AskedBars } from './tellBars.ts'
@@ -90,14 +91,13 @@ const TURNOVER_OF_DAY: Texts = {
 }
 
 async function tellTurnover(answering: Answering, instrumentId: string | undefined): Promise<void> {
-  const { language, request } = answering.reading
+  const { language } = answering.reading
   const bars = takeBars(answering, instrumentId)
   if (bars.interval || (bars.days && (bars.days.areOver || bars.days.fromDate < bars.days.toDate))) {
     await tellBars(answering, bars, [tellTurnoverOf])
     return
   }
-  const id = instrumentId ?? request.context?.instrumentId
-  const [quoted] = id === undefined ? [] : ((await answering.use('read_realtime_quote', { instrumentIds: [id] })) ?? [])
+  const quoted = await quoteOf(answering, instrumentId)
   if (!quoted) return tellMissingBars(answering, instrumentId)
   const { instrument, quote, evidenceId } = quoted
   answering.say(TURNOVER_OF_DAY, {

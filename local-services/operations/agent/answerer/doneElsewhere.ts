@@ -54,7 +54,7 @@ export const NOT_OF_SCRIPT_LIST = RegExp(`^(?!.*(?:${OF_SCRIPT_LIST.source}))`, 
 /** "Next stock": only the page knows how the watchlist is sorted and filtered. */
 export const NEXT_LISTED = {
   words:
-    /\b(?:next|previous) (?:stock|ticker|symbol|instrument|coin|one)\b|[上下]一(?:[只支档檔](?!\d)|个(?:股票|标的|品种|自选))|[次前]の(?:銘柄|株)|(?:다음|이전) ?(?:종목|주식)/i,
+    /\b(?:next|previous) (?:stock|ticker|symbol|instrument|coin|one)\b|[上下]一(?:[只支档](?!\d)|个(?:股票|标的|品种|自选))|[次前]の(?:銘柄|株)|(?:다음|이전) ?(?:종목|주식)/i,
   told: {
     'zh-CN': '按 Page Down 打开自选股里的下一只，按 Page Up 打开上一只。',
     'zh-TW': '按 Page Down 開啟自選股裡的下一檔，按 Page Up 開啟上一檔。',
@@ -66,7 +66,7 @@ export const NEXT_LISTED = {
 
 /** What was traded is no note: "记一笔卖出，300股", "add AAPL to my holdings". */
 const OF_TRADES =
-  /[买買][入進进了]|卖[出掉了]|[持加平开開清][仓倉]|持股|成交|交易|\d+股|\b(?:bought|sold|trades?|holdings?|position|shares)\b|買った|売った|保有|約定|取引|매수|매도|보유|체결|거래|[산판] (?:주식|거)|샀|팔았/i
+  /买[入进了]|卖[出掉了]|[持加平开清]仓|持股|成交|交易|\d+股|\b(?:bought|sold|trades?|holdings?|position|shares)\b|買った|売った|保有|約定|取引|매수|매도|보유|체결|거래|[산판] (?:주식|거)|샀|팔았/i
 /** "Download my alerts", but not the bars of a chart */
 const OF_ACCOUNT =
   /提醒|预警|警示|自选|(?:导出|下载|备份|把|我|全部|所有|账[号户])的?数据|\b(?:alerts|watch ?list|everything(?! on ))\b|\b(?:my|all|the|account|download|export|save) data\b(?! (?:of|from|for|on)\b)|アラート|ウォッチ|^データ|알림|관심|^데이터/i

@@ -67,7 +67,7 @@ export function goOn(answering: Answering): Asked {
   }
   const ofChart = turns.slice(turns.findLastIndex(endsThere) + 1)
   const before = ofChart.reduce<Asked | undefined>(
-    (earlier, turn) => follow(answering.read(plainQuestion(turn.question)), earlier),
+    (earlier, turn) => follow(earlierQuestion(answering, turn), earlier),
     undefined,
   )
   return follow(question, before)
@@ -116,6 +116,11 @@ export function goOn(answering: Answering): Asked {
   }
 }
 
+/** What the user has asked in an earlier turn, in the script in which questions are read. */
+export function earlierQuestion(answering: Answering, { question }: Turn): string {
+  return answering.read(plainQuestion(question))
+}
+
 /**
  * The instruments that a request is about which names none itself: "How's BTC?", "Alert me at 90k". Undefined when that is
  * the chart's, as after any change of the chart.
@@ -126,7 +131,7 @@ export function spokenOfBefore(answering: Answering): string | undefined {
   // 90,000 is still about bitcoin.
   const isOnChart = turnActions(last).some(changesChart) && !isFarFrom(answering, priceIn(answering.question))
   if (isOnChart) return undefined
-  if (last.targetClarifications?.length) return plainQuestion(last.question)
+  if (last.targetClarifications?.length) return earlierQuestion(answering, last)
   const { spokenOf } = goOn(answering)
   return spokenOf && namesInQuestion(spokenOf, answering.reading.markets.catalogue).names.join('、')
 }

@@ -16,7 +16,7 @@ import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import { adjustPrice } from '#packages/core/wire/staticBars.ts'
 import { datesInQuestion, dayAheadIn } from './datesInQuestion.ts'
 import { isAtRest } from './instrumentState.ts'
-import { tellUnreadable } from './instrumentTopics.ts'
+import { quoteOf, tellUnreadable } from './instrumentTopics.ts'
 import { marketNamedIn } from './namedMarkets.ts'
 import { toCompanies, toMainland } from './suits.ts'
 import type { Topic } from './Topic.ts'
@@ -48,11 +48,9 @@ export const priceLimitTopic: Topic = {
     ko: '오늘 가격제한폭은 얼마인가요?',
   },
   async answer(answering, instrumentId) {
-    const { language, markets, request } = answering.reading
-    const id = instrumentId ?? request.context?.instrumentId
-    const [quoted] =
-      id === undefined ? [] : ((await answering.use('read_realtime_quote', { instrumentIds: [id] })) ?? [])
-    if (!quoted) return tellUnreadable(answering, answering.instrument(id))
+    const { language, markets } = answering.reading
+    const quoted = await quoteOf(answering, instrumentId)
+    if (!quoted) return tellUnreadable(answering, answering.instrument(instrumentId))
     const { instrument, quote, evidenceId } = quoted
     if (isAtRest(instrument, answering.reading)) return tellUnreadable(answering, instrument)
     const name = nameIn(instrument, language)

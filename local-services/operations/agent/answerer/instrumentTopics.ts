@@ -117,6 +117,16 @@ export const quoteTopic: Topic = {
   },
 }
 
+/** The latest quote of the instrument, which is the chart's without an id. */
+export async function quoteOf(
+  answering: Answering,
+  instrumentId: string | undefined,
+): Promise<QuotedInstrument | undefined> {
+  const id = answering.instrument(instrumentId)?.instrumentId
+  const quoted = id === undefined ? [] : await answering.use('read_realtime_quote', { instrumentIds: [id] })
+  return quoted?.[0]
+}
+
 /** The day's other prices, which the card beside the text shows as well. */
 function tellDay({ instrument, quote }: QuotedInstrument, language: Language) {
   const { open, high, low, previousClose, previousSettlement } = quote
@@ -209,7 +219,7 @@ const NEEDS_TWO: Texts = {
   ko: '비교할 다른 종목을 알려 주세요.',
 }
 
-export const CORRELATION = /相关性|相关系数|相关度|\bcorrelat\w*|相関|상관/i
+const CORRELATION = /相关性|相关系数|相关度|\bcorrelat\w*|相関|상관/i
 const NO_CORRELATION: Texts = {
   'zh-CN': '这里算不出相关性。可以对比两者的涨跌幅、波动率和回撤。',
   'zh-TW': '這裡算不出相關性。可以比較兩者的漲跌幅、波動率和回撤。',

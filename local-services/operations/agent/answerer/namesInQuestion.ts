@@ -8,6 +8,7 @@ import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { lowerText, withPlainWidth } from '#packages/core/records/trimmedText.ts'
 import { withoutTimes } from './datesInQuestion.ts'
 import { figuresNotTold } from './figureWords.ts'
+import { withIndicatorCodes } from './indicatorNames.ts'
 import { isMarketIndex, marketIndexNamed } from './namedMarkets.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import { TOPIC_WORDS } from './topicWords.ts'
@@ -250,6 +251,18 @@ function isSymbol(text: string, catalogue: Catalogue, codes: RegExp): boolean {
   )
     return true
   return codes.test(text) && lookUp(catalogue, `${text}/USDT`).length > 0
+}
+
+/** The instruments that a question names without a doubt. */
+export function idsNamedIn(question: string, catalogue: Catalogue): string[] {
+  return namesInQuestion(withIndicatorCodes(question), catalogue).names.flatMap((name) => {
+    const matches = matchName(catalogue, name)
+    return matches.length === 1 ? matches[0]!.instrumentId : []
+  })
+}
+
+export function withoutNames(text: string, catalogue: Catalogue): string {
+  return namesInQuestion(text, catalogue).names.reduce((rest, name) => rest.replaceAll(name, ' '), text)
 }
 
 /** Names that aren't listed, beside one that is. Left out in silence, they would seem to be part of the answer. */

@@ -6,10 +6,10 @@ import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { scalarText } from '#packages/core/records/readFields.ts'
-import { plainQuestion } from '#local-services/operations/agent/readTurnRequest.ts'
 import type { Answering } from './Answering.ts'
 import {
   correctsRequest,
+  earlierQuestion,
   isFarFrom,
   lastAnswered,
   namesIndicatorAlone,
@@ -102,8 +102,7 @@ export function requestGoingOn(answering: Answering): Clause | undefined {
 }
 
 /** The chart itself is to open or to close. */
-const OPENS_CHART =
-  /\b(?:open|close)\b.*\bchart\b|(?:打[开開]|[关關][闭閉掉]?)[^，。]{0,4}图|チャートを[開閉]|차트\S* ?[열닫]/i
+const OPENS_CHART = /\b(?:open|close)\b.*\bchart\b|(?:打开|关[闭掉]?)[^，。]{0,4}图|チャートを[開閉]|차트\S* ?[열닫]/i
 const A_LINE = /\b(?:an? )?line\b|一?[条根]?[线線]|선/i
 
 /** "不要了" after "加个MACD" */
@@ -119,7 +118,7 @@ interface OneMore {
 
 /** "And BOLL", "KDJ too", "还有2300": the thing alone, without a verb of its own. */
 const ONE_MORE =
-  /^\W*(?:and|also|plus)\b(?: also\b)?(.+?)(?: too| as well)?[\s.!]*$|^[\s，]*(?:还有|还要|再?加上|再来一?[个條条]?|以及|和)(.+?)[\s。！]*$|^\s*(?:あと|それと|그리고|또)[、,]? ?(.+?)[も도]?[\s.。]*$|^(.+?)(?:,? (?:too|as well)|也(?:是|要|一样)?|も(?:お願い(?:します)?)?|도(?: ?부탁해요?)?)[\s.!。！]*$/i
+  /^\W*(?:and|also|plus)\b(?: also\b)?(.+?)(?: too| as well)?[\s.!]*$|^[\s，]*(?:还有|还要|再?加上|再来一?[个条]?|以及|和)(.+?)[\s。！]*$|^\s*(?:あと|それと|그리고|또)[、,]? ?(.+?)[も도]?[\s.。]*$|^(.+?)(?:,? (?:too|as well)|也(?:是|要|一样)?|も(?:お願い(?:します)?)?|도(?: ?부탁해요?)?)[\s.!。！]*$/i
 
 /** What the last answer has done is to be done with one more thing, or in another way. */
 function oneMoreIn(answering: Answering): OneMore | undefined {
@@ -148,7 +147,7 @@ function oneMoreIn(answering: Answering): OneMore | undefined {
     if (looksIn(corrected).length > 0) return { kind: 'indicator.change', things: corrected }
     // "Add EMA 50", "make it 100": only the one that was asked for gives way.
     const { indicatorId, params } = op.indicator
-    const asked: string[] = plainQuestion(last.question).match(/\d+/g) ?? []
+    const asked: string[] = earlierQuestion(answering, last).match(/\d+/g) ?? []
     const shown = [params?.['periods'] ?? periodsShown(indicatorId, reading.request.indicators) ?? []]
       .flat()
       .map(Number)
@@ -208,7 +207,7 @@ function otherAlertIn(answering: Answering): OneMore | undefined {
   const sort = sortOf(question, reading.request)
   if (!last || !takesAway(question) || HIDES.test(question) || (sort && sort !== 'alert')) return undefined
   const kind = holdsAny(question, PAUSE) ? 'alert.pause' : 'alert.remove'
-  const wasAsked = holdsAny(answering.read(plainQuestion(last.question)), ALERTS)
+  const wasAsked = holdsAny(earlierQuestion(answering, last), ALERTS)
   const changes = turnActions(last).filter(({ alertProposal, alertChange }) => alertProposal ?? alertChange)
   const place = wasAsked && changes.length === 0 ? PLACES.findIndex((words) => holdsAny(question, words)) : -1
   if (place >= 0) {
@@ -253,7 +252,7 @@ function sameElsewhere(answering: Answering, last: Turn, rest: string): OneMore 
   if (!saysOnlyNames(rest.replaceAll(PRICE, ' '), markets.catalogue)) return undefined
   if (alertProposal) {
     // Its level is that of the indicator, whereas a price would be far from that of another instrument.
-    const asked = alertProposal.indicator && priceIn(rest) === undefined ? plainQuestion(last.question) : ''
+    const asked = alertProposal.indicator && priceIn(rest) === undefined ? earlierQuestion(answering, last) : ''
     const { names } = namesInQuestion(asked, markets.catalogue)
     return { kind: 'alert.add', things: `${names.reduce((left, name) => left.replace(name, ' '), asked)} ${rest}` }
   }
@@ -276,7 +275,7 @@ function thingBefore(answering: Answering): string | undefined {
   const changed = actions.flatMap(({ chartOps = [] }) =>
     chartOps.flatMap((op) => (op.kind === 'indicator' ? op.indicator.indicatorId.split(/[.#]/)[0]! : [])),
   )
-  const asked = withIndicatorCodes(plainQuestion(last.question))
+  const asked = withIndicatorCodes(earlierQuestion(answering, last))
   const named = (asked.match(/[a-z]+/gi) ?? []).filter((word) => INDICATOR_META_MAP.has(word.toUpperCase()))
   const things = actions.length > 0 ? changed : named.length > 0 ? named : (asked.match(RegExp(LEVEL, 'gi')) ?? [])
   const [thing, ...others] = new Set(things)
@@ -318,7 +317,6 @@ const NEW_PRICE =
  * isn't set. "Pause it" and "resume it" are about that alert, too. Returns false for any other request.
  */
 export async function changeLast(answering: Answering, question: string): Promise<boolean> {
-  const { markets } = answering.reading
   const quote = question.trim()
   const last = lastAnswered(answering)
   const [action, ...others] = last ? turnActions(last) : []
@@ -344,7 +342,7 @@ export async function changeLast(answering: Answering, question: string): Promis
   if (action.state === 'applied')
     return (await answering.use('manage_alert', { quote, op: 'set_threshold', price, alertIds })) !== undefined
   const proposed = await answering.use('create_price_alert', { quote, instrumentId, price })
-  const instrument = markets.catalogue.find(instrumentId)
+  const instrument = answering.instrument(instrumentId)
   if (proposed && instrument && action.state === 'pending') {
     answering.say(ABOUT_LAST.earlierWaits, { price: priceText(instrument, earlier) })
   }

@@ -2,7 +2,7 @@
 import type { BarSummary } from '#local-services/operations/agent/tools/calculateSummary.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { roundedPercentFor } from '#packages/core/numbers/decimals.ts'
-import { numberOf } from './datesInQuestion.ts'
+import { numberOf } from './dateRules.ts'
 import { tellLeftOut } from './QuestionDetails.ts'
 import { takeBars, tellBars } from './tellBars.ts'
 import { joinSentences, subjectOf } from './tellSummary.ts'

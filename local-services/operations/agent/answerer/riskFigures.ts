@@ -21,9 +21,8 @@ const TOLD: Texts = {
 export async function tellRisk(answering: Answering, instrumentId: string | undefined): Promise<boolean> {
   const { question, reading } = answering
   if (!ASKED.test(question) || OF_STRATEGY.test(question)) return false
-  const { markets, language, request } = reading
-  const id = instrumentId ?? request.context?.instrumentId
-  const instrument = id === undefined ? undefined : markets.catalogue.find(id)
+  const { markets, language } = reading
+  const instrument = answering.instrument(instrumentId)
   const others = [INDICES[marketOfChart(reading)], ...Object.values(INDICES)]
   const index = others.map((symbol) => markets.catalogue.findBySymbol(symbol)).find((one) => one !== instrument)
   if (!instrument || !index) return false

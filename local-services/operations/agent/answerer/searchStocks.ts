@@ -138,10 +138,7 @@ export function screenArguments({
   return { market, ...(universe && { universe: { ...universe } }), where, first }
 }
 
-export async function tellScreened(
-  answering: Answering,
-  spec: ScreenSpec & Pick<StockConditions, 'first'>,
-): Promise<void> {
+async function tellScreened(answering: Answering, spec: ScreenSpec & Pick<StockConditions, 'first'>): Promise<void> {
   const { request } = answering.reading
   if (request.context?.replayCutoffMs !== undefined) return answering.say(OFF_IN_REPLAY)
   const found = await answering.use('screen_stocks', screenArguments(spec))

@@ -8,7 +8,7 @@ const NAMES: readonly Rewording[] = [
   [PERIOD, toDigits],
   // "加2条均线", "もう1本", "add 2 averages": how many there are to be is no period.
   [
-    /(?<![\d.,]\s?|\d\D{0,8}\band )[1-9](?=\s?(?:[条條根本개줄]|(?:more |new |moving )*averages\b))/gi,
+    /(?<![\d.,]\s?|\d\D{0,8}\band )[1-9](?=\s?(?:[条根本개줄]|(?:more |new |moving )*averages\b))/gi,
     (count) => '一两三四'[Number(count) - 1] ?? '几',
   ],
   [/一目(?:均衡[表图]?)?|[云雲][图带]|\b(?:ichimoku )?clouds?\b|雲(?=[がをはの])|구름대?/gi, ' ICHIMOKU '],

@@ -107,6 +107,12 @@ export function isAboutMarket(topic: Topic | undefined): topic is Extract<Topic,
   return topic !== undefined && !('answer' in topic || 'answerTogether' in topic)
 }
 
+/** About the program itself: nobody goes on from an answer to these, and a date in a question means nothing to them. */
+export function isAboutProgram(topic: Topic | undefined): boolean {
+  return topic !== undefined && ABOUT_PROGRAM.includes(topic)
+}
+const ABOUT_PROGRAM: readonly Topic[] = [greetingTopic, helpTopic, trainingTopic, scriptsTopic]
+
 /**
  * The names of which nothing else knows anything. What most topics tell can only be asked of an instrument, so there any name
  * is meant as that of one.

@@ -1,0 +1,174 @@
+// Where the classifier takes a question for something else than what its words plainly say.
+import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
+import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { INDICES, marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
+import type { Day } from '#packages/core/markets/zones/days.ts'
+import { ACCOUNTS_FIGURES, accountsTopic } from './accountsTopic.ts'
+import { analysesTopic } from './analysesTopic.ts'
+import { course, volume } from './barTopics.ts'
+import { checkupTopic } from './checkupTopic.ts'
+import { namesTable, shareTablesTopic } from './datasetTopics.ts'
+import { comparesTimes, datesInQuestion, saysOnlyDays, withoutDates } from './datesInQuestion.ts'
+import { extremeBarTopic } from './extremeBarTopic.ts'
+import { helpTopic } from './helpTopic.ts'
+import { hoursTopic, priceLimitTopic } from './instrumentFacts.ts'
+import { BANDS, comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
+import { comparesBoards, limitTopic, namesOnlyBoard, overviewTopic, sectorTopic } from './marketTopics.ts'
+import { asksAboutOwnStocks, greetingTopic, holdingsTopic, NEWS } from './memberTopics.ts'
+import { marketNamedIn } from './namedMarkets.ts'
+import { asksOnlyAboutUnlisted, idsNamedIn, namesInQuestion, withoutNames } from './namesInQuestion.ts'
+import { announcementsTopic, dragonTopic, newsTopic } from './publishedTopics.ts'
+import type { QuestionPart } from './questionParts.ts'
+import { rareNamesIn } from './rareNames.ts'
+import { ranksStocks, screenTopic } from './screenTopic.ts'
+import { toCompanies } from './suits.ts'
+import type { Topic } from './Topic.ts'
+import { isAboutMarket, type NearTopic, STRANGE, TOPICS, topicsNear } from './topics.ts'
+import { unlistedCodesIn } from './unlistedCodes.ts'
+import { UNLISTED_INDEX } from './wellKnownNames.ts'
+
+/** Of what is left of the probability without that of a comparison. */
+const SURE_BESIDE = 0.3
+
+/** "上个月涨幅前10" and "哪只涨得最多" ask for no single instrument. */
+const RANKED =
+  /[涨跌]幅(?:榜|(?:排名)?前[\d一二三四五六七八九十])(?!.*(?:日子|交易日|的一?[天日周月]))|哪[只档支家](?:股票?)?[涨跌]得?最|[涨跌]得?最[多狠惨猛]的(?:[几\d一二三五十]+[只支家])?股票?|どの(?:株|銘柄)が(?:一番|いちばん|最も)|(?:一番|いちばん|最も)[上下]がっ\S{1,3}(?:株|銘柄)|(?:어떤|어느) (?:주식|종목)이 (?:가장|제일)/
+
+const MOVED = /[高低涨跌贵]|便宜/
+const VOLUME = /[量额热人换]|成交|交易|活跃|出来高/
+
+/** "What did I sell in February?" */
+const OWN_TRADES = /\bwhat (?:did|have) I (?:buy|bought|sell|sold)\b|我.{0,6}[买卖]了(?:什么|啥|哪)/i
+const RATINGS = /分析师|评级|\b(?:analysts?|ratings?)\b|アナリスト|애널리스트/i
+const CLOSE = /收盘(?!了)|开盘价|\bclos(?:e|ing)\b|\bopening price\b|[終始]値|종가|시가(?!총)/i
+const TIME_OF_CLOSE = /几点|什么时候|时间|\b(?:when|times?|hours?)\b|何時|몇 ?시/i
+
+const OF_LISTS: readonly Topic[] = [dragonTopic, newsTopic, announcementsTopic]
+/** Asked of one instrument. Lists and news have no ranking to lose. */
+const OF_INSTRUMENT = [
+  undefined,
+  helpTopic,
+  ...TOPICS.filter((topic) => !isAboutMarket(topic) && !OF_LISTS.includes(topic)),
+]
+
+interface Correction {
+  /** Undefined stands for a question that may be about several topics. */
+  from: readonly (Topic | undefined)[]
+  isMeant: (text: string, reading: Reading) => boolean
+  to: Topic
+}
+
+/** From top to bottom, each of them applied to what those above it have made. */
+const CORRECTIONS: readonly Correction[] = [
+  {
+    // "比昨天高了多少" is about the price, unless it names something else.
+    from: [volume, undefined],
+    isMeant: (text) => comparesTimes(text) && MOVED.test(text) && !VOLUME.test(text),
+    to: course,
+  },
+  { from: [overviewTopic], isMeant: namesInstrument, to: course },
+  {
+    // These take a name that they don't know for nothing.
+    from: [overviewTopic, sectorTopic, limitTopic],
+    isMeant: (text, { markets }) => asksOnlyAboutUnlisted(text, markets.catalogue),
+    to: course,
+  },
+  { from: [course, extremeBarTopic, undefined], isMeant: (text) => RANKED.test(text), to: overviewTopic },
+  {
+    // "哪家公司利润最高" asks for a list, and not for the figures of the chart's share.
+    from: OF_INSTRUMENT,
+    isMeant: (text, { markets }) => ranksStocks(text) && namesInQuestion(text, markets.catalogue).names.length === 0,
+    to: screenTopic,
+  },
+  { from: [course], isMeant: (text) => OWN_TRADES.test(text), to: holdingsTopic },
+  // "How far is it from the lower band?" asks for no price limit.
+  { from: [priceLimitTopic], isMeant: (text) => BANDS.test(text), to: indicatorTopic },
+  { from: [hoursTopic], isMeant: (text, { markets }) => asksForPastClose(text, markets.catalogue.day), to: quoteTopic },
+  {
+    from: [hoursTopic, greetingTopic, undefined],
+    isMeant: (text, { markets }) => saysOnlyDays(withoutNames(text, markets.catalogue)),
+    to: course,
+  },
+  {
+    // These aren't known here, which the answer says of each figure that is asked for beside the price.
+    from: [analysesTopic, newsTopic, undefined],
+    isMeant: (text) => RATINGS.test(text) && !NEWS.test(text),
+    to: quoteTopic,
+  },
+  {
+    // "And bitcoin in comparison?" goes on from how another one did.
+    from: [course],
+    isMeant: (text, { markets }) => namesInQuestion(text, markets.catalogue).isComparison,
+    to: comparisonTopic,
+  },
+  {
+    // "Jingzhou Bank and Tinggu Software" are companies.
+    from: [comparisonTopic],
+    isMeant: (text, reading) =>
+      idsNamedIn(text, reading.markets.catalogue).length === 0 &&
+      comparesBoards(text, marketOfChart(reading), reading.markets.catalogue),
+    to: sectorTopic,
+  },
+  {
+    from: [course, quoteTopic, overviewTopic, undefined],
+    isMeant: (text, reading) => namesOnlyBoard(text, marketOfChart(reading), reading.markets.catalogue),
+    to: sectorTopic,
+  },
+  {
+    // "What's the news on my watchlist?" asks for no prices.
+    from: [checkupTopic, holdingsTopic],
+    isMeant: (text) => asksAboutOwnStocks(text) && NEWS.test(text),
+    to: newsTopic,
+  },
+  // "Which of my stocks rose most today?" is not about all of the market.
+  { from: [overviewTopic, screenTopic, limitTopic], isMeant: asksAboutOwnStocks, to: checkupTopic },
+]
+
+/** Changes the part's topic where its words need another one. */
+export function correctTopic(part: QuestionPart, reading: Reading): void {
+  const { text } = part
+  // "AAPL's volume compared with yesterday" compares it with no other instrument.
+  if (part.topic === comparisonTopic && comparesTimes(text)) {
+    part.topic = topicBesideComparison(text, reading.markets.catalogue)
+  }
+  for (const { from, isMeant, to } of CORRECTIONS) {
+    if (from.includes(part.topic) && isMeant(text, reading)) Object.assign(part, { topic: to, nearest: undefined })
+  }
+}
+
+/** "上周五美股收盘" asks for a price, and "几点收盘" for a time. */
+function asksForPastClose(text: string, today: Day): boolean {
+  const days = datesInQuestion(text, today)
+  return days !== undefined && days.to < today && CLOSE.test(text) && !TIME_OF_CLOSE.test(text)
+}
+
+/** "How did the Nasdaq do today?" and "岚川酒业(600519) 怎么样" ask for no figures of the chart's market. */
+function namesInstrument(text: string, reading: Reading): boolean {
+  const { catalogue } = reading.markets
+  const { names } = namesInQuestion(text, catalogue)
+  if (names.some((name) => UNLISTED_INDEX.test(name)) || namesWithoutListing(text).length > 0) return true
+  const [id, ...others] = new Set(idsNamedIn(text, catalogue))
+  const told = catalogue.findBySymbol(INDICES[marketNamedIn(text) ?? marketOfChart(reading)])
+  return id !== undefined && others.length === 0 && id !== told?.instrumentId
+}
+
+function namesWithoutListing(question: string): string[] {
+  return [...new Set([...rareNamesIn(question), ...unlistedCodesIn(question, question)])]
+}
+
+/** "Compare the industries" and "volume compared with yesterday" name no other instrument, and need none. */
+export function topicBesideComparison(text: string, catalogue: Catalogue): Topic {
+  const [first, ...others] = topicsNear(text, catalogue).filter(({ topic }) => topic !== comparisonTopic) as [NearTopic]
+  const rest = others.reduce((sum, { probability }) => sum + probability, first.probability)
+  if (first.topic !== STRANGE && first.probability >= SURE_BESIDE * rest) return first.topic
+  return withoutDates(text) === text ? comparisonTopic : course
+}
+
+/** "AAPL和NILQ的市盈率对比" asks for a figure of both, and not for their prices. */
+export function topicOfFigures(text: string, instrumentIds: string[], catalogue: Catalogue): Topic | undefined {
+  const areCompanies = instrumentIds.every((id) => toCompanies(catalogue.find(id)))
+  if (areCompanies && namesTable(text)) return shareTablesTopic
+  const topic = topicBesideComparison(text, catalogue)
+  const isNamed = topic === accountsTopic ? ACCOUNTS_FIGURES.test(text) : topic === shareTablesTopic && namesTable(text)
+  return isNamed ? topic : undefined
+}

@@ -1,0 +1,93 @@
+// What a question asks for that its answer doesn't tell: figures, amounts and currencies.
+import type { Answering } from './Answering.ts'
+import { backtestTopic } from './backtestTopic.ts'
+import { course, levels } from './barTopics.ts'
+import { withoutDates, withoutTimes } from './datesInQuestion.ts'
+import { extremeBarTopic } from './extremeBarTopic.ts'
+import { figuresNotTold } from './figureWords.ts'
+import { hoursTopic, profileTopic } from './instrumentFacts.ts'
+import { comparisonTopic, quoteTopic } from './instrumentTopics.ts'
+import { idsNamedIn, namesInQuestion, withoutNames } from './namesInQuestion.ts'
+import { trendLineTopic } from './patternTopics.ts'
+import { announcementsTopic, newsTopic } from './publishedTopics.ts'
+import type { QuestionPart } from './questionParts.ts'
+import { screenTopic } from './screenTopic.ts'
+import { takeTimeframe } from './timeframesInQuestion.ts'
+import type { Topic } from './Topic.ts'
+import { isAboutProgram } from './topics.ts'
+
+/** These tell of words themselves, or have said already what they can't tell. */
+const OF_ANY_WORDS: readonly Topic[] = [newsTopic, announcementsTopic, screenTopic, backtestTopic]
+
+/** Their answers may say nothing of a price or a year in the question: "When did it last hit 2200?", "AAPL 2023 vs 2024". */
+const OF_PRICES: readonly Topic[] = [quoteTopic, course, comparisonTopic, extremeBarTopic, levels, trendLineTopic]
+
+/** "0.35 btc", "100股": beside a price, numbers that are no date and no name. */
+const AMOUNT =
+  /(?<![\w.:/])\d+(?:[.,]\d+)*(?![\w.:/]*[.:/]\w)(?: ?(?:[万만]?(?:股|手|美元|元|块|点|株|円|주|원|달러)|(?:shares?|bucks|dollars|euros?|points?|btc|eth|usd|eur)\b))?/giu
+
+/** What people call the currencies of prices. */
+const CURRENCIES: Record<string, RegExp> = {
+  USD: /美元|美金|\b(?:us )?dollars?\b|\busd\b|(?<!香港)ドル|달러/i,
+  CNY: /人民币|\b(?:yuan|rmb|cny)\b|人民元|위안/i,
+  HKD: /港[币元]|\bhkd\b|香港ドル/i,
+  EUR: /欧元|\b(?:euros?|eur)\b|ユーロ|유로/i,
+  GBP: /英镑|\bgbp\b|英ポンド/i,
+  JPY: /日[元币圆]|\b(?:yen|jpy)\b|何円|円で|엔화/i,
+  KRW: /韩元|\b(?:won|krw)\b|ウォン|원화/i,
+  TWD: /台币|\btwd\b|台湾ドル/i,
+}
+
+export function notTold(answering: Answering, { text, topic }: QuestionPart): string[] {
+  if (isAboutProgram(topic) || (topic && OF_ANY_WORDS.includes(topic))) return []
+  return [
+    ...figuresMissing(answering, text, topic),
+    ...(OF_PRICES.includes(topic ?? course) ? amountsMissing(answering, text) : []),
+    ...(topic === quoteTopic ? currenciesMissing(answering, text) : []),
+  ]
+}
+
+/** The figures that a part of the question asks for, and that the answer doesn't tell. */
+function figuresMissing(answering: Answering, text: string, topic: Topic | undefined): string[] {
+  const { blocks, evidence, text: told, reading } = answering
+  const [id] = idsNamedIn(text, reading.markets.catalogue)
+  const instrument = answering.instrument(id)
+  // Any other answer without a source has said why.
+  const needsNone = topic === hoursTopic || (topic === profileTopic && instrument?.industry !== undefined)
+  if (!needsNone && !Object.values(evidence).some((list) => list.length > 0)) return []
+  // The price of a currency is its exchange rate.
+  const rate = instrument?.type === 'forex' ? ['exchange rate'] : []
+  // "The last trading day of January" asks for no expiry.
+  const unnamed = withoutNames(text, reading.markets.catalogue)
+  return figuresNotTold(withoutDates(unnamed), [told, ...textsIn(blocks), ...rate].join('\n'))
+}
+
+function amountsMissing({ evidence, reading, text: told }: Answering, text: string): string[] {
+  // Without a source, the answer has said already what it lacks.
+  if (!Object.values(evidence).some((list) => list.length > 0)) return []
+  const { names } = namesInQuestion(text, reading.markets.catalogue)
+  const { rest } = takeTimeframe(withoutTimes(text))
+  const amounts = rest.match(AMOUNT) ?? []
+  const valueOf = (written: string) => parseFloat(written.replaceAll(',', ''))
+  const toldValues = new Set(told.match(/\d+(?:[.,]\d+)*/g)?.map(valueOf))
+  return amounts.filter((amount) => {
+    const value = valueOf(amount)
+    return !names.some((name) => name.startsWith(String(value)) || name.includes(amount)) && !toldValues.has(value)
+  })
+}
+
+/** "btc多少人民币": a price is told in the instrument's own currency alone. */
+function currenciesMissing(answering: Answering, text: string): string[] {
+  const { catalogue } = answering.reading.markets
+  const instrument = answering.instrument(idsNamedIn(text, catalogue)[0])
+  if (!instrument || instrument.type === 'forex') return []
+  const unnamed = withoutNames(text, catalogue)
+  const own = instrument.currency.replace('USDT', 'USD')
+  return Object.entries(CURRENCIES).flatMap(([code, words]) => (code === own ? [] : (words.exec(unnamed)?.[0] ?? [])))
+}
+
+/** All that a block shows stands in the values of its record. */
+function textsIn(value: unknown): string[] {
+  if (typeof value === 'string') return [value]
+  return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsIn) : []
+}
