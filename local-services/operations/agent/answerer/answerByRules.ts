@@ -1,3 +1,4 @@
+import { classifyClause } from '#local-services/operations/agent/classifier/classify.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { watchedInstruments } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
@@ -141,9 +142,11 @@ async function letOthersIn({ reading: { turns } }: Answering): Promise<void> {
 const ASKS_HOW_MUCH = /[?？]\s*$|多少|いくら|教えて|얼마/
 
 /** Conditions such as "剔除ST" and the rules of a strategy, such as "高于80卖出", ask for no change by themselves. */
-function asksOneThing({ question }: Answering): boolean {
+function asksOneThing({ question, reading: { markets } }: Answering): boolean {
   const [days = '', ...asked] = question.split(/[、，,]/)
   return (
+    // "1/10 to 2/20" changes nothing, but "最近三个月" may ask for another view of the chart.
+    (saysOnlyDays(question) && classifyClause(question, markets.catalogue)[0]!.kind !== 'chart.view') ||
     // "2025年、AAPLの上昇率は？" asks about that year, and for no other view of the chart.
     (saysOnlyDays(days) && ASKS_HOW_MUCH.test(asked.join()) && !hasChartVerb(question)) ||
     asksForStocksAlone(question) ||

@@ -207,6 +207,8 @@ const SHORT_NAMES: ReadonlyMap<string, string> = new Map([
   ['化工', '基础化工'],
   ['稀土', '稀土永磁'],
   ['家电', '家用电器'],
+  ['car', '汽车'],
+  ['cars', '汽车'],
   ['石炭', '煤炭石油'],
   ['医薬品', '医药生物'],
   ['solar', '光伏'],

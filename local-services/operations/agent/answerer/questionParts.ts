@@ -1,17 +1,20 @@
 // Cuts a question into what it asks one after the other, and finds the topic of each part.
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { OWN_MARKET } from '#packages/core/markets/edition.ts'
+import { accountsTopic } from './accountsTopic.ts'
 import type { Answering } from './Answering.ts'
 import { backtestTopic, COSTS, RULES } from './backtestTopic.ts'
 import { course } from './barTopics.ts'
+import { economyTopic, shareTablesTopic } from './datasetTopics.ts'
 import { withoutDates } from './datesInQuestion.ts'
 import { figuresNotTold } from './figureWords.ts'
 import type { Asked } from './followUps.ts'
 import { ASKS_FOR_ORDERS, helpTopic, namesSomething } from './helpTopic.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
 import { indicatorsIn } from './indicatorsInQuestion.ts'
+import { profileTopic } from './instrumentFacts.ts'
 import { indicatorTopic, quoteTopic } from './instrumentTopics.ts'
-import { greetingTopic } from './memberTopics.ts'
+import { greetingTopic, holdingsTopic } from './memberTopics.ts'
 import type { MenuQuestion } from './menuQuestions.ts'
 import { withoutMarketName } from './namedMarkets.ts'
 import { idsNamedIn, namesInQuestion, saysOnlyNames, withoutTopics } from './namesInQuestion.ts'
@@ -170,6 +173,16 @@ const WHO_TRADES =
 /** With one of these, an indicator's value is asked for, and not its meaning. */
 const NOW = /现在|目前|当前|最新|\b(?:now|today|current\w*|latest)\b|今|現在|지금|오늘|현재|\d/i
 
+/** Beside what these tell, it makes sense that a figure isn't known. */
+const OF_FIGURES: readonly Topic[] = [
+  accountsTopic,
+  shareTablesTopic,
+  economyTopic,
+  profileTopic,
+  holdingsTopic,
+  helpTopic,
+]
+
 /** A question that the agent has offered itself is never in doubt. */
 function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { isChosen: boolean }): QuestionPart {
   if (ASKS_FOR_ORDERS.test(question)) return { text: question, topic: helpTopic }
@@ -192,7 +205,9 @@ function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { i
     topic === patternsTopic || topic === trendLineTopic || (indicatorsIn(question).length > 0 && !NOW.test(question))
   if (isExplained && isLesson) return { text: question, topic: helpTopic }
   const text = withIndicatorCodes(question)
-  const isClear = isChosen || clarityOf(clearest!) >= SURE || asksForFigure
+  const isClear = isChosen || clarityOf(clearest!) >= SURE
+  // "What are its borrowings?" sounds like nothing that was learnt.
+  if (asksForFigure && !isClear) return { text, topic: OF_FIGURES.find((one) => one === topic) ?? quoteTopic }
   if (isClear && topic !== STRANGE) return { text, topic }
   // "2月13日のMACDを表示して"
   const shown = withoutWords(withoutDates(question), ...ALL_VERBS).replaceAll('の', ' ')

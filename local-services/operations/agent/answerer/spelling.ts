@@ -1,5 +1,5 @@
 // Words that were typed wrongly. Only a question that says little else is corrected.
-import { pinyin } from 'pinyin-pro'
+import { readingOf } from '#local-services/operations/agent/tools/findInstruments.ts'
 
 /** Long enough that no other word is one slip away from them. */
 const LATIN = [
@@ -94,10 +94,6 @@ function correctRun(run: string): string {
     }
   }
   return run
-}
-
-function readingOf(word: string): string {
-  return pinyin(word, { toneType: 'none', type: 'array' }).join(' ')
 }
 
 /** One letter is missing, doubled or wrong, or two have changed places. */

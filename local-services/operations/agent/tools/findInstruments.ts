@@ -108,7 +108,8 @@ export function soundingLike(catalogue: Catalogue, name: string): readonly Instr
   return known.get(readingOf(name)) ?? []
 }
 
-function readingOf(name: string): string {
+/** How Chinese characters sound: "bi te bi". */
+export function readingOf(name: string): string {
   return pinyin(name, { toneType: 'none', type: 'array' }).join(' ')
 }
 
