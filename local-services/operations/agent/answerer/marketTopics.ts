@@ -1,35 +1,30 @@
 // Questions about a whole market: its breadth, its boards, and the shares at their price limits.
-import { lookUp } from '#local-services/data/catalogue/searchCatalogue.ts'
-import { boardsOf, type Board, type BoardMarket } from '#local-services/market/catalogue/boards.ts'
-import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
-import { writtenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
+import type { Board, BoardMarket } from '#local-services/market/catalogue/boards.ts'
 import { MAINLAND } from '#local-services/market/days/MarketDays.ts'
+import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import {
   INDICES,
   marketOfChart,
   MAX_NAMED_SHARES,
 } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
-import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { changeText, listText, moneyText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { BRIEF_SESSION_NAMES } from '#local-services/operations/briefs/drawMarketMap.ts'
 import { normalizeEntryDate } from '#packages/core/agent/entryChecks.ts'
-import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { WAN } from '#packages/core/numbers/magnitudes.ts'
 import { fieldsOf, isOneOf } from '#packages/core/records/readFields.ts'
 import { BRIEF_SESSIONS } from '#packages/core/wire/dailyBriefs.ts'
-import { withoutDates } from './datesInQuestion.ts'
+import type { Answering } from './Answering.ts'
+import { boardsMeant } from './boardsInQuestion.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { marketNamedIn } from './namedMarkets.ts'
-import { namesInQuestion } from './namesInQuestion.ts'
 import { searchStocks } from './searchStocks.ts'
+import { toMainland, toMainlandWith } from './suits.ts'
 import { takeBars, tellBars } from './tellBars.ts'
 import { joinSentences, tellMove, tellRange } from './tellSummary.ts'
-import { toMainland, toMainlandWith } from './suits.ts'
-import type { Answering } from './Answering.ts'
 import type { Topic } from './Topic.ts'
 import { countAskedIn } from './words.ts'
 
@@ -180,48 +175,6 @@ const NO_BOARD: Texts = {
   ja: '「{name}」というセクターはここにはありません。',
   ko: "여기에는 '{name}' 업종이 없습니다.",
 }
-/** What stands before the word for a board or its stocks, unless it asks which one. */
-const NAMED_BOARD =
-  /([\p{Script=Han}]{2,6}?)(?:(?:板块|概念|行业|产业|类股)(?=股|.{0,40}(?:怎么样|如何|走势|表现|表現|涨|跌|强|弱|有哪些|有什么))|股(?=有哪些|有什么|怎么样|如何|走势|表现|表現|[涨跌]))/gu
-/** "How are lithium stocks doing?", "which companies are in the liquor industry", "은행주 어때?" */
-const NAMED_STOCKS = [
-  /(?:^\W*|\b(?:are|is|did|do|have|about|which|list|name|in|of) )(?:(?:the|any|some) )?([a-z-]+(?: [a-z-]+)?) (?:stocks|shares|companies|sector|industry)\b/giu,
-  /(?<![\p{Script=Katakana}\p{Script=Han}ー])([\p{Script=Katakana}ー]{2,10}|\p{Script=Han}{2,4})(?:株|セクター|業種)(?=[はがのも]|って)/gu,
-  /(?<![\p{L}\d])(\d?\p{Script=Hangul}{2,6}?)(?:주(?=[는은가도]? )| ?(?:업종|관련주))/gu,
-]
-/** "Which bank stocks" names a board, "the strongest stocks" none. */
-const NO_BOARD_NAME =
-  /\b(?:which|what|how|many|much|every|each|all|any|some|other|more|most|few|the|an?|this|that|these|those|its?|my|your|our|their|his|whole|top|bottom|leading|lagging|single|one|same|rising|falling|winning|losing|gaining|moving|hot|good|bad|strong|weak|up|down|today|first|next|new|old|chinese|china|hong|kong|hk|us|american|korean|japanese|asian|mainland|individual|similar|growth|value|large|small|cap|and|or|not|is|are|was|in|of|by|for|me|did|do|with|to|on|at|from|has|have|\w+est|best|worst)\b|^(?:어떤|어느|무슨|오늘|이번|지난|주도|급등|급락|상승|하락|관심|테마|대장|종목|꼴찌|日本|中国|米国|香港|大型|小型|中小|個別|保有|主力|上昇|下落|今日|昨日|関連|テーマ|グロース|バリュー)|[는은른진운한된고나]$/iu
-const ASKS_WHICH = /[这那我它哪什相全今昨各所最热强弱大个的和与些领跌涨看下]|比较|比較|资金|資金/
-/** "银行、白酒、医药四个板块" and "banks, liquor and pharma sectors", up to the word for a board. */
-const LISTED_BOARDS =
-  /^(.*?)(?:的?这?[两三四五六七八几\d]个|の\d*)?\s*(?:板块|概念|行业|产业|类股|業種|セクター|업종|섹터|\b(?:sectors|industries)\b)/iu
-/** Boards that people call by half of their names. Companies have these in theirs, so they count only beside a word for stocks. */
-const SHORT_NAMES: ReadonlyMap<string, string> = new Map([
-  ['石油', '煤炭石油'],
-  ['煤炭', '煤炭石油'],
-  ['地产', '房地产'],
-  ['军工', '国防军工'],
-  ['医药', '医药生物'],
-  ['有色', '有色金属'],
-  ['化工', '基础化工'],
-  ['稀土', '稀土永磁'],
-  ['家电', '家用电器'],
-  ['car', '汽车'],
-  ['cars', '汽车'],
-  ['石炭', '煤炭石油'],
-  ['医薬品', '医药生物'],
-  ['solar', '光伏'],
-  ['rare earth', '稀土永磁'],
-  ['제약', '医药生物'],
-  ['방산', '国防军工'],
-  ['화학', '基础化工'],
-  ['로봇', '机器人'],
-])
-const LIST_JOINT = /[、和与跟及と]|,\s+(?:and\s+)?|\s(?:and|or|with|vs\.?)\s|[와과]\s/iu
-const AROUND_LIST =
-  /^(?:.*\b(?:are|is|do|did|of|compare|about|show|me)\b(?: the)?|对比|比较|看看|看一下|看下)\s*|\s*(?:怎么|如何|哪|谁|表现|走势|[涨跌比呢？?]).*$/giu
-const BOARD_NAME = /^(?:\p{Script=Han}{2,6}|[\p{L}-]{2,20}(?: [\p{L}-]{2,20})?)$/u
 
 const BOARDS: Texts = {
   'zh-CN': '涨幅居前：{best}；涨幅靠后：{worst} {ref}。',
@@ -262,9 +215,6 @@ const ASKS_MEMBERS =
   /里面|其中|有哪些|有什么|哪[些只档]|股[里中]|成分股|\b(?:which|what|list|name)\b.*\b(?:stocks|shares|companies)\b|銘柄は|어떤 종목|종목은/i
 
 const CONCEPTS = /概念|concept|theme|テーマ|테마/i
-
-/** "Bank stocks" are those of "Banks". */
-export const singularOf = (name: string) => name.replace(/(?<=\w{3})s$/, '')
 
 /** "半导体板块今天涨了吗" asks about the board, and not for those of its shares that rose. */
 const ASKS_WHETHER =
@@ -323,43 +273,6 @@ export const sectorTopic: Topic = {
   },
 }
 
-/** What a question lists beside boards, or calls one, and what is none. */
-function unknownBoardsIn(question: string, market: BoardMarket): string[] {
-  const text = withoutDates(question)
-  const named = Array.from(text.matchAll(NAMED_BOARD), ([, name]) => name!.replace(/^[和与跟及]/, ''))
-  // Without the word for a board, "banks, and why" would name another one: only what stands between two boards counts.
-  const places = boardsIn(text, market).flatMap((board) =>
-    writtenNamesOf(board).map((name) => text.toLowerCase().indexOf(singularOf(name).toLowerCase())),
-  )
-  const between = text.slice(Math.min(...places.filter((place) => place >= 0)), Math.max(0, ...places))
-  const [, list = /\p{Script=Han}/u.test(text) ? text : between] = LISTED_BOARDS.exec(text) ?? []
-  const items = list.split(LIST_JOINT)
-  return (items.length > 1 ? items.map((item) => item.replaceAll(AROUND_LIST, '').trim()) : named).filter(
-    (name) => BOARD_NAME.test(name) && !ASKS_WHICH.test(name) && boardsIn(name, market).length === 0,
-  )
-}
-
-function boardsMeant(question: string, market: BoardMarket): { named: Board[]; missing: string[] } {
-  const written = boardsIn(question, market)
-  // Where no board is known, the figures of all of them would pass for an answer about the one that was meant.
-  const besides = [...unknownBoardsIn(question, market), ...(written.length > 0 ? [] : boardsOfStocks(question))]
-  const others = [...new Set(besides)].map((name) => {
-    return { name, boards: boardsIn(SHORT_NAMES.get(name) ?? '', market) }
-  })
-  return {
-    named: [...new Set([...written, ...others.flatMap(({ boards }) => boards)])],
-    missing: others.filter(({ boards }) => boards.length === 0).map(({ name }) => name),
-  }
-}
-
-function boardsOfStocks(question: string): string[] {
-  const text = withoutDates(question).toLowerCase()
-  const names = [NAMED_BOARD, ...NAMED_STOCKS].flatMap((pattern) =>
-    Array.from(text.matchAll(pattern), ([, name]) => name!),
-  )
-  return [...new Set(names)].filter((name) => !NO_BOARD_NAME.test(name) && !ASKS_WHICH.test(name))
-}
-
 async function tellBoards(answering: Answering, named: readonly Board[]): Promise<void> {
   const { language } = answering.reading
   const lines: string[] = []
@@ -385,77 +298,6 @@ async function tellBoards(answering: Answering, named: readonly Board[]): Promis
   const lastDay = tellLastDay(marketOfChart(answering.reading), answering.reading)
   answering.write([...lines, lastDay].filter(Boolean).join('\n'))
   answering.writeBlocks()
-}
-
-/** What people call boards beside their names. */
-const SPOKEN_BOARDS: readonly [RegExp, string][] = [
-  [/(?<![a-z])ai(?![a-z])(?! etf)/g, '人工智能'],
-  [/(?<![a-z])evs?(?![a-z/])/g, '新能源车'],
-  [/芯片|\bsemis\b|\bchip(?= (?:stocks|shares|companies|makers|names|sector|industry)\b)|반도체/g, '半导体'],
-  [/\bdefence\b/g, '国防军工'],
-  [/\bhealthcare\b/g, '医药生物'],
-  [/\b(?:coal|oil)(?= (?:stocks|shares|companies|sector|industry)\b)/g, '煤炭石油'],
-  [/\bproperty(?= (?:stocks|shares|companies|sector|industry)\b)|不动[产産]|(?<![가-힣])부동산/g, '房地产'],
-  [/(?<![가-힣])은행(?=주|업| )/g, '银行'],
-  [/自动车|(?<![가-힣])자동차(?=주|업| )/g, '汽车'],
-]
-
-/** In lower case and in simplified characters, since Japanese writes some of the names in traditional ones. */
-function withBoardNames(question: string): string {
-  const text = simplifiedText(question).toLowerCase()
-  return SPOKEN_BOARDS.reduce((rest, [spoken, name]) => rest.replaceAll(spoken, name), text)
-}
-
-/** "银行和半导体哪个强", but no two companies whose names end with them. */
-export function comparesBoards(question: string, market: BoardMarket, catalogue: Catalogue): boolean {
-  const text = withBoardNames(question)
-  const stands = (board: Board) =>
-    writtenNamesOf(board).some((name) => {
-      const start = text.indexOf(singularOf(name).toLowerCase())
-      return start >= 0 && (start === 0 || /[^\p{L}]|[和跟与比较对下]/u.test(text[start - 1]!))
-    })
-  const boards = boardsIn(question, market)
-  // "银行和白酒哪个强" means a board by 白酒, though there is none.
-  const unlisted = unknownBoardsIn(question, market).filter((name) => {
-    return namesInQuestion(name, catalogue).names.length === 0
-  })
-  return boards.length > 0 && boards.length + unlisted.length > 1 && boards.every(stands)
-}
-
-/** "How did Automobiles do today?" names the board as lists do, and "招商银行怎么样" the company alone. */
-export function namesOnlyBoard(question: string, market: BoardMarket, catalogue: Catalogue): boolean {
-  const board = boardIn(question, market)
-  const namedIn = (text: string) => {
-    const { names, rest } = namesInQuestion(text, catalogue)
-    return [...names, rest].join(' ').trim().toLowerCase()
-  }
-  const named = board && [question, withBoardNames(question)].map(namedIn)
-  return (
-    !!named &&
-    writtenNamesOf(board).some((name) => named.includes(namedIn(name)) && lookUp(catalogue, name).length === 0)
-  )
-}
-
-export function withoutBoards(text: string, market: BoardMarket): string {
-  const names = boardsIn(text, market).flatMap((board) => writtenNamesOf(board).map(singularOf))
-  return names.reduce((rest, name) => rest.replaceAll(new RegExp(`${name}s?`, 'gi'), ' '), text)
-}
-
-export function boardIn(question: string, market: BoardMarket): Board | undefined {
-  return boardsIn(question, market)[0]
-}
-
-/** The longest name comes first, and one that only stands within another doesn't count. */
-function boardsIn(question: string, market: BoardMarket): Board[] {
-  let text = withBoardNames(question)
-  return boardsOf(market)
-    .toSorted((a, b) => b.names.zh.length - a.names.zh.length)
-    .filter((board) => {
-      const names = writtenNamesOf(board).map((name) => singularOf(name).toLowerCase())
-      const isNamed = names.some((name) => text.includes(name))
-      text = names.reduce((rest, name) => rest.replaceAll(name, ' '), text)
-      return isNamed
-    })
 }
 
 const LIMITS = {

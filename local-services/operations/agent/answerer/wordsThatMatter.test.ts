@@ -57,6 +57,17 @@ test.each<{ matters: string; told: RegExp; asked: Texts }>([
     },
   },
   {
+    matters: 'days alone',
+    told: /2026-01-12\D+2026-02-13/,
+    asked: {
+      en: '1/10 to 2/20',
+      'zh-CN': '1月10日到2月20日',
+      'zh-TW': '1月10日到2月20號',
+      ja: '1月10日から2月20日まで',
+      ko: '1월 10일부터 2월 20일까지',
+    },
+  },
+  {
     matters: 'the year of a month',
     told: /2025-03-03\D+2025-03-31/,
     asked: {
