@@ -28,6 +28,12 @@ test.each([
   expect(JSON.stringify(turnActions(await ask(asked)))).toContain(stored)
 })
 
+test('a request goes on from an earlier question in traditional characters', async () => {
+  const { conversationId } = await ask('支撐在哪裡')
+  const drawn = await ask('畫出來', { conversationId })
+  expect(changesOf(drawn).join()).toContain('horizontalLine')
+})
+
 test('a name that fits nothing is asked back about as it was written', async () => {
   const { targetClarifications = [] } = await ask('台積電現在多少錢')
   expect(targetClarifications.map(({ query }) => query)).toEqual(['台積電'])
