@@ -218,7 +218,12 @@ async function answerQuestion(
       }
     }
     // "Do I need a visa for China?" is about no company.
-    if (isStrange(part) && !holdsAny(part.text, TOPIC_WORDS) && part.text === part.text.toLowerCase())
+    if (
+      isStrange(part) &&
+      !holdsAny(part.text, TOPIC_WORDS) &&
+      part.text === part.text.toLowerCase() &&
+      idsNamedIn(part.text, catalogue).length === 0
+    )
       return tellUnsure(answering, part)
     const next = await findSubject(answering, part, {
       earlierIds,

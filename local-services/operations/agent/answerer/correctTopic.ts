@@ -81,6 +81,8 @@ const CORRECTIONS: readonly Correction[] = [
     isMeant: (text, { markets }) => ranksStocks(text) && namesInQuestion(text, markets.catalogue).names.length === 0,
     to: screenTopic,
   },
+  // "회전율은" is told by a table, and only sounds like the volume.
+  { from: [volume], isMeant: (text) => namesTable(text) && !VOLUME.test(text), to: shareTablesTopic },
   { from: [course], isMeant: (text) => OWN_TRADES.test(text), to: holdingsTopic },
   // "How far is it from the lower band?" asks for no price limit.
   { from: [priceLimitTopic], isMeant: (text) => BANDS.test(text), to: indicatorTopic },

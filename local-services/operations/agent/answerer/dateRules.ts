@@ -262,7 +262,7 @@ export const RULES: readonly SpanRule[] = (
   [
     {
       words:
-        /历史上?(?=(?:[涨跌]幅|[涨跌]得|成交.)?最[高低多大]|新[高低]|[高低][点位])|上市(?:以来|至今|到现在)|自从?上市|since (?:the |its )?(?:ipo|listing)\b|上場以来|상장 ?이후|all[- ]time|\bat[hl]\b|史上(?=最)|역대/i,
+        /历史上?(?=(?:[涨跌]幅|[涨跌]得|成交.)?最[高低多大]|新[高低]|[高低][点位])|上市(?:以来|至今|到现在)|自从?上市|since (?:the |its )?(?:ipo|listing)\b|上場(?:以来|来)|상장 ?이후|all[- ]time|\bat[hl]\b|史上(?=最)|역대|사상(?= ?최)/i,
       read: (today) => ({ from: dayOfDate(FIRST_YEAR, 1, 1), to: today }),
     },
     ...SINCE_HOLIDAYS,

@@ -18,6 +18,7 @@ import { indicatorsIn, type AskedIndicator } from './indicatorsInQuestion.ts'
 import { isAtRest, tellState } from './instrumentState.ts'
 import { readersZoneOf } from './QuestionDetails.ts'
 import { OVER_LEVELS } from './requests/alertConditions.ts'
+import { tellRisk } from './riskFigures.ts'
 import { withHistory } from './suits.ts'
 import { tellBars } from './tellBars.ts'
 import { joinSentences, tellMove, tellPrices } from './tellSummary.ts'
@@ -404,6 +405,7 @@ export const indicatorTopic = {
   },
   async answer(answering: Answering, instrumentId: string | undefined) {
     const { details } = answering
+    if (details.indicators.length === 0 && (await tellRisk(answering, instrumentId))) return
     const asked = details.indicators.length > 0 ? details.indicators : [indicatorMeant(answering)]
     for (const indicator of asked.slice(0, MAX_INDICATORS)) {
       answering.startLine()

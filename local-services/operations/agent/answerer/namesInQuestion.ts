@@ -63,6 +63,7 @@ const MAX_SOUNDED_OUT = 200
 const MAX_WORDS_LOOKED_UP = 100
 /** Shorter ones begin too many names. */
 const SHORT_NAME = /^(?:[a-z]{1,2}|\p{Script=Han})$/iu
+const KATAKANA = /^[\p{Script=Katakana}ー]+$/u
 const SHORT_KOREAN = /^\p{Script=Hangul}{1,2}$/u
 /** "RIVN price today" */
 const UNLISTED_CODE = /^[A-Z]{4,5}$/
@@ -346,6 +347,8 @@ function fullNamesOf(catalogue: Catalogue): string[] {
 function wholeNamePattern(name: string): RegExp {
   const text = name.replaceAll(/[$()*+.?[\\\]^{|}]/g, String.raw`\$&`)
   if (/^[a-z]/.test(name)) return new RegExp(String.raw`(?<![a-z\d])${text}(?![a-z\d])`, 'iu')
+  // "ドローダウン" holds the name of the Dow.
+  if (KATAKANA.test(name)) return new RegExp(String.raw`(?<![\p{Script=Katakana}ー])${text}(?!ン)`, 'iu')
   // "이유가" (the reason) holds "유가" (the price of oil).
   return new RegExp(SHORT_KOREAN.test(name) ? String.raw`(?<!\p{Script=Hangul})${text}` : text, 'iu')
 }
