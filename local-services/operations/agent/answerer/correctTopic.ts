@@ -18,6 +18,7 @@ import { limitTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
 import { asksAboutOwnStocks, greetingTopic, holdingsTopic, NEWS } from './memberTopics.ts'
 import { marketNamedIn } from './namedMarkets.ts'
 import { asksOnlyAboutUnlisted, idsNamedIn, namesInQuestion, withoutNames } from './namesInQuestion.ts'
+import { PATTERN_NAMES, patternsTopic } from './patternTopics.ts'
 import { announcementsTopic, dragonTopic, newsTopic } from './publishedTopics.ts'
 import type { QuestionPart } from './questionParts.ts'
 import { rareNamesIn } from './rareNames.ts'
@@ -81,6 +82,7 @@ const CORRECTIONS: readonly Correction[] = [
     isMeant: (text, { markets }) => ranksStocks(text) && namesInQuestion(text, markets.catalogue).names.length === 0,
     to: screenTopic,
   },
+  { from: [course, undefined], isMeant: (text) => PATTERN_NAMES.test(text), to: patternsTopic },
   // "회전율은" is told by a table, and only sounds like the volume.
   { from: [volume], isMeant: (text) => namesTable(text) && !VOLUME.test(text), to: shareTablesTopic },
   { from: [course], isMeant: (text) => OWN_TRADES.test(text), to: holdingsTopic },

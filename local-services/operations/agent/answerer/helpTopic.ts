@@ -3,7 +3,8 @@ import { wordsIn, type HelpText } from '#local-services/operations/agent/tools/m
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import { cutText } from '#packages/core/records/trimmedText.ts'
 import type { Answering } from './Answering.ts'
-import { withShownNames } from './indicatorNames.ts'
+import { explainIndicator, withShownNames } from './indicatorNames.ts'
+import { indicatorsIn } from './indicatorsInQuestion.ts'
 import type { Topic } from './Topic.ts'
 import { figuresNotTold } from './figureWords.ts'
 import { anyWordOf, holdsAny, withoutWords } from './words.ts'
@@ -206,6 +207,10 @@ export const helpTopic: Topic = {
     // Of "双底形态", many other texts share the last word.
     const telling = withoutWords(about, ANY_QUESTION).trim()
     if (found.length === 0 && question && telling) found = await findHelp(answering, cutText(telling, 200))
+    const [indicator] = indicatorsIn(answering.question)
+    const lessons = found.map(({ title, text }) => `${title} ${text}`)
+    const explained = indicator && explainIndicator(indicator.id, lessons, language)
+    if (explained) return answering.write(explained)
     if (found.length === 0) return answering.say(NOTHING)
     const lines = found.slice(0, MAX_TOLD).map((text) => `- ${tell(text, language)}`)
     answering.write([(isAboutAll ? FIRST_STEPS : FOUND)[language], '', ...lines].join('\n'))

@@ -1,6 +1,11 @@
 // What indicators are called in a question, beside their codes.
 import { toDigits } from '#local-services/operations/canvases/sentences/spokenWords.ts'
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
+import textsEn from '#locales/dataUi/indicator/en.ts'
+import textsJa from '#locales/dataUi/indicator/ja.ts'
+import textsKo from '#locales/dataUi/indicator/ko.ts'
+import textsZhCN from '#locales/dataUi/indicator/zh-CN.ts'
+import textsZhTW from '#locales/dataUi/indicator/zh-TW.ts'
 import en from '#locales/dataUi/indicatorNames/en.ts'
 import ja from '#locales/dataUi/indicatorNames/ja.ts'
 import ko from '#locales/dataUi/indicatorNames/ko.ts'
@@ -10,6 +15,15 @@ import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 
 const SHOWN_NAMES: Texts<Readonly<Record<string, string>>> = { 'zh-CN': zhCN, 'zh-TW': zhTW, en, ja, ko }
+
+/** What the page says of each, below its name. */
+const EXPLANATIONS: Texts<Readonly<Record<string, { brief: string; usage: string }>>> = {
+  'zh-CN': textsZhCN,
+  'zh-TW': textsZhTW,
+  en: textsEn,
+  ja: textsJa,
+  ko: textsKo,
+}
 
 const OTHER_NAMES: [string, string][] = [
   ['布林带', 'BOLL'],
@@ -94,7 +108,9 @@ export function withIndicatorCodes(question: string): string {
   // "布林带50", but not "创业板指数均线"
   const codeOf = (name: string, index: number) => {
     if (name.startsWith('指数') && /[板证成\d]$/.test(question.slice(0, index))) return name
-    return CODES.get(spell(name))! + (/\d/.test(question.charAt(index + name.length)) ? ' ' : '')
+    // "AAPL布林带"
+    const before = /[a-z]/i.test(question.charAt(index - 1)) ? ' ' : ''
+    return before + CODES.get(spell(name))! + (/\d/.test(question.charAt(index + name.length)) ? ' ' : '')
   }
   return question.replaceAll(NAME, codeOf).replaceAll(PERIOD, toDigits)
 }
@@ -117,6 +133,15 @@ export function withShownNames(question: string, language: Language): string {
 /** What an answer calls an indicator. "NINE_TURN" is a code that nobody says. */
 export function tellingName(code: string, language: Language): string {
   return code.includes('_') ? (SHOWN_NAMES[language][code] ?? code) : code
+}
+
+/** For an indicator that none of the `lessons` is about. */
+export function explainIndicator(code: string, lessons: readonly string[], language: Language): string | undefined {
+  const text = EXPLANATIONS[language][code]
+  const name = SHOWN_NAMES[language][code] ?? code
+  const spoken = spell(name.replace(LEADING_CODE, ''))
+  const isTaught = lessons.some((lesson) => withIndicatorCodes(lesson).includes(code) || spell(lesson).includes(spoken))
+  return text && !isTaught ? `**${name}**\n\n${text.brief}\n\n${text.usage}` : undefined
 }
 
 /** One spelling for "moving averages" and "moving-average". */

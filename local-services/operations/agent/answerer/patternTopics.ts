@@ -109,6 +109,10 @@ const VOTES: Texts = {
 
 const SEMICOLONS: Texts = { 'zh-CN': '；', 'zh-TW': '；', en: '; ', ja: '、', ko: ', ' }
 
+/** Some of those that the data service finds. Nothing else is called so. */
+export const PATTERN_NAMES =
+  /头肩[顶底]|[双三]重?[顶底]|楔形|旗形|杯柄|圆弧[顶底]|吞没|十字星|\b(?:head and shoulders|(?:double|triple) (?:top|bottom)s?|wedges?|cup and handle|engulfing|doji)\b|三尊|(?:ダブル|トリプル)(?:トップ|ボトム)|ウェッジ|三角持ち合い|十字線|헤드앤숄더|(?:이중|삼중) ?(?:바닥|천장)|쐐기형|깃발형|도지/i
+
 export const patternsTopic: Topic = {
   suits: withHistory,
   example: {

@@ -17,8 +17,8 @@ import { indicatorTopic, quoteTopic } from './instrumentTopics.ts'
 import { greetingTopic, holdingsTopic } from './memberTopics.ts'
 import type { MenuQuestion } from './menuQuestions.ts'
 import { withoutMarketName } from './namedMarkets.ts'
-import { idsNamedIn, namesInQuestion, saysOnlyNames, withoutTopics } from './namesInQuestion.ts'
-import { patternsTopic, trendLineTopic } from './patternTopics.ts'
+import { idsNamedIn, namesInQuestion, saysOnlyNames, withoutNames, withoutTopics } from './namesInQuestion.ts'
+import { PATTERN_NAMES, patternsTopic, trendLineTopic } from './patternTopics.ts'
 import { bookTopic } from './publishedTopics.ts'
 import { isNameAlone } from './requests/clauses.ts'
 import { ALL_VERBS, saysOnly } from './requests/verbs.ts'
@@ -26,6 +26,7 @@ import { screenTopic, STOCKS } from './screenTopic.ts'
 import { isSearch } from './searchStocks.ts'
 import { correctSpelling } from './spelling.ts'
 import { readStockConditions } from './stockConditions.ts'
+import { takeTimeframe } from './timeframesInQuestion.ts'
 import type { Topic } from './Topic.ts'
 import { clarityOf, isAboutProgram, type NearTopic, STRANGE, SURE, topicOf, topicsNear } from './topics.ts'
 import { anyWord, holdsAny, withoutWords } from './words.ts'
@@ -160,10 +161,13 @@ const BESIDE_HOW_FAR = anyWord(
 )
 
 /** "神奇九转到几了" names an indicator, and asks for nothing but how it stands. */
-function asksHowFar(question: string): boolean {
+function asksHowFar(question: string, catalogue: Catalogue): boolean {
   const text = withIndicatorCodes(question)
-  const rest = indicatorsIn(text).reduce((left, { id }) => left.replaceAll(RegExp(id, 'gi'), ' '), text)
-  return rest !== text && holdsAny(rest, HOW_FAR) && saysOnly(rest.replaceAll(/\d/g, ' '), HOW_FAR, BESIDE_HOW_FAR)
+  const indicators = indicatorsIn(text)
+  if (indicators.length === 0) return false
+  const unnamed = withoutNames(takeTimeframe(text).rest, catalogue).replaceAll(/\d/g, ' ')
+  const rest = indicators.reduce((left, { id }) => left.replaceAll(RegExp(id, 'gi'), ' '), unnamed)
+  return holdsAny(rest, HOW_FAR) && saysOnly(rest, HOW_FAR, BESIDE_HOW_FAR)
 }
 
 /** "最近谁在买", but not "who is buying liquor stocks" */
@@ -188,7 +192,7 @@ function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { i
   if (ASKS_FOR_ORDERS.test(question)) return { text: question, topic: helpTopic }
   if (ASKS_ABOUT_CHART.test(question)) return { text: question, topic: course }
   if (WHO_TRADES.test(question)) return { text: question, topic: bookTopic }
-  if (asksHowFar(question)) return { text: withIndicatorCodes(question), topic: indicatorTopic }
+  if (asksHowFar(question, catalogue)) return { text: withIndicatorCodes(question), topic: indicatorTopic }
   const nearest = [question, correctSpelling(question)].map((text) => topicsNear(text, catalogue))
   const [clearest] = nearest.toSorted((one, other) => clarityOf(other) - clarityOf(one))
   const asksForFigure = asksForFigureAlone(question, catalogue)
@@ -202,7 +206,10 @@ function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { i
     idsNamedIn(question, catalogue).length === 0
   // "Explain what the MACD says now" asks for its value.
   const isLesson =
-    topic === patternsTopic || topic === trendLineTopic || (indicatorsIn(question).length > 0 && !NOW.test(question))
+    topic === patternsTopic ||
+    PATTERN_NAMES.test(question) ||
+    (topic === trendLineTopic && !holdsAny(question, OF_CHART)) ||
+    (indicatorsIn(question).length > 0 && !NOW.test(question))
   if (isExplained && isLesson) return { text: question, topic: helpTopic }
   const text = withIndicatorCodes(question)
   const isClear = isChosen || clarityOf(clearest!) >= SURE

@@ -274,6 +274,8 @@ test.each<[string, RegExp]>([
   ['哪只涨得最多', /^A股目前|^沪深300/],
   ['哪家公司利润最高', /^股票不能按这一项排名/],
   ['Which company has the most employees?', /^Stocks can't be ranked by this here/],
+  ['市值排行榜', /^查找条件：总市值排名前 5%/],
+  ['Who owns the most shares?', /^Lanchuan Spirits · Largest shareholders/],
   ['哪家公司股价最高', /^查找条件：最新价排名前 5%/],
   ['100美元是多少人民币', /^美元\/离岸人民币现价/],
   ['周KD', /周线.* KDJ：/],
@@ -306,6 +308,9 @@ test.each<[string, RegExp]>([
   // Indicators
   ['RSI现在多少', /RSI 45\.663/],
   ['神奇九转到几了', /神奇九转：Down 1/],
+  ['btc nine count now', /^Nine-count sequence of Bitcoin, Daily, .*: UP 2/],
+  ['什么是神奇九转', /^\*\*神奇九转\*\*\n+连续高于或低于/],
+  ['现在的趋势线是什么', /^岚川酒业日线的下降趋势线/],
   ['Is RSI 70?', /^RSI of .* 45\.663/],
   ['is RSI overbought', /RSI 45\.663.*oversold below 20 and as overbought above 80/s],
   ['加个布林带 再告诉我现在在上轨还是下轨', / BOLL：[^]*收于 2010\.31/],

@@ -56,19 +56,24 @@ const EXTREME_EN = '(?:highest|lowest|biggest|largest|smallest|most|least|fewest
 const STOCKS_EN = '(?:stocks?|shares?|company|companies|firms?)'
 const STOCKS_JA = '(?<!(?:この|保有|登録))(?:銘柄|会社|企業|株(?![価主数]))'
 const STOCKS_KO = '(?<!(?:이|그|보유|관심) ?)(?:종목|회사|기업|주식)'
-/** "哪家公司利润最高", "Which stock pays the highest dividend?" A shareholder who owns most is no company of a ranking. */
+/** "哪家公司利润最高", "Which stock pays the highest dividend?", "市值排行榜" */
 const RANKING = new RegExp(
   [
-    '^(?!.*(?:持[股有仓]|股东|机构|席位|营业部|基金))(?:.*(?:哪[只档支]|(?:哪[家个]|什么)(?:上市)?(?:公司|企业|股|票)|股[里中]?哪[家个]|谁的)[^，。]{1,10}(?:最[高低大小多少贵强]|第一)|.*最[高低大小多少贵]的(?:上市)?(?:公司|企业|股票|个股|票))',
+    '(?:哪[只档支]|哪家|(?:哪[个些]|什么)(?:上市)?(?:公司|企业|股|票)|股[里中]?哪个|谁[的家])[^，。]{1,10}(?:最[高低大小多少贵强]|第一)',
+    '(?:最[高低大小多少贵]|最赚钱|第一|前[十二三五\\d]+[名位]?)的(?:上市)?(?:公司|企业|股票|个股|票)',
+    '^(?!.*(?:板块|行业|概念|[涨跌]幅))[^，。]{2,8}(?:排行榜?|排名)\\W*$',
     String.raw`\b(?:(?:which|what|whose) ${STOCKS_EN}|${STOCKS_EN} (?:with|that)|who (?:has|pays|makes|earns))\b.*\b${EXTREME_EN}\b`,
-    String.raw`\b${EXTREME_EN}(?: (?!the|this|of|did|has|for|price)[a-z/-]+){0,2} ${STOCKS_EN}\b`,
+    String.raw`\b${EXTREME_EN}(?: (?!the|this|of|did|has|for|price)[a-z/-]+){0,2} ${STOCKS_EN}\b|\branking\b`,
     `(?:どの|どこの)${STOCKS_JA}.*(?:一番|いちばん|最も|最[高低大小])|(?:一番|いちばん|最も).*どの${STOCKS_JA}`,
-    String.raw`(?:一番|いちばん|最も|最[高低大小]).*${STOCKS_JA}(?:は|を|って|[\s？?]|$)`,
-    `(?:어느|어떤|무슨) ?${STOCKS_KO}.*(?:가장|제일)|(?:가장|제일|1위).*${STOCKS_KO}`,
+    String.raw`(?:一番|いちばん|最も|最[高低大小]).*${STOCKS_JA}(?:は|を|って|[\s？?]|$)|ランキング`,
+    `(?:어느|어떤|무슨) ?${STOCKS_KO}.*(?:가장|제일)|(?:가장|제일|1위).*${STOCKS_KO}|순위`,
   ].join('|'),
   'i',
 )
-export const ranksStocks = (question: string) => RANKING.test(question)
+/** Who owns or trades most is no company of a ranking. */
+const HOLDERS =
+  /持[股有仓]|股东|机构|席位|营业部|基金|\b(?:owns?|holds?|held|(?:share)?holders?|funds?)\b|株主|ファンド|주주|펀드/i
+export const ranksStocks = (question: string) => RANKING.test(question) && !HOLDERS.test(question)
 
 const NO_RANKING: Texts = {
   'zh-CN': '股票不能按这一项排名。',

@@ -35,15 +35,13 @@ export interface StockConditions {
   unmatched: string[]
 }
 
-/**
- * What asks for one end of the market. The figure may stand within: "一番PERが低い". The last group is there for the lower end.
- */
+/** What asks for one end of the market. The figure may stand within: "一番PERが低い". */
 const SUPERLATIVES = [
-  /(最)(?:[高大多]|([低小少]))(?![价点位]|的?\s*\d+\s*%)的?/,
-  /()(?<!\bat )\b(?:highest|biggest|largest|most|best|(lowest|smallest|least|fewest))\b(?!\s*\d)/i,
-  /(?:一番|いちばん|最も|最)(.*?)(?:高い|大きい|多い|(低い|小さい|少ない))/,
-  /(?:가장|제일) ?(.*?)(?:높|크|큰|커|많|비[싼싸]|(낮|작|적))[은아가]?(?: ?거)?(?=[\s?]|$)/,
-  /((?:排名?|がな?)?)(?:第一|1位|1위)/,
+  /最(?:[高大多]|(?<lowest>[低小少]))(?![价点位]|的?\s*\d+\s*%)的?/,
+  /(?<!\bat )\b(?:highest|biggest|largest|most|best|(?<lowest>lowest|smallest|least|fewest))\b(?!\s*\d)/i,
+  /(?:一番|いちばん|最も|最)(?<within>.*?)(?:高い|大きい|多い|(?<lowest>低い|小さい|少ない))/,
+  /(?:가장|제일) ?(?<within>.*?)(?:높|크|큰|커|많|비[싼싸]|(?<lowest>낮|작|적))[은아가]?(?: ?거)?(?=[\s?]|$)/,
+  /(?:排名?)?第一|排行榜?|排名\W*$|\branking(?: by)?\b|1位|ランキング|1위|순위/i,
 ]
 /** What they say of the companies, and of the one that is looked for. */
 const ANY_COMPANY =
@@ -165,12 +163,9 @@ function withoutSuperlative(clause: string, ranked: string, part: string): strin
   for (const words of SUPERLATIVES) {
     const found = words.exec(clause)
     if (!found) continue
-    const [said, within = '', isLowest] = found
-    const rest = clause
-      .replace(said, within === '最' ? '' : within)
-      .replaceAll(ANY_COMPANY, ' ')
-      .replace(PAID, '股息率')
-    const place = `${ranked}${isLowest ? '后' : '前'}${part}`
+    const { within = '', lowest } = found.groups ?? {}
+    const rest = clause.replace(found[0], within).replaceAll(ANY_COMPANY, ' ').replace(PAID, '股息率')
+    const place = `${ranked}${lowest ? '后' : '前'}${part}`
     // Whatever rose most has a topic of its own.
     const figure = findMentions(rest).find((mention) => isFigure(mention) && mention.field.id !== 'pctChg')
     if (figure) return `${rest.slice(0, figure.end)}${place}${rest.slice(figure.end)}`
