@@ -122,6 +122,8 @@ export class Answering {
   isChosen = false
   /** See `Proposal.isMeant`. */
   isMeant = false
+  /** The words of the question that are carried out at the moment. A proposal without any of its own quotes these. */
+  quote = ''
   /** Returns the words that count as the user's request for a proposal. Those that the built-in rules name always do. */
   quoteFor: (quote: string, proposal?: Pick<Proposal, 'payload'>) => string | undefined = (quote) =>
     this.asWritten(quote)
@@ -340,7 +342,7 @@ export class Answering {
   }
 
   private propose({ quote, ...proposed }: Proposal): void {
-    const proposal = { ...proposed, quote: this.quoteFor(quote ?? '', proposed) }
+    const proposal = { ...proposed, quote: this.quoteFor(quote ?? this.quote, proposed) }
     const { context } = this.reading.request
     const isBeside = context !== null && context.chartId !== this.workspace.context?.chartId
     const placed =

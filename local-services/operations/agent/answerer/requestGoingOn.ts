@@ -317,7 +317,7 @@ const NEW_PRICE =
  * isn't set. "Pause it" and "resume it" are about that alert, too. Returns false for any other request.
  */
 export async function changeLast(answering: Answering, question: string): Promise<boolean> {
-  const quote = question.trim()
+  answering.quote = question.trim()
   const last = lastAnswered(answering)
   const [action, ...others] = last ? turnActions(last) : []
   if (!action || others.length > 0 || answering.proposals.length > 0) return false
@@ -326,22 +326,22 @@ export async function changeLast(answering: Answering, question: string): Promis
   const op = changeAskedBy('alert.pause', question)
   const isPaused = (op === 'pause' || op === 'resume') && holdsAny(question, PAUSE) && namesNothing(question, PAUSE)
   if (isPaused && action.state === 'applied' && alertIds.length === 1)
-    return (await answering.use('manage_alert', { quote, op, alertIds })) !== undefined
+    return (await answering.use('manage_alert', { op, alertIds })) !== undefined
   const correction = withoutCorrection(question.replace(ACTUALLY, '')).replace(NEW_PRICE, '')
   const price = priceIn(correction)
   const isPriceAlone = !/[\p{L}\d]/u.test(correction.replace(PRICE, ' ').replaceAll(AROUND_PRICE, ' '))
   if (price === undefined || !isPriceAlone) return false
   const line = action.chartOps && lastLine(answering)
   if (line) {
-    await answering.use('erase_chart_drawings', { quote, ids: [line.id] })
+    await answering.use('erase_chart_drawings', { ids: [line.id] })
     const shapes = [{ type: 'horizontalLine' as const, points: [{ price }] }]
-    return (await answering.use('draw_on_chart', { quote, shapes })) !== undefined
+    return (await answering.use('draw_on_chart', { shapes })) !== undefined
   }
   const { instrumentId, price: earlier } = action.alertProposal ?? {}
   if (!instrumentId || earlier === undefined) return false
   if (action.state === 'applied')
-    return (await answering.use('manage_alert', { quote, op: 'set_threshold', price, alertIds })) !== undefined
-  const proposed = await answering.use('create_price_alert', { quote, instrumentId, price })
+    return (await answering.use('manage_alert', { op: 'set_threshold', price, alertIds })) !== undefined
+  const proposed = await answering.use('create_price_alert', { instrumentId, price })
   const instrument = answering.instrument(instrumentId)
   if (proposed && instrument && action.state === 'pending') {
     answering.say(ABOUT_LAST.earlierWaits, { price: priceText(instrument, earlier) })

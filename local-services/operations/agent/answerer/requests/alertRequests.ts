@@ -108,7 +108,7 @@ type Condition = (instrument: Instrument) => Promise<AtPrice | { indicator: Indi
 type AtPrice = { price: number; direction?: ReturnType<typeof wayIn>; isBackAdjusted?: boolean }
 
 const setAlert = async (answering: Answering, request: ClauseRequest): Promise<void> => {
-  const { text, quote } = request
+  const { text } = request
   const found = conditionsIn(answering, text)
   if (!found) return answering.say(ABOUT_ALERT.canWaitFor)
   const { conditions, about, prices, ofIndicator } = found
@@ -129,7 +129,7 @@ const setAlert = async (answering: Answering, request: ClauseRequest): Promise<v
     for (const condition of conditions) {
       const wanted = await condition(instrument)
       if (!wanted) continue
-      await answering.use('create_price_alert', { quote, instrumentId, repeat: EVERY_TIME.test(text), ...wanted })
+      await answering.use('create_price_alert', { instrumentId, repeat: EVERY_TIME.test(text), ...wanted })
       if ('price' in wanted && answering.steps.at(-1)?.errorCode === 'already_reached') {
         answering.startLine()
         answering.say(ABOUT_ALERT.isThere, { price: priceText(instrument, wanted.price) })

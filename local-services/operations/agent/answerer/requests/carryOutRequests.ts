@@ -480,6 +480,7 @@ type Around = Pick<ClauseRequest, 'before' | 'chartsBefore'> & { wishes: readonl
 async function carryOut(answering: Answering, clause: Clause, around: Around): Promise<boolean> {
   const withNames = (part: string) => withMentionedNames(part, answering.question, answering.reading.request)
   const quote = withNames(clause.text).trim().slice(0, MAX_QUOTE_LENGTH)
+  answering.quote = quote
   // "Don't remove the averages, only the MACD"
   const isOther = ONLY_THIS.test(clause.text) && forbids(around.before)
   answering.isMeant = clause.meant !== undefined && (isOther || forbids(clause.text))
@@ -652,8 +653,7 @@ async function handle(
   const isOfSome = named || request.namesChart || listedInstrumentsIn(answering, request.text).length > 0
   for (const { chartId, interval } of layout && isOfSome ? layout.panes : []) {
     answering.turnTo(chartId)
-    if (interval !== '' && reading.request.context!.interval === '')
-      await showTimeframe(answering, request.quote, interval)
+    if (interval !== '' && reading.request.context!.interval === '') await showTimeframe(answering, interval)
   }
   answering.turnTo()
   const isCutShort = steps.slice(stepsBefore).some(({ errorCode = '' }) => errorCode.startsWith('too_many'))

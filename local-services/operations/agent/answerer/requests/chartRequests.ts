@@ -24,7 +24,7 @@ const STEPS = ['1m', '5m', '15m', '30m', '1h', '4h', '1d', '1w', '1mo', '1q', '1
 
 /** Also "AAPL's weekly chart", in its timeframe. */
 export const openChart: RequestHandler = async (answering, request) => {
-  const { text, quote } = request
+  const { text } = request
   const { reading } = answering
   if (NEXT_LISTED.words.test(text)) return answering.say(NEXT_LISTED.told)
   const { timeframe, rest: asked } = takeTimeframe(text)
@@ -48,8 +48,8 @@ export const openChart: RequestHandler = async (answering, request) => {
   // "沪深300股指期货" is not the index.
   if (FUTURES.test(text) && !answering.instrument(instrumentId)?.futures) return answering.say(UNCLEAR)
   if (instrumentId !== reading.request.context?.instrumentId || !timeframe)
-    await answering.use('switch_chart_symbol', { quote, instrumentId })
-  if (timeframe) await showTimeframe(answering, quote, timeframe)
+    await answering.use('switch_chart_symbol', { instrumentId })
+  if (timeframe) await showTimeframe(answering, timeframe)
 }
 
 /** What a bar is to span: "one candle per day", "以周为单位显示", "change day to week". The last one counts. */
@@ -66,7 +66,7 @@ const SHORTER =
   /\b(?:lower|smaller|shorter|previous|down)\b|小(?!时)|[低降]|短(?!期|[线線])|缩|上一个周期|下(?:[のげ]|一级)|짧|작은|작게|낮|내려/i
 
 export const setTimeframe: RequestHandler = async (answering, request) => {
-  const { text, quote } = request
+  const { text } = request
   const { context } = answering.reading.request
   const named = timeframesIn(text.replace(INSTEAD_OF, ' '))
   // "分别看日线周线月线" would need as many charts.
@@ -81,7 +81,7 @@ export const setTimeframe: RequestHandler = async (answering, request) => {
   const meant = [...listedInstrumentsIn(answering, text), ...marketIndexIn(answering.reading, text)]
   const isOther = meant.some((id) => id !== context?.instrumentId)
   if (isOther || namesUnlisted(answering, text)) return openChart(answering, request)
-  await answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe })
+  await answering.use('set_chart_view', { op: 'set_timeframe', timeframe })
 }
 
 /** "Daily instead of weekly" and "月线，不是周线" name the present one last. */
@@ -94,19 +94,19 @@ function neighbourIn(text: string, interval = ''): string | undefined {
 }
 
 /** The timeframe beside what else a chart is to show: "hollow candles on the hourly". */
-export async function showNamedTimeframe(answering: Answering, { text, quote }: ClauseRequest): Promise<void> {
+export async function showNamedTimeframe(answering: Answering, { text }: ClauseRequest): Promise<void> {
   const { timeframe } = takeTimeframe(text)
-  if (timeframe && !SHOWN_CHART.test(text)) await showTimeframe(answering, quote, timeframe)
+  if (timeframe && !SHOWN_CHART.test(text)) await showTimeframe(answering, timeframe)
 }
 
 /** The chart of another instrument may be in this timeframe already, which is then no refusal. */
-export async function showTimeframe(answering: Answering, quote: string, timeframe: string): Promise<void> {
+export async function showTimeframe(answering: Answering, timeframe: string): Promise<void> {
   if (timeframe === answering.reading.request.context?.interval) return
-  await answering.use('set_chart_view', { quote, op: 'set_timeframe', timeframe })
+  await answering.use('set_chart_view', { op: 'set_timeframe', timeframe })
 }
 
 export const showAnalysis: RequestHandler = async (answering, request) => {
-  const { text, quote, change } = request
+  const { text, change } = request
   const { wanted, unwanted } = analysesIn(text)
   const isClosed = wanted.length === 0 || (unwanted.length === 0 && change === 'hide')
   const closed = isClosed ? [...unwanted, ...wanted] : unwanted
@@ -116,10 +116,10 @@ export const showAnalysis: RequestHandler = async (answering, request) => {
     // "Hide the centers of ChanLun" leaves the rest of it.
     const params = Object.fromEntries(parts.map((part) => [part, false]))
     const change = parts.length > 0 ? { op: 'configure' as const, params } : { op: 'close' as const }
-    await answering.use('set_research_tool', { quote, tool, ...change })
+    await answering.use('set_research_tool', { tool, ...change })
   }
   if (isClosed) return closed.length > 0
-  for (const tool of wanted) await answering.use('set_research_tool', { quote, op: 'open', tool })
+  for (const tool of wanted) await answering.use('set_research_tool', { op: 'open', tool })
   await showNamedTimeframe(answering, request)
   return true
 }

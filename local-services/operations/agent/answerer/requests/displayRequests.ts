@@ -107,7 +107,7 @@ const NEWEST = anyWord(
 )
 
 export const setChartType: RequestHandler = async (answering, request) => {
-  const { text, quote } = request
+  const { text } = request
   if (NEW_CHARTS.test(text)) return changeSettings(answering, request)
   // "Turn the MACD's columns into a line" is about no price.
   const isAsked = indicatorsNamedIn(text, answering.reading.request.indicators).length === 0
@@ -118,15 +118,15 @@ export const setChartType: RequestHandler = async (answering, request) => {
   const [instrumentId] = listedInstrumentsIn(answering, text)
   if (!instrumentId && namesUnlisted(answering, text)) return answering.say(UNCLEAR)
   if (instrumentId && !isOnChart(answering, instrumentId)) {
-    await answering.use('switch_chart_symbol', { quote, instrumentId })
+    await answering.use('switch_chart_symbol', { instrumentId })
   }
   await showNamedTimeframe(answering, request)
-  await answering.use('set_workspace', { quote, change: { what: 'chart_type', chartType } })
+  await answering.use('set_workspace', { change: { what: 'chart_type', chartType } })
   // "A line chart with a percent scale" asks for both.
   const [scale] = viewsIn(text).filter(isScale)
-  if (scale) await answering.use('set_workspace', { quote, change: scale.change(true) })
+  if (scale) await answering.use('set_workspace', { change: scale.change(true) })
   const settings = typeSettingsIn(text, chartType)
-  if (settings) await answering.use('set_workspace', { quote, change: { what: 'settings', settings } })
+  if (settings) await answering.use('set_workspace', { change: { what: 'settings', settings } })
 }
 
 /** The scale, what is drawn beside the bars, and the days that are in view. */
@@ -142,14 +142,14 @@ export const changeView: RequestHandler = async (answering, request) => {
   const view = around ?? ofDays ?? (count > 0 ? await lastBars(answering, count) : zoomedSpan(answering, text))
   if (view) {
     request.details.take('days', 'otherDays', 'time')
-    return answering.use('set_chart_view', { quote, ...view })
+    return answering.use('set_chart_view', { ...view })
   }
   if (rows.length === 0 || BEYOND_VIEWS.test(quote)) return false
   // "Hollow candles on a log scale" asks for both. The candles alone may only be what is spoken of.
   const besides = rows.reduce((rest, { words }) => rest.replaceAll(words, ' '), text)
   const chartType = chartTypeIn(besides, { isAsked: false })
   if (chartType && chartType !== 'candle') {
-    await answering.use('set_workspace', { quote, change: { what: 'chart_type', chartType } })
+    await answering.use('set_workspace', { change: { what: 'chart_type', chartType } })
   }
   if (rows.some(isScale)) await showNamedTimeframe(answering, request)
   const hides = GOES.has(request.change) || UPRIGHT.test(text)
@@ -163,23 +163,23 @@ export const changeView: RequestHandler = async (answering, request) => {
     return change.what === 'switches' && Object.keys(change.switches).every((name) => switches[name])
   })
   if (areShown && request.change === undefined && !hides && !hasChartVerb(text)) return false
-  for (const change of changes) await answering.use('set_workspace', { quote, change })
+  for (const change of changes) await answering.use('set_workspace', { change })
 }
 
 /** The days beside what else a chart is to show, "weekly for the last two years", unless nobody knows what. */
-export async function showNamedDays(answering: Answering, { text, quote, details }: ClauseRequest): Promise<void> {
+export async function showNamedDays(answering: Answering, { text, details }: ClauseRequest): Promise<void> {
   const view = await viewOfDays(answering, text)
   if (view?.op !== 'zoom_range' || answering.clarifications.length > 0) return
   details.take('days')
-  await answering.use('set_chart_view', { quote, ...view })
+  await answering.use('set_chart_view', { ...view })
 }
 
-export const openPanel: RequestHandler = async (answering, { text, quote, change }) => {
+export const openPanel: RequestHandler = async (answering, { text, change }) => {
   const row = rowIn(text, PANELS)
   // "Alerts off" is about the alerts themselves.
   if (!row || (GOES.has(change) && holdsAny(text, ALERTS))) return false
   if (GOES.has(change)) return answering.say(REFUSALS.panelsStay)
-  await answering.use('set_workspace', { quote, change: { what: 'panel', panel: row.panel } })
+  await answering.use('set_workspace', { change: { what: 'panel', panel: row.panel } })
   if (answering.steps.at(-1)?.errorCode === 'no_order_flow') answering.say(REFUSALS.noOrderFlow)
 }
 

@@ -121,14 +121,14 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
     if (extremes.length < 2) return
     request.details.take('days', 'otherDays', 'time')
     const points = extremes.toSorted((one, other) => one.time.localeCompare(other.time))
-    return answering.use('draw_on_chart', { quote: request.quote, shapes: [{ type, points }] })
+    return answering.use('draw_on_chart', { shapes: [{ type, points }] })
   }
   const ofDays = namesDays ? pricesOfDaysIn(answering, text) : []
   if (ofDays.length > 0) return markPrices(answering, request, ofDays)
   if (type === 'rectangle' && prices.length !== 2) return answering.say(CAN_DRAW)
   if (type === 'rectangle' || (prices.length === 2 && ZONE.test(text))) {
     const points = prices.map((price) => ({ price }))
-    return answering.use('draw_on_chart', { quote: request.quote, shapes: [{ type: 'rectangle', points }] })
+    return answering.use('draw_on_chart', { shapes: [{ type: 'rectangle', points }] })
   }
   if (prices.length > 0)
     return drawLines(answering, request, prices, isLabelled ? { text: answering.asWritten(label) } : {})
@@ -145,7 +145,7 @@ const MOVES = /\b(?:move|shift|raise|lower|drag)\b|[移挪拖]|動か|移動|옮
 
 /** "Move the horizontal line to 2080", "make my trend lines red". Of several lines, the price tells which: "the one at 1950". */
 export const changeDrawing: RequestHandler = async (answering, request) => {
-  const { text, quote, details } = request
+  const { text, details } = request
   const isRestyled = looksIn(text).length > 0 && !MOVES.test(text)
   const move = isRestyled ? undefined : moveIn(text)
   const named = findDrawingType(text)
@@ -155,7 +155,7 @@ export const changeDrawing: RequestHandler = async (answering, request) => {
   const [from] = linePricesIn(rest)
   const last = lastLine(answering)
   if (last && !lastId && !holdsAny(text, OWN) && (from === undefined || isNear(last.price, from))) {
-    await answering.use('erase_chart_drawings', { quote, ids: [last.id] })
+    await answering.use('erase_chart_drawings', { ids: [last.id] })
     return drawLines(answering, request, [move.moved(last.price)])
   }
   const line = named && named !== 'horizontalLine' ? undefined : lineAt(answering, from, lastId)
@@ -165,7 +165,7 @@ export const changeDrawing: RequestHandler = async (answering, request) => {
   if (price === line.points[0]!.price) return answering.say(WHICH_DRAWING)
   const instrument = answering.instrument()
   const patch = { ...details.takeLook(), price: instrument ? quotedPrice(instrument, price) : price }
-  await answering.use('edit_member_drawings', { quote, op: 'update', ids: [line.id], patch })
+  await answering.use('edit_member_drawings', { op: 'update', ids: [line.id], patch })
 }
 
 /** What stands around the drawings that a request means, and makes none of them out. */
@@ -194,7 +194,7 @@ const OLD =
 
 /** Deletes, hides or shows them. "Get the lines out of sight" deletes nothing. */
 export const changeDrawings: RequestHandler = async (answering, request) => {
-  const { quote, spared, isForAll, before } = request
+  const { spared, isForAll, before } = request
   // "Mark support and delete the old marks": all that were there.
   const text = holdsAny(before, MARK)
     ? request.text.replace(OLD, (old) => (old.endsWith(' one') ? 'line' : ' lines '))
@@ -215,7 +215,7 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
   if ((isRemoval && isSome) || [ONE_OF_THEM, ANY_ONE].some((words) => words.test(text)))
     return answering.say(WHICH_DRAWING)
   const how = isRemoval ? { op: 'remove' as const } : { op: 'update' as const, patch: { visible: change === 'show' } }
-  const edit = (which: NonNullable<typeof edited>) => answering.use('edit_member_drawings', { quote, ...how, ...which })
+  const edit = (which: NonNullable<typeof edited>) => answering.use('edit_member_drawings', { ...how, ...which })
   if (type === undefined) return edit(edited!)
   const [price, ...others] = linePricesIn(text)
   if (price !== undefined) {
@@ -249,7 +249,7 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
   if (areAll && total > 0) await editUsers()
   // One operation erases only so many.
   let left = change === 'show' || areAgentsMarks ? 0 : 1
-  while (left > 0) left = (await answering.use('erase_chart_drawings', { quote }))?.left ?? 0
+  while (left > 0) left = (await answering.use('erase_chart_drawings', {}))?.left ?? 0
   const isChanged = answering.proposals.length > proposedBefore
   // "Delete the lines" means those of the user when the agent has drawn none.
   if (!areAgents && !isChanged && (total > 0 || !userDrawings)) return editUsers()
@@ -306,7 +306,7 @@ async function markPrices(answering: Answering, request: ClauseRequest, prices: 
 
 async function drawLines(
   answering: Answering,
-  { text, quote, details }: ClauseRequest,
+  { text, details }: ClauseRequest,
   prices: readonly number[],
   look: Partial<ShapeArguments> = {},
 ): Promise<void> {
@@ -316,7 +316,7 @@ async function drawLines(
     return withoutUndefined({ type: 'horizontalLine' as const, points: [{ price }], tone, dashed, ...look })
   })
   for (let start = 0; start < shapes.length; start += MAX_SHAPES) {
-    await answering.use('draw_on_chart', { quote, shapes: shapes.slice(start, start + MAX_SHAPES) })
+    await answering.use('draw_on_chart', { shapes: shapes.slice(start, start + MAX_SHAPES) })
   }
 }
 
@@ -341,22 +341,22 @@ const UNDER_PRICES = /上[升涨]|低|\b(?:up\s?trend|rising|ascending|lows?|bot
 const OVER_PRICES = /下[降跌]|高|\b(?:down\s?trend|falling|descending|highs?|tops?)\b|하락|고점/i
 
 /** A line that runs the other way than the one that was asked for is only told. */
-async function drawTrendLine(answering: Answering, { text: asked, quote }: ClauseRequest): Promise<void> {
+async function drawTrendLine(answering: Answering, { text: asked }: ClauseRequest): Promise<void> {
   const { line } = (await tellTrendLine(answering)) ?? {}
   const [isUnder, isOver] = [UNDER_PRICES.test(asked), OVER_PRICES.test(asked)]
   if (!line || (isUnder !== isOver && isUnder !== (line.direction === 'rising'))) return
   const tone = line.direction === 'rising' ? 'support' : 'resistance'
   const text = term('trendLine', answering.reading.language)
-  await answering.use('draw_on_chart', { quote, shapes: [{ type: 'ray', points: [line.from, line.to], tone, text }] })
+  await answering.use('draw_on_chart', { shapes: [{ type: 'ray', points: [line.from, line.to], tone, text }] })
 }
 
 const NEAREST = /最近的?(?=[支压阻])|\b(?:nearest|closest|next)\b|一番近い|가장 가까운/i
 
 /** The levels are told as well, unless the answer has some already: a line without its reason says little. */
-async function markLevels(answering: Answering, { text, quote }: ClauseRequest): Promise<void> {
+async function markLevels(answering: Answering, { text }: ClauseRequest): Promise<void> {
   if (answering.levels().length === 0) await levels.answer(answering, undefined)
   const side = onlyKeyIn(text, AT_LEVEL)
   const ofSide = answering.levels().filter(({ kind }) => !side || kind === side)
   const meant = side && NEAREST.test(text) ? ofSide.slice(0, 1) : ofSide
-  if (meant.length > 0) await answering.use('draw_on_chart', { quote, shapes: shapesOfLevels(meant) })
+  if (meant.length > 0) await answering.use('draw_on_chart', { shapes: shapesOfLevels(meant) })
 }

@@ -64,11 +64,10 @@ const TAKES = /\b(?:drop|lose|no|without|remove)\b|不要|不用|[去拿]掉|删
 const BECOMES_ANOTHER = /[改换換]成?|\b(?:to|for|with)\b|(?:じゃ|では)なくて?|말고|を(?=.+に)|[을를](?=.+로)/i
 
 export const addIndicators: RequestHandler = async (answering, request) => {
-  const { quote } = request
   if (BEYOND_SETTINGS.test(request.text)) return false
   const { indicators } = answering.reading.request
   const scripts = scriptsToRunIn(request.text, answering)
-  for (const { id } of scripts) await answering.use('run_script', { quote, script: id })
+  for (const { id } of scripts) await answering.use('run_script', { script: id })
   const text = scripts.reduce((rest, { name }) => rest.replaceAll(`@${name}`, ' '), request.text)
   if (await replaceIndicators(answering, { ...request, text })) return
   const indicatorIds = indicatorsNamedIn(text, indicators)
@@ -78,7 +77,7 @@ export const addIndicators: RequestHandler = async (answering, request) => {
   // "Add an average line at 2000" wants no moving average: no period has so many digits.
   if (indicatorIds.join() === 'MA' && /\d{4}|\d\.\d/.test(withoutDates(text))) return false
   const { timeframe } = takeTimeframe(text.replace(OWN_PERIOD, ' '))
-  if (timeframe && indicatorIds.length > 0) await showTimeframe(answering, quote, timeframe)
+  if (timeframe && indicatorIds.length > 0) await showTimeframe(answering, timeframe)
   for (const indicatorId of indicatorIds) await openIndicator(answering, { ...request, text }, indicatorId)
   return scripts.length + indicatorIds.length > 0
 }
@@ -91,7 +90,7 @@ function scriptsToRunIn(text: string, { reading: { request } }: Answering): Ment
 
 /** Also hides them, or shows them again. */
 export const removeIndicators: RequestHandler = async (answering, request) => {
-  const { text, quote, spared, before, change } = request
+  const { text, spared, before, change } = request
   if (change !== 'remove') return hideIndicators(answering, request)
   const { indicators } = answering.reading.request
   const named = indicatorsNamedIn(text, indicators)
@@ -115,12 +114,12 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
   }
   if (areAll && spared.indicators.length + spared.averages.length === 0) {
     if (indicators?.active.length === 0) return answering.say(NO_INDICATORS)
-    if (!place) return answering.use('set_chart_indicator', { quote, op: 'clear' })
+    if (!place) return answering.use('set_chart_indicator', { op: 'clear' })
   }
   for (const indicatorId of meant) {
     // "Remove the averages, but leave the 20"
     const lines = linesNamedIn(asked, indicatorId, indicators, spared)
-    if (lines?.length !== 0) await closeIndicator(answering, { quote, indicatorId }, lines)
+    if (lines?.length !== 0) await closeIndicator(answering, indicatorId, lines)
   }
 }
 
@@ -136,14 +135,14 @@ export function ownerOfPeriods(text: string, indicators?: AgentIndicators): stri
 }
 
 export const changeIndicators: RequestHandler = async (answering, request) => {
-  const { text, quote } = request
+  const { text } = request
   const { indicators } = answering.reading.request
   const named = indicatorsNamedIn(withoutParameterNames(text), indicators)
   const indicatorIds = named.length > 0 ? named : lastIndicators(answering)
   if (indicatorIds.length > 0 && indicatorIds.every((id) => detailsIn(text, id))) {
     for (const indicatorId of indicatorIds) {
       const op = shownIndicator(indicatorId, indicators) ? 'configure' : 'open'
-      await answering.use('set_chart_indicator', { quote, op, indicatorId, ...detailsIn(text, indicatorId) })
+      await answering.use('set_chart_indicator', { op, indicatorId, ...detailsIn(text, indicatorId) })
     }
     return
   }
@@ -168,7 +167,7 @@ const NAMES_DRAWINGS =
   /\b(?:drawings?|lines|marks|my|all)\b|[画绘]|我的|所有|全部|都|[标標][记記注]|描画|すべて|드로잉|모든|전부|모두/i
 
 /** Gives an indicator, some of its lines or drawings another color, width or stroke. Returns false when the text names none. */
-export const restyle: RequestHandler = async (answering, { text, quote, before, details, spared }) => {
+export const restyle: RequestHandler = async (answering, { text, before, details, spared }) => {
   const { request } = answering.reading
   const look = details.takeLook()
   if (Object.keys(look).length === 0) return false
@@ -178,14 +177,14 @@ export const restyle: RequestHandler = async (answering, { text, quote, before, 
   const type = findDrawingType(withoutLooks(text)) ?? (namesStandingLine(text) ? '' : undefined)
   const last = lastDrawings(answering, text)
   if (!isNamed && type === undefined && last)
-    return answering.use('edit_member_drawings', { quote, op: 'update', ...last, patch: look })
+    return answering.use('edit_member_drawings', { op: 'update', ...last, patch: look })
   if (!isNamed && type !== undefined && request.userDrawings) {
     const [price, ...others] = linePricesIn(withPricesInDigits(text))
     const line = price === undefined || others.length > 0 ? undefined : lineAt(answering, price)
     const isOneOfMany = type === '' && !NAMES_DRAWINGS.test(text) && request.userDrawings.drawings.length > 1
     if (price === undefined ? isOneOfMany : !line) return answering.say(WHICH_DRAWING)
     const which = line ? { ids: [line.id] } : type ? { type } : { all: true }
-    return answering.use('edit_member_drawings', { quote, op: 'update', ...which, patch: look })
+    return answering.use('edit_member_drawings', { op: 'update', ...which, patch: look })
   }
   if (indicatorIds.length === 0) return answering.say(ABOUT_LAST.noColor)
   // "把红色那条均线换成橙色", "5日线白色 10日线黄色"
@@ -193,7 +192,7 @@ export const restyle: RequestHandler = async (answering, { text, quote, before, 
   for (const indicatorId of indicatorIds) {
     const style = styleIn(withLastLines(answering, text, before), look, indicatorId, indicators, spared)
     if (!style) return answering.say(ABOUT_LAST.which)
-    await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, style })
+    await answering.use('set_chart_indicator', { op: 'configure', indicatorId, style })
   }
 }
 
@@ -211,7 +210,7 @@ const ONLY_THESE = /只|\b(?:only|just)\b|だけ|만(?=\s)/i
 
 /** "Hide" keeps the settings, and "show" brings them back. */
 const hideIndicators: RequestHandler = async (answering, request) => {
-  const { text, quote, spared, before, change } = request
+  const { text, spared, before, change } = request
   if (BEYOND_SETTINGS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
   const { indicators } = answering.reading.request
   // The button "Show or hide an indicator" says neither.
@@ -248,13 +247,13 @@ const hideIndicators: RequestHandler = async (answering, request) => {
         : meantLines && styleOfLines(meantLines, isSeen)
     const style = lineVisibility && { lineVisibility }
     const seen = withoutUndefined({ style, visible: lines && !isSeen ? undefined : isSeen })
-    await answering.use('set_chart_indicator', { quote, op: 'configure', indicatorId, ...seen })
+    await answering.use('set_chart_indicator', { op: 'configure', indicatorId, ...seen })
   }
   return meant.length > 0
 }
 
 async function openIndicator(answering: Answering, request: ClauseRequest, indicatorId: string): Promise<void> {
-  const { text, quote, details } = request
+  const { text, details } = request
   const { indicators } = answering.reading.request
   const params = paramsIn(withoutLooks(text), indicatorId, indicators)
   // "Add an average" alone opens the usual ones where the chart has none.
@@ -269,7 +268,7 @@ async function openIndicator(answering: Answering, request: ClauseRequest, indic
   const style = styleIn(text, look, indicatorId, { available: [], active: [opened] })
   // Averages that are there need only be seen.
   const isSet = params && String(params['periods']) !== String(periodsShown(indicatorId, indicators) ?? '')
-  const change = { quote, op: 'open' as const, indicatorId, params: isSet ? params : undefined, style }
+  const change = { op: 'open' as const, indicatorId, params: isSet ? params : undefined, style }
   await answering.use('set_chart_indicator', withoutUndefined(change))
 }
 
@@ -295,7 +294,7 @@ function indicatorsAt(place: string | undefined, indicators?: AgentIndicators): 
 
 /** "RSI换OBV", "Replace RSI and KDJ with OBV". Returns false when nothing on the chart is to make room for another one. */
 async function replaceIndicators(answering: Answering, request: ClauseRequest): Promise<boolean> {
-  const { text: asked, quote } = request
+  const { text: asked } = request
   if (!REPLACES.test(asked)) return false
   const text = asked.replace(/用(.+?)来?(?:替换|代替|替代|取代|换掉?)(.+)/, '$2换成$1')
   const { indicators } = answering.reading.request
@@ -310,7 +309,7 @@ async function replaceIndicators(answering: Answering, request: ClauseRequest): 
   // "Replace the 5-day average with an EMA" leaves the other averages, and the EMA has 5 days.
   const periods = /\d/.test(last) ? last : first.replaceAll(/[a-z]+/gi, ' ')
   for (const indicatorId of shownIndicatorsIn(text, indicators))
-    await closeIndicator(answering, { quote, indicatorId }, linesNamedIn(first, indicatorId, indicators))
+    await closeIndicator(answering, indicatorId, linesNamedIn(first, indicatorId, indicators))
   for (const id of next) await openIndicator(answering, { ...request, text: `${id} ${periods}` }, id)
   return true
 }

@@ -50,7 +50,7 @@ export async function takeBack(
   // "Remove everything" after "hide my lines" doesn't want these back.
   if (isRemoval && last.action.userDrawingEdit) return answering.say(NAME_EACH)
   if (last.action.state === 'pending' && added.length === 0) return answering.say(ABOUT_LAST.waits)
-  const parts = changes.toReversed().flatMap((one) => partsOf(answering, quote, one))
+  const parts = changes.toReversed().flatMap((one) => partsOf(answering, one))
   // What a change has added can go, whatever else it has done.
   const ofLast = parts.filter(({ adds }) => adds && isRemoval)
   const undone = [added, ofLast, parts].find((some) => some.length > 0) ?? []
@@ -63,14 +63,10 @@ export async function takeBack(
 }
 
 /** With `lines`, only these averages go. */
-export async function closeIndicator(
-  answering: Answering,
-  which: { quote: string; indicatorId: string; chartId?: string | undefined },
-  lines?: readonly number[],
-): Promise<void> {
-  const shown = periodsShown(which.indicatorId, answering.reading.request.indicators)
+export async function closeIndicator(answering: Answering, indicatorId: string, lines?: readonly number[]) {
+  const shown = periodsShown(indicatorId, answering.reading.request.indicators)
   const params = { periods: shown?.filter((_, line) => !lines?.includes(line)) }
-  await answering.use('set_chart_indicator', { ...which, ...(lines ? { op: 'open', params } : { op: 'close' }) })
+  await answering.use('set_chart_indicator', { indicatorId, ...(lines ? { op: 'open', params } : { op: 'close' }) })
 }
 
 /** Where the user can take back what the agent can't. */
@@ -110,7 +106,7 @@ export function lastAdded(answering: Answering, text: string): Part[] {
   const isRemoval =
     /^(?:remove|off)$/.test(changesIn(text).join()) && saysOnly(text, REMOVE, OTHERS, SEVERAL, COUNT, ...PLACES)
   const done = isRemoval ? answering.reading.earlierActions().filter(({ action }) => action.state === 'applied') : []
-  const added = done.toReversed().flatMap((one) => partsOf(answering, text, one).filter(({ adds }) => adds))
+  const added = done.toReversed().flatMap((one) => partsOf(answering, one).filter(({ adds }) => adds))
   const place = PLACES.findIndex((words) => holdsAny(text, words))
   if (place >= 0) {
     const [counted = '1'] = withoutWords(text, ...PLACES).match(COUNT) ?? []
@@ -148,25 +144,25 @@ interface Part {
 }
 
 /** The last one first. */
-function partsOf(answering: Answering, quote: string, { action, interval: timeframe }: EarlierAction): Part[] {
+function partsOf(answering: Answering, { action, interval: timeframe }: EarlierAction): Part[] {
   const { id: actionId, type, chartOps, chartOpResults = [], symbolSwitch, watchlistChange, objectIds = [] } = action
   const { userDrawingEdit: edit } = action
   const visible = (edit?.bulk ?? edit?.ops?.[0])?.patch?.visible
   if (edit && visible !== undefined) {
-    const change = { quote, op: 'update' as const, ...drawingsOf(edit), patch: { visible: !visible } }
+    const change = { op: 'update' as const, ...drawingsOf(edit), patch: { visible: !visible } }
     return [{ actionId, reverse: () => answering.use('edit_member_drawings', change) }]
   }
   if (symbolSwitch?.fromInstrumentId) {
     const { chartId, fromInstrumentId: instrumentId } = symbolSwitch
-    return [{ actionId, reverse: () => answering.use('switch_chart_symbol', { quote, chartId, instrumentId }) }]
+    return [{ actionId, reverse: () => answering.use('switch_chart_symbol', { chartId, instrumentId }) }]
   }
   if (watchlistChange?.op === 'add') {
     const instrumentIds = watchlistChange.items.map((item) => item.instrumentId)
-    const reverse = () => answering.use('change_watchlist', { quote, op: 'remove', instrumentIds })
+    const reverse = () => answering.use('change_watchlist', { op: 'remove', instrumentIds })
     return [{ actionId, adds: type, reverse }]
   }
   if (type === 'create_price_alert' && objectIds.length > 0) {
-    const reverse = () => answering.use('manage_alert', { quote, op: 'delete', alertIds: objectIds })
+    const reverse = () => answering.use('manage_alert', { op: 'delete', alertIds: objectIds })
     return [{ actionId, adds: type, reverse }]
   }
   const chartId = action.chartTarget?.chartId
@@ -175,33 +171,37 @@ function partsOf(answering: Answering, quote: string, { action, interval: timefr
     const op = chartOps?.[index]
     const adds = op?.kind
     if (adds === 'draw')
-      return { actionId, adds, reverse: () => answering.use('erase_chart_drawings', { quote, chartId, ids }) }
-    if (op?.kind === 'indicator' && op.indicator.op === 'open') return partOfIndicator(answering, quote, action, ids)
+      return { actionId, adds, reverse: () => answering.use('erase_chart_drawings', { chartId, ids }) }
+    if (op?.kind === 'indicator' && op.indicator.op === 'open') return partOfIndicator(answering, action, ids)
     if (op?.kind !== 'view' || op.op !== 'set_timeframe' || timeframe === undefined) return { actionId }
-    return { actionId, reverse: () => answering.use('set_chart_view', { quote, chartId, op: op.op, timeframe }) }
+    return { actionId, reverse: () => answering.use('set_chart_view', { chartId, op: op.op, timeframe }) }
   })
 }
 
 /** What a request has added by opening an indicator: the whole of it, or averages beside those that were there. */
-function partOfIndicator(answering: Answering, quote: string, action: AgentAction, ids: readonly string[]): Part {
-  const { id: actionId, chartTarget, authority, chartOps = [] } = action
+function partOfIndicator(answering: Answering, action: AgentAction, ids: readonly string[]): Part {
+  const { id: actionId, authority, chartOps = [] } = action
   const [indicatorId] = shownNames(answering.reading.request.indicators, ({ instanceId }) => ids.includes(instanceId))
   // It may be gone already.
   if (!indicatorId) return { actionId, reverse: () => Promise.resolve() }
   const first = changesBefore(answering).find(({ action: { chartOpResults = [] } }) => {
     return chartOpResults.some(({ objectIds }) => objectIds.some((id) => ids.includes(id)))
   })
-  const which = { quote, chartId: chartTarget?.chartId, indicatorId }
   // One that was there before has no layer in its name, and belongs to the user.
   if (first?.action.id === actionId && ids.some((id) => id.includes('#')))
-    return { actionId, adds: 'indicator', closes: indicatorId, reverse: () => closeIndicator(answering, which) }
+    return { actionId, adds: 'indicator', closes: indicatorId, reverse: () => closeIndicator(answering, indicatorId) }
   const asked = withIndicatorNames(answering.read(authority?.quote ?? ''))
   // The places of its lines change when others go first.
   const linesAsked = () => linesNamedIn(asked, indicatorId, answering.reading.request.indicators)
   // "Make it 9" adds nothing, nor does a request for averages that were there.
   const setsPeriods = chartOps.some((op) => op.kind === 'indicator' && op.indicator.params)
   if (!setsPeriods || !linesAsked()?.length || holdsAny(asked, SET)) return { actionId }
-  return { actionId, adds: 'indicator', indicatorId, reverse: () => closeIndicator(answering, which, linesAsked()) }
+  return {
+    actionId,
+    adds: 'indicator',
+    indicatorId,
+    reverse: () => closeIndicator(answering, indicatorId, linesAsked()),
+  }
 }
 
 /** Those that the last change has opened or set, in this answer or in an earlier one. */

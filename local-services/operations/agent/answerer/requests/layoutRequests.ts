@@ -68,13 +68,13 @@ const BELOW_THIS = /\b(?:below|under(?:neath)?|above)\b/i
 
 /** Also "four charts with BTC, ETH and AAPL" and "a second chart with AAPL on 15m". */
 export const setLayout: RequestHandler = async (answering, request) => {
-  const { text, quote } = request
+  const { text } = request
   const { reading } = answering
   if (BEYOND.test(text)) return false
   const left = chartsLeftIn(request, reading.request)
   if (left) {
     await showContents(answering, request, left.contents)
-    await answering.use('set_workspace', { quote, change: { what: 'grid', grid: left.grid } })
+    await answering.use('set_workspace', { change: { what: 'grid', grid: left.grid } })
     return
   }
   const instrumentIds = [...new Set(listedInstrumentsIn(answering, text))]
@@ -86,8 +86,7 @@ export const setLayout: RequestHandler = async (answering, request) => {
   if (isOther && layout?.panes.some(({ instrumentId }) => instrumentId !== context?.instrumentId)) return false
   const grid = gridIn(text, reading.request, isSpread ? timeframes.length : instrumentIds.length)
   const hasContents = instrumentIds.length + timeframes.length > 0
-  if (grid && grid !== gridOf(reading.request))
-    await answering.use('set_workspace', { quote, change: { what: 'grid', grid } })
+  if (grid && grid !== gridOf(reading.request)) await answering.use('set_workspace', { change: { what: 'grid', grid } })
   if (!hasContents) return grid !== undefined
   const named = chartsInRequest(text, reading.request)?.chartIds ?? []
   const placed = contentsByPlace(answering, text)
@@ -112,7 +111,6 @@ interface Content {
 
 async function showContents(answering: Answering, request: ClauseRequest, contents: readonly Content[]): Promise<void> {
   const { reading } = answering
-  const { quote } = request
   const { context, layout } = reading.request
   // Others may follow the main chart's timeframe. One that is to keep the present timeframe has its turn afterwards.
   const { interval } = layout?.panes.find((pane) => pane.chartId === MAIN_CHART_ID) ?? context ?? {}
@@ -122,9 +120,9 @@ async function showContents(answering: Answering, request: ClauseRequest, conten
   for (const { chartId, instrumentId, timeframe } of contents.toSorted((a, b) => placeOf(a) - placeOf(b))) {
     answering.turnTo(chartId)
     if (instrumentId && instrumentId !== reading.request.context?.instrumentId) {
-      await answering.use('switch_chart_symbol', { quote, instrumentId })
+      await answering.use('switch_chart_symbol', { instrumentId })
     } else await fillNewChart(answering, request)
-    if (timeframe) await showTimeframe(answering, quote, timeframe)
+    if (timeframe) await showTimeframe(answering, timeframe)
   }
   answering.turnTo()
 }
@@ -181,14 +179,14 @@ function contentsOf(
  * Only the page knows what a chart will show that this answer adds. "Two charts, the right one weekly" names no instrument
  * for it, and means the one that the user looks at.
  */
-export async function fillNewChart(answering: Answering, { text, quote }: ClauseRequest): Promise<void> {
+export async function fillNewChart(answering: Answering, { text }: ClauseRequest): Promise<void> {
   const { reading } = answering
   const { chartId, instrumentId } = reading.request.context ?? {}
   if (instrumentId !== '' || listedInstrumentsIn(answering, text).length > 0) return
   answering.turnTo()
   const own = reading.request.context!.instrumentId
   answering.turnTo(chartId)
-  await answering.use('switch_chart_symbol', { quote, instrumentId: own })
+  await answering.use('switch_chart_symbol', { instrumentId: own })
 }
 
 /** Large enough for the instruments that are named: "BTC, ETH and AAPL side by side". */

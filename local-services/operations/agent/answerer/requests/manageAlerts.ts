@@ -105,7 +105,7 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   if (mentioned.length > 0) {
     const unnamed = mentioned.reduce((rest, { name }) => rest.replaceAll(`@${name}`, ' '), text)
     const price = op === 'set_threshold' ? pricesIn(unnamed).at(-1) : undefined
-    return answering.use('manage_alert', { quote, op, price, alertIds: mentioned.map(({ id }) => id) })
+    return answering.use('manage_alert', { op, price, alertIds: mentioned.map(({ id }) => id) })
   }
   const { names } = namesInQuestion(text.replaceAll(ALERTS, ' ').replaceAll(/\b(?:on|off)\b/g, ' '), markets.catalogue)
   const found = names.length > 0 ? await answering.use('find_instruments', { names }) : []
@@ -166,13 +166,12 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   const alertsMeant = !isOne ? meant : ofChart.length > 0 ? ofChart : near
   const areOthers = BOTH.test(text) && names.length + prices.length === 0 && meant.length !== 2
   if (areOthers || (isOne && alertsMeant.length !== 1)) return answering.say(WHICH_ALERT)
-  if (!shift)
-    return answering.use('manage_alert', { quote, op, price: toPrice, alertIds: alertsMeant.map(({ id }) => id) })
+  if (!shift) return answering.use('manage_alert', { op, price: toPrice, alertIds: alertsMeant.map(({ id }) => id) })
   for (const { id, symbol, condition } of alertsMeant) {
     const instrument = markets.catalogue.findBySymbol(symbol)
     const moved = shift.moved(priceOf(condition))
     const price = instrument ? quotedPrice(instrument, moved) : moved
-    await answering.use('manage_alert', { quote, op, price, alertIds: [id] })
+    await answering.use('manage_alert', { op, price, alertIds: [id] })
   }
 }
 

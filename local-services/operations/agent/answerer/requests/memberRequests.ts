@@ -101,17 +101,17 @@ async function changeList(answering: Answering, request: ClauseRequest, op: 'add
     for (const { id: groupId } of groups.map(({ group }) => group)) {
       // What leaves a group stays in the watchlist.
       const instrumentIds = watchedInstruments(answering.reading, groupId).map(({ instrumentId }) => instrumentId)
-      if (!holdsAny(rest, EMPTIES)) await answering.use('manage_watchlist_group', { quote, op: 'delete', groupId })
+      if (!holdsAny(rest, EMPTIES)) await answering.use('manage_watchlist_group', { op: 'delete', groupId })
       else if (instrumentIds.length > 0)
-        await answering.use('change_watchlist', { quote, op: 'remove', groupId, instrumentIds })
+        await answering.use('change_watchlist', { op: 'remove', groupId, instrumentIds })
     }
     return
   }
   const instrumentIds = await watchedInstrumentsIn(answering, { ...request, text: rest })
   if (instrumentIds.length === 0) return
-  if (!named) await answering.use('change_watchlist', { quote, op, instrumentIds })
+  if (!named) await answering.use('change_watchlist', { op, instrumentIds })
   for (const { group, way = op } of groups)
-    await answering.use('change_watchlist', { quote, op: way, instrumentIds, groupId: group.id })
+    await answering.use('change_watchlist', { op: way, instrumentIds, groupId: group.id })
 }
 
 /**
@@ -146,14 +146,14 @@ function groupMeantIn({ reading }: Answering, { text, before }: ClauseRequest): 
 
 /** Instruments to the top or into a group, and new or deleted groups. Nothing else about the list's order can be done. */
 export const arrangeWatchlist: RequestHandler = async (answering, request) => {
-  const { text, quote } = request
+  const { text } = request
   if (RENAMES.test(text)) {
     const name = newNameIn(text)
     const named = name && groupNamedIn(text.slice(0, text.lastIndexOf(name)), answering.reading)
     if (!named) return name && GROUP.test(text) ? tellNoGroup(answering, text) : false
     for (const own of [named.written, name]) request.details.passOver(own)
     const newName = answering.asWritten(name)
-    return answering.use('manage_watchlist_group', { quote, op: 'rename', groupId: named.group.id, name: newName })
+    return answering.use('manage_watchlist_group', { op: 'rename', groupId: named.group.id, name: newName })
   }
   const name = NEW_GROUP.test(withoutQuotations(text)) ? newNameIn(text) : undefined
   if (name) {
@@ -170,7 +170,7 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
     const instrumentIds = isFilled ? await watchedInstrumentsIn(answering, { ...request, text: about }) : []
     request.details.passOver(name)
     const created = { name: answering.asWritten(name), ...(instrumentIds.length > 0 && { instrumentIds }) }
-    await answering.use('manage_watchlist_group', { quote, op: 'create', ...created })
+    await answering.use('manage_watchlist_group', { op: 'create', ...created })
     const [, next] = ONE_MORE.exec(text.slice(text.indexOf(name) + name.length)) ?? []
     return next ? arrangeWatchlist(answering, { ...request, text: `create a group ${next}` }) : undefined
   }
@@ -189,7 +189,7 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
     if (!kept && (request.spared.isAny || KEEPS.test(question))) return false
     const ids = kept ? groupsBeside(kept, question, reading).map(({ group }) => group.id) : []
     for (const { id: groupId } of readWatchlistGroups(reading.docs).filter(({ id }) => !ids.includes(id)))
-      await answering.use('manage_watchlist_group', { quote, op: 'delete', groupId })
+      await answering.use('manage_watchlist_group', { op: 'delete', groupId })
     return undefined
   }
   if (GROUP.test(text) && holdsAny(text, REMOVE, TAKES_OFF, EMPTIES)) return tellNoGroup(answering, text)
@@ -197,7 +197,7 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
   if (!position) return false
   const about = text.replace(TO_TOP, ' ').replace(TO_END, ' ')
   const instrumentIds = await watchedInstrumentsIn(answering, { ...request, text: about })
-  return instrumentIds.length > 0 ? answering.use('reorder_watchlist', { quote, instrumentIds, position }) : undefined
+  return instrumentIds.length > 0 ? answering.use('reorder_watchlist', { instrumentIds, position }) : undefined
 }
 
 /** "A group with the chart's stock" */

@@ -60,11 +60,11 @@ const THERE =
   /[这那](?:根|里|[天日])|起点|再放一遍|\bstarting point\b|\b(?:here|there|this (?:bar|candle))\b|この足|ここ|이 봉|여기/i
 
 export const controlReplay: RequestHandler = async (answering, request) => {
-  const { text, quote } = request
+  const { text } = request
   const { replay } = answering.reading.request
   // "1月から再生"
   const isNamed = REPLAY.test(text) || (PLAYS.test(text) && FROM.test(text))
-  if (EXIT.test(text) && (isNamed || !PAUSE.test(text))) return answering.use('control_replay', { quote, op: 'exit' })
+  if (EXIT.test(text) && (isNamed || !PAUSE.test(text))) return answering.use('control_replay', { op: 'exit' })
   // "Replay from March 2 and pause": it stands still where it begins.
   const isToBegin = isNamed && !replay
   const isFromDay = isToBegin && FROM.test(text) && spanIn(answering, text) !== undefined
@@ -72,15 +72,15 @@ export const controlReplay: RequestHandler = async (answering, request) => {
   const count = COUNT.exec(text)?.[1]
   const speed = count && STEPS.test(text) ? undefined : speedIn(text, replay?.speed)
   // "Replay at double speed" begins one when none is running.
-  if (speed && !isToBegin) return answering.use('control_replay', { quote, op: 'set_speed', speed })
-  if (RESUMES.test(text) && !FROM.test(text)) return answering.use('control_replay', { quote, op: 'play' })
-  if (PAUSE.test(text) && !isFromDay) return answering.use('control_replay', { quote, op: 'pause' })
+  if (speed && !isToBegin) return answering.use('control_replay', { op: 'set_speed', speed })
+  if (RESUMES.test(text) && !FROM.test(text)) return answering.use('control_replay', { op: 'play' })
+  if (PAUSE.test(text) && !isFromDay) return answering.use('control_replay', { op: 'pause' })
   const isStart = FROM.test(text) || BARS_BACK.test(text) || STARTS.test(text)
   if (BACKWARDS.test(isNamed ? text.replace(BARS_BACK, ' ').replace(REPLAY, ' ') : text)) return false
   if (isNamed && (isStart || !STEPS.test(text))) return startReplay(answering, request)
   const steps = Math.min(MAX_REPLAY_STEPS, numberOf(count))
-  if (STEPS.test(text)) return answering.use('control_replay', { quote, op: 'step', steps })
-  return PLAYS.test(text) && !FROM.test(text) ? answering.use('control_replay', { quote, op: 'play' }) : false
+  if (STEPS.test(text)) return answering.use('control_replay', { op: 'step', steps })
+  return PLAYS.test(text) && !FROM.test(text) ? answering.use('control_replay', { op: 'play' }) : false
 }
 
 function speedIn(text: string, present = DEFAULT_REPLAY_SPEED): number | undefined {
@@ -94,7 +94,6 @@ function speedIn(text: string, present = DEFAULT_REPLAY_SPEED): number | undefin
 /** On the day that the request names. One that names none begins in the middle of what the chart shows. */
 async function startReplay(answering: Answering, request: ClauseRequest): Promise<void> {
   const { visibleFromMs, visibleToMs } = answering.reading.request.context!
-  const { quote } = request
   // "Up from last month" compares with it, but here it is where the replay begins.
   const speed = AT_SPEED.exec(request.text)?.[0]
   const whole = request.text.replace(speed ?? '', ' ')
@@ -112,6 +111,6 @@ async function startReplay(answering: Answering, request: ClauseRequest): Promis
   request.details.take('days', 'otherDays', 'time')
   request.details.leave(end)
   const from = named ?? new Date((visibleFromMs + visibleToMs) / 2).toISOString()
-  await answering.use('control_replay', { quote, op: 'start', from })
-  if (speed) await answering.use('control_replay', { quote, op: 'set_speed', speed: speedIn(speed)! })
+  await answering.use('control_replay', { op: 'start', from })
+  if (speed) await answering.use('control_replay', { op: 'set_speed', speed: speedIn(speed)! })
 }

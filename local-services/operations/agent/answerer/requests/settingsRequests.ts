@@ -54,7 +54,7 @@ const TABS = {
 } satisfies Partial<Record<keyof typeof en, RegExp>>
 
 /** The theme, the colors of rising and falling prices, and how new charts are drawn. Of others, it tells the place. */
-export const changeSettings: RequestHandler = async (answering, { text, quote, details }) => {
+export const changeSettings: RequestHandler = async (answering, { text, details }) => {
   const priceColors = priceColorsIn(answering, text)
   const isOfNew = DEFAULTS.test(text) || NEW_CHARTS.test(text)
   const chartType = isOfNew && !RESETS_COLORS.test(text) ? chartTypeIn(text, { isAsked: false }) : undefined
@@ -63,7 +63,7 @@ export const changeSettings: RequestHandler = async (answering, { text, quote, d
   details.takeLook(({ color }) => priceColors !== undefined || color === '#ffffff')
   const [tab] = keysIn(text, TABS)
   if (priceColors ?? chartType ?? brightness)
-    await answering.use('change_settings', { quote, priceColors, chartType, brightness })
+    await answering.use('change_settings', { priceColors, chartType, brightness })
   else answering.say(OTHER_SETTINGS, { tab: tab ? ` › ${TAB_NAMES[answering.reading.language][tab]}` : '' })
 }
 

@@ -1,9 +1,9 @@
 // "Undo that": which of the agent's changes is to be taken back.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import { asPattern } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import { ABOUT_LAST, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
-import type { ChartOp } from '#packages/core/agent/actions/ChartOp.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType } from './drawingsInRequest.ts'
 import { INDICATORS } from './indicatorRequests.ts'
@@ -20,25 +20,20 @@ const RESTORES =
 const SEVERAL =
   /(?:[2-9两二三四五]|几)[步次个個]|\b(?:twice|two|three|[2-9] (?:steps|changes|times))\b|全|都|\b(?:all|everything)\b|[2-9三]回|全部|전부|세 번|두 번/i
 
-/** What a text may call the change by. Without any of these words, the last one is meant. */
-const SUBJECTS: readonly { words: RegExp; isOf: (action: AgentAction) => boolean }[] = [
+/** What a text may call a change by, and which of the `deedsOf` it means. Without any of these words, it is the last one. */
+const SUBJECTS: readonly { words: RegExp; deeds: RegExp }[] = [
   {
     words: /颜色|参数|\b(?:colou?rs?|settings?|parameters?)\b|色|设定|設定|설정|색/i,
-    isOf: (action) => Boolean(action.settingsChange ?? action.userDrawingEdit) || hasOp(action, 'indicator', 'display'),
+    deeds: /^(?:settings_change|user_drawing_edit|indicator |display)/,
   },
-  { words: /主[题題]|\btheme\b|テーマ|테마/i, isOf: ({ settingsChange }) => settingsChange !== undefined },
-  { words: /布局|版面|\blayout\b|レイアウト|레이아웃/i, isOf: (action) => hasOp(action, 'layout') },
-  { words: /[缩縮]放|\bzoom\b|ズーム|확대/i, isOf: (action) => hasOp(action, 'view') },
-  {
-    words: /自[选選]|分[组組]|群组|\b(?:watch ?list|group|list)\b|ウォッチ|관심|그룹/i,
-    isOf: (action) => Boolean(action.watchlistChange ?? action.watchlistGroupChange ?? action.watchlistReorder),
-  },
-  {
-    words: /脚本|代码|\b(?:script|code)\b|スクリプト|스크립트/i,
-    isOf: (action) => Boolean(action.scriptSave ?? action.scriptManage),
-  },
-  { words: /[计計][划画]|那[笔筆]|\b(?:plan|trade|note)\b|計画|계획/i, isOf: () => false },
+  { words: /主[题題]|\btheme\b|テーマ|테마/i, deeds: /^settings_change/ },
+  { words: /布局|版面|\blayout\b|レイアウト|레이아웃/i, deeds: /^layout/ },
+  { words: /[缩縮]放|\bzoom\b|ズーム|확대/i, deeds: /^view/ },
+  { words: /自[选選]|分[组組]|群组|\b(?:watch ?list|group|list)\b|ウォッチ|관심|그룹/i, deeds: /^watchlist/ },
+  { words: /脚本|代码|\b(?:script|code)\b|スクリプト|스크립트/i, deeds: /^script_(?:save|manage)/ },
+  { words: /[计計][划画]|那[笔筆]|\b(?:plan|trade|note)\b|計画|계획/i, deeds: /^review/ },
 ]
+const REMOVALS = /^(?:indicator close|indicator_clear|erase|watchlist_change remove)/
 
 export const undo: RequestHandler = async (answering, request) => {
   const { text } = request
@@ -47,8 +42,8 @@ export const undo: RequestHandler = async (answering, request) => {
     return manageAlerts(answering, { ...request, change: 'remove' })
   const isRestored = RESTORES.test(`${request.before}\n${text}`)
   if (isRestored && findDrawingType(text) !== undefined) return answering.say(ABOUT_LAST.onChart)
-  const isMeant = isRestored ? isRemoval : changeNamedIn(answering, text)
-  const changes = changesBefore(answering).filter(({ action }) => isMeant(action))
+  const meant = isRestored ? REMOVALS : deedsNamedIn(answering, text)
+  const changes = changesBefore(answering).filter(({ action }) => deedsOf(action).some((deed) => meant.test(deed)))
   // "Undo all of that" is about the last answer.
   const isForAll = holdsAny(text, OTHERS) && !/\b(?:that|this|it)\b|[这那]/i.test(text)
   await takeBack(answering, request, isForAll ? changes : changes.slice(-1))
@@ -58,23 +53,19 @@ export const undo: RequestHandler = async (answering, request) => {
 }
 
 /** "Undo the MACD you added" leaves a line alone that was drawn since. */
-function changeNamedIn({ reading }: Answering, text: string): (action: AgentAction) => boolean {
+function deedsNamedIn({ reading }: Answering, text: string): RegExp {
   const named = indicatorsNamedIn(text, reading.request.indicators)
-  const isNamed = (op: ChartOp) =>
-    op.kind === 'indicator' && named.some((id) => op.indicator.indicatorId.startsWith(id))
-  if (named.length > 0) return ({ chartOps = [] }) => chartOps.some(isNamed)
-  if (holdsAny(text, INDICATORS)) return (action) => hasOp(action, 'indicator', 'indicator_clear')
+  if (named.length > 0) return RegExp(`^indicator \\w+ (?:${named.map(asPattern).join('|')})`)
+  if (holdsAny(text, INDICATORS)) return /^indicator/
   const subjects = SUBJECTS.filter(({ words }) => words.test(text))
-  if (subjects.length > 0) return (action) => subjects.some(({ isOf }) => isOf(action))
-  if (findDrawingType(text) === undefined) return () => true
-  return (action) => action.userDrawingEdit !== undefined || hasOp(action, 'draw', 'erase')
+  if (subjects.length > 0) return RegExp(subjects.map(({ deeds }) => deeds.source).join('|'))
+  return findDrawingType(text) === undefined ? /^/ : /^(?:user_drawing_edit|draw|erase)/
 }
 
-function hasOp({ chartOps = [] }: AgentAction, ...kinds: readonly ChartOp['kind'][]): boolean {
-  return chartOps.some(({ kind }) => kinds.includes(kind))
-}
-
-function isRemoval(action: AgentAction): boolean {
-  const closes = action.chartOps?.some((op) => op.kind === 'indicator' && op.indicator.op === 'close')
-  return Boolean(closes) || hasOp(action, 'indicator_clear', 'erase') || action.watchlistChange?.op === 'remove'
+/** What an action has done: "indicator open MACD", "draw", "watchlist_change remove". */
+function deedsOf({ type, chartOps = [], watchlistChange }: AgentAction): string[] {
+  const ops = chartOps.map((op) => {
+    return op.kind === 'indicator' ? `indicator ${op.indicator.op} ${op.indicator.indicatorId}` : op.kind
+  })
+  return [`${type} ${watchlistChange?.op}`, ...ops]
 }
