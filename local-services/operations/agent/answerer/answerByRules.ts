@@ -157,7 +157,7 @@ function asksOneThing({ question, reading: { markets } }: Answering): boolean {
 /** Answers what is left of the question when it asks for no change. */
 async function answerInWords(answering: Answering, question: string): Promise<void> {
   if (correctsRequest(answering)) {
-    if (!(await changeLast(answering, question))) refuseChange(answering, question)
+    if (!(await changeLast(answering, question))) refuseChange(answering)
     return
   }
   // "Say something about its trend"

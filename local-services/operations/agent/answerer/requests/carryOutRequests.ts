@@ -33,7 +33,7 @@ import { OF_SCRIPT_LIST, placeFor } from '#local-services/operations/agent/answe
 import { ALERT, REMINDS } from './alertConditions.ts'
 import { addAlert } from './alertRequests.ts'
 import { isAnalysisAlone, withoutAnalyses } from './analysesInRequest.ts'
-import { openChart, setTimeframe, showAnalysis, showTimeframe } from './chartRequests.ts'
+import { chartTypeIn } from './chartTypesInRequest.ts'
 import { chartsInRequest, nameOtherCharts, SHOWN_CHART, THE_OTHERS } from './chartsInRequest.ts'
 import {
   ADD,
@@ -72,9 +72,13 @@ import { RequestDetails, type ClauseRequest, type RequestHandler } from './Claus
 import {
   changeView,
   isAboutDisplay,
+  openChart,
   openPanel,
   setChartType,
+  setTimeframe,
+  showAnalysis,
   showNamedDays,
+  showTimeframe,
   VOLUME_AVERAGE,
 } from './displayRequests.ts'
 import { addDrawings, changeDrawing, changeDrawings, OF_CLOSES } from './drawingRequests.ts'
@@ -106,7 +110,7 @@ import { controlReplay, REPLAY } from './replayRequests.ts'
 import { forbids, isOrder, requestIn, withoutQuotations } from './requestIn.ts'
 import { scriptCommandOf } from '#local-services/operations/agent/answerer/scriptCommand.ts'
 import { DRAWINGS_STAY, NAME_EACH, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
-import { changeSettings, OF_PROGRAM, SWAPPED } from './settingsRequests.ts'
+import { changeSettings, isOfProgram } from './settingsRequests.ts'
 import { undo } from './undoRequests.ts'
 
 /** By the refusals of tools. */
@@ -259,11 +263,10 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
   const signed = withNameSigns(isName ? alike : alike.replace(POLITE_BEHIND, ''), reading)
   const cut = await reading.turns.run(clausesOf(signed.text, reading.request, catalogue))
   const surelyAsked = (text: string) => {
-    const isSetting = SWAPPED.test(text) || OF_PROGRAM.test(text)
     const isOfScript = OF_SCRIPT_LIST.test(text) && !holdsAny(text, REMOVE) && !groupNamedIn(text, reading)
     if (isOfScript) return certainly('script')
     if (OF_CLOSES.test(text) && changesIn(text).includes('mark')) return certainly('draw.add')
-    return REMINDS.test(text) ? certainly('alert.add') : isSetting && certainly('settings')
+    return REMINDS.test(text) ? certainly('alert.add') : isOfProgram(text, question) && certainly('settings')
   }
   const found = cut.slice(0, MAX_CLAUSES).map((clause) => ({
     ...clause,
@@ -366,7 +369,7 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
   }
   await tell()
   const areDrawingsNamed = clauses.some(({ text }) => findDrawingType(text) !== undefined)
-  if (isCleared && !areDrawingsNamed && reading.request.userDrawings?.total) tellOf(answering, DRAWINGS_STAY, '')
+  if (isCleared && !areDrawingsNamed && reading.request.userDrawings?.total) tellOf(answering, DRAWINGS_STAY)
   if (cut.length > MAX_CLAUSES) tellOf(answering, REFUSALS.notAll, withNames(signed.withNames(cut[MAX_CLAUSES]!.text)))
   if (answering.text === '' && answering.proposals.length === 0) answering.say(REFUSALS.nothingAsked)
 }
@@ -494,16 +497,15 @@ async function carryOut(answering: Answering, clause: Clause, around: Around): P
   // What isn't asked for in so many words is no removal.
   const isRemovalSaid = clause.meant !== undefined || turnsOff(names)
   const isComplaint = !isRemovalSaid && holdsAny(names, INDICATORS) && !holdsAny(names, OTHERS, CLEARS_CHART)
-  if (probability < SURE || (likeliest === 'indicator.remove' && isComplaint)) return offer(answering, quote, guesses)
-  const refuse = (why: Texts) => tellOf(answering, why, quote)
+  if (probability < SURE || (likeliest === 'indicator.remove' && isComplaint)) return offer(answering, guesses)
   const isAboutChart = REQUEST_KINDS[likeliest]?.about === 'whatIsShown' || likeliest.startsWith('chart')
-  if (isAboutChart && !answering.reading.request.context) return refuse(REFUSALS.noChart)
+  if (isAboutChart && !answering.reading.request.context) return tellOf(answering, REFUSALS.noChart)
   // "If it falls below 1900 delete my lines" is no alert.
   const isAlert = likeliest === 'alert.add' && (holdsAny(clause.text, ALERT) || changesIn(clause.text).length === 0)
-  if ([WAITS, DEPENDS].some((words) => words.test(clause.text)) && !isAlert) return refuse(REFUSALS.cannotWait)
+  if ([WAITS, DEPENDS].some((words) => words.test(clause.text)) && !isAlert)
+    return tellOf(answering, REFUSALS.cannotWait)
   const { spared } = clause
   const asked = clause.things.trim()
-  const isForAll = clause.isForAll ?? others !== undefined
   const changeOf = (kind: ClauseKind) => clause.meant ?? changeAskedBy(kind, asked)
   const change = changeToForbid(likeliest, changeOf(likeliest))
   const keptCharts = chartsKept(answering.reading.request, likeliest, [
@@ -512,17 +514,16 @@ async function carryOut(answering: Answering, clause: Clause, around: Around): P
   ])
   // "Keep the volume and hide only the grid"
   const isPossible = change || keptCharts.length > 0 || /^chart\.(?:view|open)|^watch/.test(likeliest)
-  if (spared !== '' && !isPossible) return refuseChange(answering, quote)
+  if (spared !== '' && !isPossible) return refuseChange(answering)
   // "Add MACD, but leave the left chart"
   const isOfEach = REQUEST_KINDS[likeliest]?.onEachChart || !isAboutChart
-  if (keptCharts.length > 0 && !isOfEach && likeliest !== 'chart.layout') return refuse(REFUSALS.onAllCharts)
-  const { indicators } = answering.reading.request
+  if (keptCharts.length > 0 && !isOfEach && likeliest !== 'chart.layout') return tellOf(answering, REFUSALS.onAllCharts)
   const meant = [
     ...around.wishes.filter(({ from }) => change && from.includes(change)),
     ...(spared === '' ? [] : [keeping(spared)]),
     // "Add EMA 200 and remove the rest": what has just been added is none of it.
     ...(change && (REST.test(asked) || (KEEPS.test(around.before) && !REFERS_BACK.test(clause.text)))
-      ? namesWithPeriods(around.before, indicators).map((name) => keeping(name))
+      ? namesWithPeriods(around.before, answering.reading.request.indicators).map((name) => keeping(name))
       : []),
   ]
   const stays = sparedBy(answering, meant, likeliest)
@@ -531,10 +532,9 @@ async function carryOut(answering: Answering, clause: Clause, around: Around): P
   const isUnclear = stays.isUnclear || (isNameless && !stays.namesAlert)
   // "Remove all averages except the red one"
   const areSome = namesSome(answering, asked, likeliest) && (spared === '' || !holdsAny(asked, OTHERS))
-  if (takenAwayBy(likeliest) && (stays.leavesSome || (isUnclear && !areSome))) return refuse(NAME_EACH)
+  if (takenAwayBy(likeliest) && (stays.leavesSome || (isUnclear && !areSome))) return tellOf(answering, NAME_EACH)
   const leastFor = (kind: ClauseKind) => (kind === 'indicator.remove' && !isRemovalSaid ? SURE_TO_REMOVE : LIKELY)
-  const likely = guesses.filter(({ kind, probability: own }) => own >= leastFor(kind))
-  for (const { kind } of likely) {
+  for (const { kind } of guesses.filter((one) => one.probability >= leastFor(one.kind))) {
     const handler = HANDLERS[kind]
     if (!handler) return false
     const charts = withoutKept(answering, asked, kind, { ...around, keptCharts })
@@ -545,14 +545,15 @@ async function carryOut(answering: Answering, clause: Clause, around: Around): P
       quote,
       text: withNames(charts?.rest ?? asked),
       change: changeOf(kind),
-      isForAll,
+      isForAll: clause.isForAll ?? others !== undefined,
       spared: stays,
       namesChart: charts !== undefined,
     }
     if (charts?.chartIds.length === 0) {
       // "ビットコインの日足に50日線を出して" asks for its chart as well.
       const asksForChart = takeTimeframe(asked).timeframe !== undefined || OPENS.test(asked)
-      if (kind !== 'replay' && (kind !== 'indicator.add' || !asksForChart)) return refuse(REFUSALS.whichChart)
+      if (kind !== 'replay' && (kind !== 'indicator.add' || !asksForChart))
+        return tellOf(answering, REFUSALS.whichChart)
       const unclearBefore = answering.clarifications.length
       const opened = kind === 'replay' ? withoutDates(request.text) : request.text
       await handle(answering, openChart, { ...request, text: opened, namesChart: false })
@@ -562,7 +563,7 @@ async function carryOut(answering: Answering, clause: Clause, around: Around): P
   }
   // "Delete @Turtle" when no chart shows it
   const isOfScript = mentionedIn(quote, answering.reading.request, 'script').length > 0
-  return isOfScript ? tellOf(answering, placeFor('script', quote), quote) : refuseChange(answering, quote)
+  return isOfScript ? tellOf(answering, placeFor('script', quote)) : refuseChange(answering)
 }
 
 /** A detail alone is about what the last change has made. */
@@ -584,6 +585,10 @@ function guessesBesides(answering: Answering, { text, guesses, meant }: Clause, 
   const isOfNamed =
     guesses[0]!.kind === 'replay' && listedInstrumentsIn(answering, text).length > 0 && !REPLAY.test(text)
   if (verbs === 'pause' && (isOfNamed || guesses[0]!.kind === 'chart.open')) return certainly('alert.pause')
+  // "Renko of 5 with RSI"
+  const [chart = ''] = text.split(ALONG, 1)
+  if (guesses[0]!.kind === 'indicator.add' && chart !== text && chartTypeIn(chart, { isAsked: false }))
+    return certainly('chart.type')
   // "移動平均線を2本追加、20日は赤、60日は青"
   if (/^indicator\.(?:add|change)$/.test(guesses[0]!.kind) && /^(?:add|mark|,)+$/.test(verbs))
     return certainly('indicator.add')
@@ -662,18 +667,22 @@ async function handle(
   const leftOut = proposals.length > countBefore ? details.leftOutBeside(done) : []
   if (leftOut.length > 0) {
     answering.startParagraph()
-    const written = leftOut.map((one) => answering.asWritten(one))
-    answering.write(tellLeftOut(written, reading.language))
+    answering.write(
+      tellLeftOut(
+        leftOut.map((one) => answering.asWritten(one)),
+        reading.language,
+      ),
+    )
   }
   if (named?.chartIds.length === 1 && /"kind":"(?:indicator|display|research_tool)/.test(done))
-    tellOf(answering, REFUSALS.onAllCharts, request.quote)
-  if (isCutShort && proposals.length > countBefore) return tellOf(answering, REFUSALS.notAll, request.quote)
+    tellOf(answering, REFUSALS.onAllCharts)
+  if (isCutShort && proposals.length > countBefore) return tellOf(answering, REFUSALS.notAll)
   if (answering.text !== textBefore || proposals.length > countBefore) return true
   const { state, errorCode = '' } = steps.at(-1) ?? {}
   // "Remove all but RSI" when the chart has no other, and "delete my lines" when it has none.
   const isIdle = steps.length === stepsBefore || state === 'succeeded'
-  if (isIdle) tellOf(answering, REFUSALS.isSoAlready, request.quote)
-  else if (state === 'rejected') tellOf(answering, WHY_NOT[errorCode] ?? REFUSALS.nothingChanged, request.quote)
+  if (isIdle) tellOf(answering, REFUSALS.isSoAlready)
+  else if (state === 'rejected') tellOf(answering, WHY_NOT[errorCode] ?? REFUSALS.nothingChanged)
   return true
 }
 
@@ -758,21 +767,21 @@ function withoutKept(...given: Parameters<typeof chartsMeantIn>): ReturnType<typ
 const AND_THIS = /\bthis\b.*\band\b|\band this\b|这[个只张]?.*[和跟]|[和跟]这/i
 const BECOMES = /^[\s，]*(?:[换換]成|改成|切到)|^\W*(?:make|change|switch) it\b/i
 
-function offer(answering: Answering, quote: string, guesses: Clause['guesses']): true {
-  const said = asSaid(answering, quote)
+function offer(answering: Answering, guesses: Clause['guesses']): true {
+  const said = asSaid(answering, answering.quote)
   const offers = guesses.flatMap(({ kind }) => offerOf(kind, said, answering.reading.language) ?? [])
   answering.followUps.push(...offers.slice(0, MAX_OFFERS))
-  return tellOf(answering, REFUSALS.unsure, quote)
+  return tellOf(answering, REFUSALS.unsure)
 }
 
-function tellOf(answering: Answering, texts: Texts, request: string): true {
+function tellOf(answering: Answering, texts: Texts, request = answering.quote): true {
   answering.startParagraph()
   answering.say(texts, { request: asSaid(answering, request), reason: whyByRules(answering.reading) })
   return true
 }
 
-export function refuseChange(answering: Answering, request: string): true {
-  return tellOf(answering, REFUSALS.cannotChange, request)
+export function refuseChange(answering: Answering): true {
+  return tellOf(answering, REFUSALS.cannotChange)
 }
 
 function asSaid({ quoteFor }: Answering, request: string): string {

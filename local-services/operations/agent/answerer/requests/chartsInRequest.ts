@@ -123,8 +123,7 @@ export function chartsInRequest(text: string, { context, layout }: TurnRequest):
   if (areListed) return named(found.flat(), ...words)
   const meant = panes.filter((pane) => found.every((one) => one.includes(pane)))
   if (found.length > 0) return only(meant, ...words)
-  const shown = SHOWN_CHART.exec(text)?.[0] ?? ''
-  const { timeframe } = takeTimeframe(shown)
+  const { timeframe } = takeTimeframe(SHOWN_CHART.exec(text)?.[0] ?? '')
   const showing = panes.filter(({ interval }) => interval === timeframe)
   return showing.length === 1 ? only(showing, SHOWN_CHART) : undefined
 }

@@ -36,7 +36,7 @@ import {
   wordsFor,
 } from './drawingsInRequest.ts'
 import { restyle } from './indicatorRequests.ts'
-import { indicatorsNamedIn } from './indicatorsInRequest.ts'
+import { indicatorsNamedIn, PRICES_OF_BARS } from './indicatorsInRequest.ts'
 import { lastDrawings, lastLine, LATEST, takeBack } from './lastChange.ts'
 import { looksIn } from './looks.ts'
 import { HIGHER, LOWER } from './manageAlerts.ts'
@@ -49,13 +49,6 @@ const LEVELS = anyWord(
 
 const PRESENT_PRICE =
   /[现現最当][在新前]?价|\b(?:current|present|last|latest|market) price\b|\bwhere (?:it|the price) is\b|現在値|今の価格|현재가|지금 가격/i
-/** The prices of some days that a line can be drawn at. */
-const PRICES_OF_DAYS = {
-  high: /high|高|고[가점]|최고/i,
-  low: /\blow|低|安値|저[가점]|최저/i,
-  close: /\bclos|收[盘盤]|昨收|終値|종가/i,
-  open: /\bopen|开盘|開盤|始値|시가/i,
-}
 /** One of the extremes in view. "The highs and lows" are levels. */
 const EXTREMES = {
   high: /最高|前高|(?<!高低)高点(?!低)|\b(?:highest|(?:last|latest|recent|previous|prior|swing) high|the high|the top)\b|高値|최고|고점|고가/i,
@@ -151,8 +144,7 @@ export const changeDrawing: RequestHandler = async (answering, request) => {
   const named = findDrawingType(text)
   const [lastId] = (named === undefined && lastDrawings(answering, text)?.ids) || []
   if ((named === undefined && !lastId) || !move) return restyle(answering, request)
-  const rest = text.replace(move.words, ' ')
-  const [from] = linePricesIn(rest)
+  const [from] = linePricesIn(text.replace(move.words, ' '))
   const last = lastLine(answering)
   if (last && !lastId && !holdsAny(text, OWN) && (from === undefined || isNear(last.price, from))) {
     await answering.use('erase_chart_drawings', { ids: [last.id] })
@@ -266,7 +258,7 @@ async function pointsOnDays(answering: Answering, text: string): Promise<Extreme
   const ends = FROM_TO.exec(text)?.slice(1).filter(Boolean) ?? []
   const named = ends.flatMap((written) => {
     const end = written.replace(EXTREME_OF_MONTH, '$2 in $1')
-    const side = onlyKeyIn(end, { high: PRICES_OF_DAYS.high, low: PRICES_OF_DAYS.low })
+    const side = onlyKeyIn(end, { high: PRICES_OF_BARS.high, low: PRICES_OF_BARS.low })
     const span = side && spanIn(answering, end)
     return span ? { side, fromMs: Date.parse(span.from), toMs: Date.parse(span.to) - 1 } : []
   })
@@ -281,10 +273,10 @@ async function pointsOnDays(answering: Answering, text: string): Promise<Extreme
   return points
 }
 
-type PriceOfDays = keyof typeof PRICES_OF_DAYS
+type PriceOfDays = keyof typeof PRICES_OF_BARS
 
 function pricesOfDaysIn(answering: Answering, question: string): PriceOfDays[] {
-  const named = keysIn(question, PRICES_OF_DAYS)
+  const named = keysIn(question, PRICES_OF_BARS)
   if (named.length > 0 || !holdsAny(question, LEVELS)) return named
   const chart = answering.instrument()
   // The report knows the levels of today alone.

@@ -28,7 +28,7 @@ import {
 import { findDrawingType, lineAt, linePricesIn, namesStandingLine } from './drawingsInRequest.ts'
 import { withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
-import { showTimeframe } from './chartRequests.ts'
+import { showTimeframe } from './displayRequests.ts'
 import { looksIn, partsByColor, withoutLooks } from './looks.ts'
 import { ALL_VERBS, LIST, OTHERS, REPLACES, saysOnly, visibilityAskedIn } from './verbs.ts'
 import { closeIndicator, lastChange, lastDrawings, lastIndicators, SEVERAL, takeBack } from './lastChange.ts'
@@ -88,40 +88,73 @@ function scriptsToRunIn(text: string, { reading: { request } }: Answering): Ment
   return mentionedIn(text, request, 'script').filter((script) => !isListed(script))
 }
 
-/** Also hides them, or shows them again. */
+/** Removes, hides or shows indicators, or some of their lines. "Hide" keeps the settings, and "show" brings them back. */
 export const removeIndicators: RequestHandler = async (answering, request) => {
-  const { text, spared, before, change } = request
-  if (change !== 'remove') return hideIndicators(answering, request)
+  const { text, spared, before } = request
   const { indicators } = answering.reading.request
   const named = indicatorsNamedIn(text, indicators)
-  if (scriptsToRunIn(text, answering).length > 0 || (BEYOND_SETTINGS.test(text) && named.length > 0)) return false
   // "把KDJ的J线去掉"
-  if (named.some((id) => linesCalledIn(text, id).length > 0))
-    return hideIndicators(answering, { ...request, change: 'hide' })
+  const isLine = named.some((id) => linesCalledIn(text, id).length > 0)
+  const change = request.change === 'remove' && isLine ? 'hide' : request.change
+  const isRemoval = change === 'remove'
+  // The button "Show or hide an indicator" says neither.
+  const isToggled = change === 'toggle' || (answering.isChosen && change === undefined)
+  if (!isRemoval && !isToggled && change !== 'show' && change !== 'hide') return false
+  if (BEYOND_SETTINGS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
   if (areSomeAverages(text, indicators)) return answering.say(ABOUT_LAST.whichAverage)
   const place = onlyKeyIn(text, PLACES)
   if (named.length === 0 && !place && SOME_INDICATORS.test(text)) return answering.say(ABOUT_LAST.which)
   const areAll = named.length === 0 && meansAllIndicators(request)
-  // "I don't need RSI. Remove it."
-  const asked = named.length > 0 || areAll ? text : withIndicatorNames(before)
-  const meant = areAll ? indicatorsAt(place, indicators) : shownIndicatorsIn(asked, indicators)
-  if (named.length === 0 && !areAll && meant.length !== 1) {
+  // "I don't need RSI. Remove it.", "均线挡住K线了，先隐藏"
+  const said = withIndicatorNames(before)
+  const spokenOf = named.length > 0 || areAll ? [] : shownIndicatorsIn(said, indicators)
+  const isSpokenOf = spokenOf.length === 1 || (spokenOf.length > 1 && holdsAny(text, SEVERAL))
+  if (isRemoval && named.length === 0 && !areAll && !isSpokenOf) {
+    if (spokenOf.length > 0) return answering.say(ABOUT_LAST.which)
     // "Remove the 50" doesn't mean a BOLL that was added last.
     const [period = ''] = /\d+/.exec(text) ?? []
     const isLast = period === '' || lastChange(answering)?.action.authority?.quote.includes(period)
-    if (meant.length === 0) return takeBack(answering, request, isLast ? undefined : [])
-    if (!holdsAny(text, SEVERAL)) return answering.say(ABOUT_LAST.which)
+    return takeBack(answering, request, isLast ? undefined : [])
   }
-  if (areAll && spared.indicators.length + spared.averages.length === 0) {
+  if (isRemoval && areAll && spared.indicators.length + spared.averages.length === 0) {
     if (indicators?.active.length === 0) return answering.say(NO_INDICATORS)
     if (!place) return answering.use('set_chart_indicator', { op: 'clear' })
   }
+  const missing = isRemoval ? [] : named.filter((id) => !shownIndicator(id, indicators))
+  const others = areAll ? indicatorsAt(place, indicators) : isSpokenOf ? spokenOf : lastIndicators(answering)
+  const meant = named.length > 0 ? [...shownIndicatorsIn(text, indicators), ...missing] : others
+  const asked = areAll ? text : isSpokenOf ? said : withLastLines(answering, text, before)
   for (const indicatorId of meant) {
     // "Remove the averages, but leave the 20"
     const lines = linesNamedIn(asked, indicatorId, indicators, spared)
-    if (lines?.length !== 0) await closeIndicator(answering, indicatorId, lines)
+    if (isRemoval) {
+      if (lines?.length !== 0) await closeIndicator(answering, indicatorId, lines)
+      continue
+    }
+    const entry = shownIndicator(indicatorId, indicators)
+    const isShown = entry !== undefined && entry.visible !== false
+    const isSeen = isToggled ? !isShown : change === 'show'
+    // Of many, the next answer goes on where this one had no more room.
+    if (areAll && isSeen === isShown) continue
+    // What the chart lacks can be opened, and needs no hiding.
+    if (!entry || lines?.length === 0) {
+      if (isSeen) await openIndicator(answering, request, indicatorId)
+      continue
+    }
+    // "Show it again" is also about lines that were hidden alone.
+    const meantLines = lines ?? (isSeen && named.length === 0 ? linesOf(indicatorId, indicators) : undefined)
+    // "Only the histogram" hides all other lines.
+    const lineVisibility =
+      lines && isSeen && ONLY_THESE.test(text)
+        ? linesOf(indicatorId, indicators).map((line) => lines.includes(line))
+        : meantLines && styleOfLines(meantLines, isSeen)
+    const style = lineVisibility && { lineVisibility }
+    const seen = withoutUndefined({ style, visible: lines && !isSeen ? undefined : isSeen })
+    await answering.use('set_chart_indicator', { op: 'configure', indicatorId, ...seen })
   }
+  return isRemoval || meant.length > 0
 }
+const ONLY_THESE = /只|\b(?:only|just)\b|だけ|만(?=\s)/i
 
 /** The indicator whose averages are to go, or to be seen, by their periods alone: "Remove the 50", "把5和10删掉". */
 export function ownerOfPeriods(text: string, indicators?: AgentIndicators): string | undefined {
@@ -206,54 +239,7 @@ export function withLastLines(answering: Answering, text: string, before: string
   return isLine ? named : text
 }
 
-const ONLY_THESE = /只|\b(?:only|just)\b|だけ|만(?=\s)/i
-
-/** "Hide" keeps the settings, and "show" brings them back. */
-const hideIndicators: RequestHandler = async (answering, request) => {
-  const { text, spared, before, change } = request
-  if (BEYOND_SETTINGS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
-  const { indicators } = answering.reading.request
-  // The button "Show or hide an indicator" says neither.
-  const isToggled = change === 'toggle' || (answering.isChosen && change === undefined)
-  if (change !== 'show' && change !== 'hide' && !isToggled) return false
-  const named = indicatorsNamedIn(text, indicators)
-  if (areSomeAverages(text, indicators)) return answering.say(ABOUT_LAST.whichAverage)
-  const isForAll = meansAllIndicators(request)
-  // "均线挡住K线了，先隐藏"
-  const spokenOf = shownIndicatorsIn(withIndicatorNames(before), indicators)
-  const all = indicatorsAt(onlyKeyIn(text, PLACES), indicators)
-  const others = isForAll ? all : spokenOf.length === 1 ? spokenOf : lastIndicators(answering)
-  const missing = named.filter((id) => !shownIndicator(id, indicators))
-  const meant = named.length > 0 ? [...shownIndicatorsIn(text, indicators), ...missing] : others
-  const asked = isForAll ? text : withLastLines(answering, text, before)
-  for (const indicatorId of meant) {
-    const entry = shownIndicator(indicatorId, indicators)
-    const isShown = entry !== undefined && entry.visible !== false
-    const isSeen = isToggled ? !isShown : change === 'show'
-    // Of many, the next answer goes on where this one had no more room.
-    if (isForAll && isSeen === isShown) continue
-    const lines = linesNamedIn(asked, indicatorId, indicators, spared)
-    // What the chart lacks can be opened, and needs no hiding.
-    if (!entry || lines?.length === 0) {
-      if (isSeen) await openIndicator(answering, request, indicatorId)
-      continue
-    }
-    // "Show it again" is also about lines that were hidden alone.
-    const meantLines = lines ?? (isSeen && named.length === 0 ? linesOf(indicatorId, indicators) : undefined)
-    // "Only the histogram" hides all other lines.
-    const lineVisibility =
-      lines && isSeen && ONLY_THESE.test(text)
-        ? linesOf(indicatorId, indicators).map((line) => lines.includes(line))
-        : meantLines && styleOfLines(meantLines, isSeen)
-    const style = lineVisibility && { lineVisibility }
-    const seen = withoutUndefined({ style, visible: lines && !isSeen ? undefined : isSeen })
-    await answering.use('set_chart_indicator', { op: 'configure', indicatorId, ...seen })
-  }
-  return meant.length > 0
-}
-
-async function openIndicator(answering: Answering, request: ClauseRequest, indicatorId: string): Promise<void> {
-  const { text, details } = request
+async function openIndicator(answering: Answering, { text, details }: ClauseRequest, indicatorId: string) {
   const { indicators } = answering.reading.request
   const params = paramsIn(withoutLooks(text), indicatorId, indicators)
   // "Add an average" alone opens the usual ones where the chart has none.
@@ -294,9 +280,8 @@ function indicatorsAt(place: string | undefined, indicators?: AgentIndicators): 
 
 /** "RSI换OBV", "Replace RSI and KDJ with OBV". Returns false when nothing on the chart is to make room for another one. */
 async function replaceIndicators(answering: Answering, request: ClauseRequest): Promise<boolean> {
-  const { text: asked } = request
-  if (!REPLACES.test(asked)) return false
-  const text = asked.replace(/用(.+?)来?(?:替换|代替|替代|取代|换掉?)(.+)/, '$2换成$1')
+  if (!REPLACES.test(request.text)) return false
+  const text = request.text.replace(/用(.+?)来?(?:替换|代替|替代|取代|换掉?)(.+)/, '$2换成$1')
   const { indicators } = answering.reading.request
   const named = indicatorsNamedIn(text, indicators)
   const old = named.filter((id) => shownIndicator(id, indicators))

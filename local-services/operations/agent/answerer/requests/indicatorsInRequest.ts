@@ -2,13 +2,12 @@
 import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
 import { indicatorsIn } from '#local-services/operations/agent/answerer/indicatorsInQuestion.ts'
 import { takeTimeframe, timeframesIn } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
-import { holdsWord } from '#local-services/operations/agent/answerer/words.ts'
+import { holdsWord, keysIn } from '#local-services/operations/agent/answerer/words.ts'
 import type { IndicatorOp, IndicatorStyleChange } from '#packages/core/agent/actions/ChartOp.ts'
 import { styledLineCount } from '#packages/core/agent/actions/indicatorSettings.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import { getIndicatorMeta, INDICATOR_OUTPUT_LINE_NAMES } from '#packages/core/indicators/indicatorMeta.ts'
-import type { PriceSourceName } from '#packages/core/indicators/priceSources.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import type { Spared } from './ClauseRequest.ts'
@@ -60,8 +59,7 @@ export function paramsIn(clause: string, id: string, indicators?: AgentIndicator
   const ofAverages = isBehind ? clause.slice(joint) : clause
   // "Add MACD and a 60-day average", "add a 20-day EMA and a 50-day average"
   const others = clause.replace(AND_AVERAGES, hasPeriods ? ' ' : ' MA ').replaceAll(COUNTED_AVERAGE, ' ')
-  const about = partAbout(id === 'MA' ? ofAverages : others, id)
-  const called = calledParamsIn(about, id)
+  const called = calledParamsIn(partAbout(id === 'MA' ? ofAverages : others, id), id)
   if (!called) return undefined
   const { text, params } = called
   const numbersIn = (part: string) => (part.match(NUMBERS) ?? []).map(Number)
@@ -228,15 +226,15 @@ export function linesCalledIn(text: string, type: string): number[] {
 }
 
 const READS = /[算源]|\bsource\b|\bcalculat\w*|\bcompute\w*|计算|計算|계산|기준/i
-const SOURCES: readonly { source: PriceSourceName; words: RegExp }[] = [
-  { source: 'ohlc4', words: /\bohlc4\b/i },
-  { source: 'hlc3', words: /\bhlc3\b/i },
-  { source: 'hl2', words: /\bhl2\b/i },
-  { source: 'high', words: /最高价|\bhighs?\b|高値|고가/i },
-  { source: 'low', words: /最低价|\blows?\b|安値|저가/i },
-  { source: 'open', words: /[开開][盘盤]价|\bopens?\b|始値|시가/i },
-  { source: 'close', words: /收[盘盤]价|\bcloses?\b|終値|종가/i },
-]
+/** What a line can be drawn at, or an average be calculated from. */
+export const PRICES_OF_BARS = {
+  high: /high|高|고[가점]|최고/i,
+  low: /\blow|低|安値|저[가점]|최저/i,
+  close: /\bclos|收[盘盤]|昨收|終値|종가/i,
+  open: /\bopen|开盘|開盤|始値|시가/i,
+}
+/** Averages of several of them. */
+const MIDDLE_PRICE = /\b(?:ohlc4|hlc3|hl2)\b/i
 const ONLY = /只[在出显]|\bonly\b|だけ|에서만/i
 const SEEN = /显示|出现|出現|\b(?:show\w*|display\w*|visible)\b|表示|보이|표시/i
 const DEFAULTS = /默[认認]|预[设設]|\bdefaults?\b(?! colou?rs?)|初期値|기본값/i
@@ -245,8 +243,8 @@ const COLORS = /颜色|配色|\bcolou?rs?\b|色/i
 /** "Calculate the average from the highs", "均线只在日线上显示", "恢复MACD默认参数". Undefined when a text asks for none of it. */
 export function detailsIn(text: string, type: string): Partial<IndicatorOp> | undefined {
   const meta = getIndicatorMeta(type)
-  const source = READS.test(text) ? SOURCES.find(({ words }) => words.test(text))?.source : undefined
-  if (source) return meta?.supportsSource === false ? undefined : { source }
+  const [source] = READS.test(text) ? (MIDDLE_PRICE.exec(text) ?? keysIn(text, PRICES_OF_BARS)) : []
+  if (source) return meta?.supportsSource === false ? undefined : { source: source.toLowerCase() }
   const visibleTimeframes = ONLY.test(text) && SEEN.test(text) ? timeframesIn(text) : []
   if (visibleTimeframes.length > 0) return { visibleTimeframes }
   return meta && DEFAULTS.test(text) && !COLORS.test(text) ? { params: { ...meta.defaultParams } } : undefined

@@ -106,7 +106,8 @@ export function lastAdded(answering: Answering, text: string): Part[] {
   const isRemoval =
     /^(?:remove|off)$/.test(changesIn(text).join()) && saysOnly(text, REMOVE, OTHERS, SEVERAL, COUNT, ...PLACES)
   const done = isRemoval ? answering.reading.earlierActions().filter(({ action }) => action.state === 'applied') : []
-  const added = done.toReversed().flatMap((one) => partsOf(answering, one).filter(({ adds }) => adds))
+  const ofEach = done.toReversed().map((one) => partsOf(answering, one).filter(({ adds }) => adds))
+  const added = ofEach.flat()
   const place = PLACES.findIndex((words) => holdsAny(text, words))
   if (place >= 0) {
     const [counted = '1'] = withoutWords(text, ...PLACES).match(COUNT) ?? []
@@ -116,7 +117,7 @@ export function lastAdded(answering: Answering, text: string): Part[] {
   }
   if (holdsAny(text, OTHERS)) return added
   if (!holdsAny(text, SEVERAL)) return []
-  const ofLast = added.filter(({ actionId }) => actionId === added[0]!.actionId)
+  const ofLast = ofEach.find((parts) => parts.length > 0) ?? []
   const other = added.findIndex(({ adds }) => adds !== added[0]!.adds)
   return [ofLast, added.slice(0, Math.max(other, 0))].find((some) => some.length > 1) ?? added
 }
@@ -132,7 +133,6 @@ export function lastLine(answering: Answering): { id: string; price: number } | 
 
 /** One of the things that an action has done. */
 interface Part {
-  actionId: string
   /** The sort of thing that is there since. */
   adds?: string
   /** The indicator that it has added a line to. */
@@ -145,63 +145,54 @@ interface Part {
 
 /** The last one first. */
 function partsOf(answering: Answering, { action, interval: timeframe }: EarlierAction): Part[] {
-  const { id: actionId, type, chartOps, chartOpResults = [], symbolSwitch, watchlistChange, objectIds = [] } = action
+  const { type, chartOps, chartOpResults = [], symbolSwitch, watchlistChange, objectIds = [] } = action
   const { userDrawingEdit: edit } = action
   const visible = (edit?.bulk ?? edit?.ops?.[0])?.patch?.visible
   if (edit && visible !== undefined) {
     const change = { op: 'update' as const, ...drawingsOf(edit), patch: { visible: !visible } }
-    return [{ actionId, reverse: () => answering.use('edit_member_drawings', change) }]
+    return [{ reverse: () => answering.use('edit_member_drawings', change) }]
   }
   if (symbolSwitch?.fromInstrumentId) {
     const { chartId, fromInstrumentId: instrumentId } = symbolSwitch
-    return [{ actionId, reverse: () => answering.use('switch_chart_symbol', { chartId, instrumentId }) }]
+    return [{ reverse: () => answering.use('switch_chart_symbol', { chartId, instrumentId }) }]
   }
   if (watchlistChange?.op === 'add') {
     const instrumentIds = watchlistChange.items.map((item) => item.instrumentId)
-    const reverse = () => answering.use('change_watchlist', { op: 'remove', instrumentIds })
-    return [{ actionId, adds: type, reverse }]
+    return [{ adds: type, reverse: () => answering.use('change_watchlist', { op: 'remove', instrumentIds }) }]
   }
-  if (type === 'create_price_alert' && objectIds.length > 0) {
-    const reverse = () => answering.use('manage_alert', { op: 'delete', alertIds: objectIds })
-    return [{ actionId, adds: type, reverse }]
-  }
+  if (type === 'create_price_alert' && objectIds.length > 0)
+    return [{ adds: type, reverse: () => answering.use('manage_alert', { op: 'delete', alertIds: objectIds }) }]
   const chartId = action.chartTarget?.chartId
   const done = chartOpResults.filter(({ status }) => status === 'applied').toReversed()
   return done.map(({ index, objectIds: ids }): Part => {
     const op = chartOps?.[index]
     const adds = op?.kind
-    if (adds === 'draw')
-      return { actionId, adds, reverse: () => answering.use('erase_chart_drawings', { chartId, ids }) }
+    if (adds === 'draw') return { adds, reverse: () => answering.use('erase_chart_drawings', { chartId, ids }) }
     if (op?.kind === 'indicator' && op.indicator.op === 'open') return partOfIndicator(answering, action, ids)
-    if (op?.kind !== 'view' || op.op !== 'set_timeframe' || timeframe === undefined) return { actionId }
-    return { actionId, reverse: () => answering.use('set_chart_view', { chartId, op: op.op, timeframe }) }
+    if (op?.kind !== 'view' || op.op !== 'set_timeframe' || timeframe === undefined) return {}
+    return { reverse: () => answering.use('set_chart_view', { chartId, op: op.op, timeframe }) }
   })
 }
 
 /** What a request has added by opening an indicator: the whole of it, or averages beside those that were there. */
 function partOfIndicator(answering: Answering, action: AgentAction, ids: readonly string[]): Part {
-  const { id: actionId, authority, chartOps = [] } = action
+  const { authority, chartOps = [] } = action
   const [indicatorId] = shownNames(answering.reading.request.indicators, ({ instanceId }) => ids.includes(instanceId))
   // It may be gone already.
-  if (!indicatorId) return { actionId, reverse: () => Promise.resolve() }
+  if (!indicatorId) return { reverse: () => Promise.resolve() }
   const first = changesBefore(answering).find(({ action: { chartOpResults = [] } }) => {
     return chartOpResults.some(({ objectIds }) => objectIds.some((id) => ids.includes(id)))
   })
   // One that was there before has no layer in its name, and belongs to the user.
-  if (first?.action.id === actionId && ids.some((id) => id.includes('#')))
-    return { actionId, adds: 'indicator', closes: indicatorId, reverse: () => closeIndicator(answering, indicatorId) }
+  if (first?.action.id === action.id && ids.some((id) => id.includes('#')))
+    return { adds: 'indicator', closes: indicatorId, reverse: () => closeIndicator(answering, indicatorId) }
   const asked = withIndicatorNames(answering.read(authority?.quote ?? ''))
   // The places of its lines change when others go first.
   const linesAsked = () => linesNamedIn(asked, indicatorId, answering.reading.request.indicators)
   // "Make it 9" adds nothing, nor does a request for averages that were there.
   const setsPeriods = chartOps.some((op) => op.kind === 'indicator' && op.indicator.params)
-  if (!setsPeriods || !linesAsked()?.length || holdsAny(asked, SET)) return { actionId }
-  return {
-    actionId,
-    adds: 'indicator',
-    indicatorId,
-    reverse: () => closeIndicator(answering, indicatorId, linesAsked()),
-  }
+  if (!setsPeriods || !linesAsked()?.length || holdsAny(asked, SET)) return {}
+  return { adds: 'indicator', indicatorId, reverse: () => closeIndicator(answering, indicatorId, linesAsked()) }
 }
 
 /** Those that the last change has opened or set, in this answer or in an earlier one. */

@@ -6,8 +6,7 @@ import { numberOf } from '#local-services/operations/agent/answerer/datesInQuest
 import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
-import { showTimeframe } from './chartRequests.ts'
-import { isAboutDisplay } from './displayRequests.ts'
+import { isAboutDisplay, showTimeframe } from './displayRequests.ts'
 import { findDrawingType } from './drawingsInRequest.ts'
 import { chartsInRequest, PLACES } from './chartsInRequest.ts'
 import { ADD } from './verbs.ts'
@@ -85,9 +84,8 @@ export const setLayout: RequestHandler = async (answering, request) => {
   const isOther = isSpread && instrumentIds.length + contentsByPlace(answering, text).length === 0
   if (isOther && layout?.panes.some(({ instrumentId }) => instrumentId !== context?.instrumentId)) return false
   const grid = gridIn(text, reading.request, isSpread ? timeframes.length : instrumentIds.length)
-  const hasContents = instrumentIds.length + timeframes.length > 0
   if (grid && grid !== gridOf(reading.request)) await answering.use('set_workspace', { change: { what: 'grid', grid } })
-  if (!hasContents) return grid !== undefined
+  if (instrumentIds.length + timeframes.length === 0) return grid !== undefined
   const named = chartsInRequest(text, reading.request)?.chartIds ?? []
   const placed = contentsByPlace(answering, text)
   // Each of the places may be one of the charts by now.

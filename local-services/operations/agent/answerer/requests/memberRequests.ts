@@ -67,8 +67,7 @@ const TO_END =
 export const INTO_IT = /\b(?:to|in|into|on|onto|from|out of|off) it\b|放?[进進]去|里面/iu
 
 export const watch: RequestHandler = async (answering, request) => {
-  const { text } = request
-  if (UNWATCHES.test(text)) return unwatch(answering, request)
+  if (UNWATCHES.test(request.text)) return unwatch(answering, request)
   request.details.passOver(WATCH_FIRST)
   return changeList(answering, request, 'add')
 }

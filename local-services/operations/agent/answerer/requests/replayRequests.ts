@@ -6,9 +6,8 @@ import { takeTimeframe } from '#local-services/operations/agent/answerer/timefra
 import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import { MAX_REPLAY_STEPS } from '#packages/core/agent/actions/ChartOp.ts'
 import { DEFAULT_REPLAY_SPEED, REPLAY_SPEED_BOUNDS as SPEEDS } from '#packages/core/chart/replaySpeed.ts'
-import { showNamedTimeframe } from './chartRequests.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
-import { lastBars, spanIn } from './displayRequests.ts'
+import { lastBars, showNamedTimeframe, spanIn } from './displayRequests.ts'
 import { namesUnlisted } from './instrumentsInRequest.ts'
 
 const EXIT =

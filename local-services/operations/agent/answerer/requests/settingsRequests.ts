@@ -22,7 +22,7 @@ const LIGHT = anyWord(
 /** Where rising prices are green. */
 const ABROAD = /(?:美股|国外|欧美)[^，。]{0,4}(?:颜色|配色|习惯|一样)|(?:颜色|配色|涨跌)[^，。]*(?:美股|国外|欧美)/i
 /** "红绿颜色对调", "swap red and green" */
-export const SWAPPED =
+const SWAPPED =
   /^(?=.*(?:红.?绿|绿.?红|涨.{0,2}跌|阳线?.?阴线|\bred\b.*\bgreen\b|\bgreen\b.*\bred\b|\b(?:up|rising) and (?:down|falling) (?:candle|bar|price|colou?r)s?\b|\b(?:candle|price) colou?rs\b|\bcolou?rs of (?:the )?(?:candle|price)s?\b|(?:価格|ローソク足)の色|(?:가격|캔들) ?색|赤.?緑|緑.?赤|上昇.{1,3}下落|陽線.?陰線|빨.*(?:초록|녹)|(?:초록|녹).*빨|상승.*하락|양봉.*음봉))(?=.*(?:[对互][调换]|交换|[反换倒掉]过来|反[一了]?下|相反|颠倒|换一下|\b(?:swap|reverse|flip|invert|switch(?=.*\band\b)(?!.*\boff\b))\b|入れ替え|逆|反対|바꿔|반대))/im
 /** What rises, and what falls. */
 const DIRECTIONS =
@@ -35,8 +35,11 @@ const TOO_MUCH = /\btoo (?:bright|dark|light)\b|太[亮暗黑白]/gi
 export const NEW_CHARTS = /新[开開]?的?图|\bnew charts?\b|新しいチャート|새 차트/i
 const DEFAULTS = /默[认認]|预设|\bdefaults?\b|デフォルト|기본/i
 /** "Set my default timeframe to weekly" and "dark theme on the right chart only" change no chart. */
-export const OF_PROGRAM =
+const OF_PROGRAM =
   /\bdefault (?:time ?frame|interval|period)\b|\b(?:dark|light) (?:theme|mode) (?:on|for) [^,.]*\bchart\b/i
+/** "提醒别响，只弹窗": how alerts are told is set for all of them. */
+const WITHOUT_SOUND =
+  /^(?!.*\d)(?=.*(?:弹窗|\bpop-?ups?\b|ポップアップ|팝업))(?=.*(?:响|声|静音|\b(?:sounds?|beep\w*|silent\w*|mute|ring\w*|noise)\b|音|소리))/is
 /** "Candles back to the default colors" */
 const RESETS_COLORS =
   /(?=.*(?:K[线線棒]|蜡烛|涨跌|\b(?:candles?|prices?)\b|ローソク足|캔들))(?=.*(?:\bcolou?rs?\b|色|색)).*(?:默[认認]|预设|恢复|还原|原来|\b(?:defaults?|original|reset)\b|デフォルト|元[にの]|기본|원래)/i
@@ -48,20 +51,25 @@ const TABS = {
   language:
     /[语語]言|[中英日韩韓]文|[英日韩韓][语語]|[简簡繁][体體]|\b(?:language|english|chinese|japanese|korean|french|german)\b|言語|日本语|日本語|中国語|언어|한국어|영어/i,
   alerts:
-    /声音|提示音|音效|铃|静音|通知|响|響|\b(?:sounds?|beep\w*|mute|notifications?|quieter|vibrate|popups?)\b|音|소리|알림/i,
+    /声音|提示音|音效|铃|静音|通知|响|響|弹窗|ポップアップ|팝업|\b(?:sounds?|beep\w*|mute|notifications?|quieter|vibrate|pop-?ups?)\b|音|소리|알림/i,
   drawing: /画[线線]|绘图|\b(?:drawings?|new lines)\b|描画|드로잉|선 그/i,
   chart: /K[线線棒]|蜡烛|[阳陽阴陰][线線]|十字|\b(?:candles?|crosshair|chart)\b|ローソク足|チャート|캔들|차트/i,
 } satisfies Partial<Record<keyof typeof en, RegExp>>
 
+/** Whether a part of a question is about the program, whatever else it sounds like. */
+export function isOfProgram(text: string, question: string): boolean {
+  return SWAPPED.test(text) || OF_PROGRAM.test(text) || (WITHOUT_SOUND.test(question) && TABS.alerts.test(text))
+}
+
 /** The theme, the colors of rising and falling prices, and how new charts are drawn. Of others, it tells the place. */
-export const changeSettings: RequestHandler = async (answering, { text, details }) => {
+export const changeSettings: RequestHandler = async (answering, { text, quote, details }) => {
   const priceColors = priceColorsIn(answering, text)
   const isOfNew = DEFAULTS.test(text) || NEW_CHARTS.test(text)
   const chartType = isOfNew && !RESETS_COLORS.test(text) ? chartTypeIn(text, { isAsked: false }) : undefined
   const theme = onlyKeyIn(text.replace(TOO_MUCH, ' '), { dark: DARK, light: LIGHT })
   const brightness = NO_THEME.test(text) ? undefined : theme
   details.takeLook(({ color }) => priceColors !== undefined || color === '#ffffff')
-  const [tab] = keysIn(text, TABS)
+  const [tab] = keysIn(quote, TABS)
   if (priceColors ?? chartType ?? brightness)
     await answering.use('change_settings', { priceColors, chartType, brightness })
   else answering.say(OTHER_SETTINGS, { tab: tab ? ` › ${TAB_NAMES[answering.reading.language][tab]}` : '' })
