@@ -2,7 +2,6 @@
 import type { IndicatorSign } from '#local-services/operations/agent/tools/actions/alertTools.ts'
 import { ALERT_INDICATORS, ALERT_TIMEFRAMES, type AlertIndicator } from '#packages/core/alerts/alertIndicators.ts'
 import { isOneOf } from '#packages/core/records/readFields.ts'
-import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { ABOVE, BELOW } from '#local-services/operations/agent/answerer/prices.ts'
 import { anyWord, anyWordOf, holdsAny, keysIn } from '#local-services/operations/agent/answerer/words.ts'
@@ -142,7 +141,7 @@ export function indicatorSignsIn(conditions: readonly string[]) {
   if (found.length < conditions.length || isUnclear) return undefined
   const supported = isOneOf(timeframe, ALERT_TIMEFRAMES) ? timeframe : undefined
   return {
-    signs: found.map(({ sign }) => withoutUndefined({ ...sign, timeframe: supported })),
+    signs: found.map(({ sign }) => ({ ...sign, timeframe: supported })),
     rest: found.map(({ rest }) => rest.replaceAll(AROUND, ' ')).join(' '),
     // Alerts don't read every timeframe.
     isTimeframeUnsupported: timeframe !== undefined && !supported,
@@ -171,7 +170,7 @@ function takeSign(found: ReturnType<typeof takeIndicator>): { sign: IndicatorSig
   const [extreme] = keysIn(rest, EXTREME_WORDS)
   const end = extreme && OVER_LEVELS[name ?? 'RSI']?.[extreme]
   if (extreme && end !== undefined) {
-    const sign = withoutUndefined({ name: name ?? 'RSI', sign: extreme, level: end, period })
+    const sign = { name: name ?? 'RSI', sign: extreme, level: end, period }
     return { sign, rest: rest.replaceAll(EXTREME_WORDS[extreme], ' ') }
   }
   const [isAbove, isBelow] = [holdsAny(rest, ABOVE), holdsAny(rest, BELOW)]
@@ -182,7 +181,7 @@ function takeSign(found: ReturnType<typeof takeIndicator>): { sign: IndicatorSig
   if (period && other?.name === 'MA' && other.period && isAbove !== isBelow) {
     const sign = isAbove === period < other.period ? 'golden_cross' : 'death_cross'
     const [fast, slowPeriod] = [period, other.period].toSorted((one, next) => one - next)
-    return { sign: withoutUndefined({ name: 'MA' as const, sign, period: fast, slowPeriod }), rest: other.rest }
+    return { sign: { name: 'MA' as const, sign, period: fast, slowPeriod }, rest: other.rest }
   }
   const extremes = OVER_LEVELS[name ?? '']
   // "RSI到70": the upper half of its scale is reached from below.
@@ -192,14 +191,14 @@ function takeSign(found: ReturnType<typeof takeIndicator>): { sign: IndicatorSig
     const [line] = name === 'BOLL' ? keysIn(rest, BANDS) : []
     const sign = crosses ? 'close_crosses' : isAbove ? 'close_above' : 'close_below'
     const besides = rest.replace(line ? BANDS[line] : '', ' ').replace(crosses ? CROSSES : '', ' ')
-    return { sign: withoutUndefined({ name, sign, period, line }), rest: besides }
+    return { sign: { name, sign, period, line }, rest: besides }
   }
   const level = [...rest.matchAll(LEVEL)].at(-1)
   if (!level) return undefined
   const middle = extremes ? (extremes.rises_to + extremes.falls_to) / 2 : 0
   const sign = (isReached ? Number(level[0]) > middle : isAbove) ? 'rises_to' : 'falls_to'
   return {
-    sign: withoutUndefined({ name, sign, period, level: Number(level[0].replace('−', '-')) }),
+    sign: { name, sign, period, level: Number(level[0].replace('−', '-')) },
     rest: `${rest.slice(0, level.index)} ${rest.slice(level.index + level[0].length)}`,
   }
 }

@@ -4,7 +4,7 @@ import type { Answering } from '#local-services/operations/agent/answerer/Answer
 import { tellUnreadable } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
 import { addReport, nearestLevel } from '#local-services/operations/agent/answerer/reportTopics.ts'
 import { isFarFrom } from '#local-services/operations/agent/answerer/followUps.ts'
-import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
+import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { ABOVE, BELOW, PRICE, pricesIn, withoutCounts } from '#local-services/operations/agent/answerer/prices.ts'
 import { anyWord, holdsAny, keysIn, onlyKeyIn, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { changeText, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
@@ -25,6 +25,7 @@ import {
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { withNamesOfAlerts } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
 import {
+  findNamed,
   instrumentsMeantIn,
   listedInstrumentsIn,
   namesMeantIn,
@@ -168,11 +169,8 @@ function conditionsIn(answering: Answering, text: string) {
   const prices = [...new Set(named.length > 0 ? named : pricesJustDrawn(answering, text))]
   if (prices.length > 0) {
     const directions = directionsIn(text)
-    const conditions = prices.map((price): Condition => {
-      // "Draw a line at 1950, then alert me when it breaks above"
-      const isTold = prices.length > 1 && directions.has(price)
-      return async () => ({ price, direction: isTold ? directions.get(price) : wayIn(text) })
-    })
+    const wayTo = (price: number) => (prices.length > 1 ? directions.get(price) : wayIn(text))
+    const conditions = prices.map((price): Condition => async () => ({ price, direction: wayTo(price) }))
     return { conditions, about: withoutPrices(answering, text, prices), prices }
   }
   // "If it drops 5% or rises 5%", "one 3% above the price and one 3% below"
@@ -210,10 +208,7 @@ async function instrumentOf(answering: Answering, request: ClauseRequest, about:
   const isOfLast = !isFarFrom(answering, price, spokenOf[0]) || namesNothing(about, ...AROUND_NAMES)
   if (isUnnamed && spokenOf.length === 1 && isOfLast) return spokenOf
   // "How's Tesla?", which isn't listed, or "compare BTC with ETH"
-  if (isUnnamed && (spokenOf.length > 1 || namesUnlisted(answering, before))) {
-    answering.say(UNCLEAR)
-    return []
-  }
+  if (isUnnamed && (spokenOf.length > 1 || namesUnlisted(answering, before))) return findNamed(answering, [])
   return instrumentsMeantIn(answering, about, ...AROUND_NAMES)
 }
 

@@ -482,13 +482,13 @@ type Around = Pick<ClauseRequest, 'before' | 'chartsBefore'> & { wishes: readonl
 /** Returns false for a text that turns out to need an answer. */
 async function carryOut(answering: Answering, clause: Clause, around: Around): Promise<boolean> {
   const withNames = (part: string) => withMentionedNames(part, answering.question, answering.reading.request)
-  const quote = withNames(clause.text).trim().slice(0, MAX_QUOTE_LENGTH)
-  answering.quote = quote
+  const { text, spared } = clause
+  answering.quote = withNames(text).trim().slice(0, MAX_QUOTE_LENGTH)
   // "Don't remove the averages, only the MACD"
-  const isOther = ONLY_THIS.test(clause.text) && forbids(around.before)
-  answering.isMeant = clause.meant !== undefined && (isOther || forbids(clause.text))
+  const isOther = ONLY_THIS.test(text) && forbids(around.before)
+  answering.isMeant = clause.meant !== undefined && (isOther || forbids(text))
   answering.startParagraph()
-  if (await changeLast(answering, quote)) return true
+  if (await changeLast(answering, answering.quote)) return true
   const others = kindOfRest(answering, clause, around)
   const guesses = others ? certainly(others) : guessesBesides(answering, clause, around.before)
   const [{ kind: likeliest, probability }] = guesses as [Clause['guesses'][number]]
@@ -501,17 +501,12 @@ async function carryOut(answering: Answering, clause: Clause, around: Around): P
   const isAboutChart = REQUEST_KINDS[likeliest]?.about === 'whatIsShown' || likeliest.startsWith('chart')
   if (isAboutChart && !answering.reading.request.context) return tellOf(answering, REFUSALS.noChart)
   // "If it falls below 1900 delete my lines" is no alert.
-  const isAlert = likeliest === 'alert.add' && (holdsAny(clause.text, ALERT) || changesIn(clause.text).length === 0)
-  if ([WAITS, DEPENDS].some((words) => words.test(clause.text)) && !isAlert)
-    return tellOf(answering, REFUSALS.cannotWait)
-  const { spared } = clause
+  const isAlert = likeliest === 'alert.add' && (holdsAny(text, ALERT) || changesIn(text).length === 0)
+  if ([WAITS, DEPENDS].some((words) => words.test(text)) && !isAlert) return tellOf(answering, REFUSALS.cannotWait)
   const asked = clause.things.trim()
   const changeOf = (kind: ClauseKind) => clause.meant ?? changeAskedBy(kind, asked)
   const change = changeToForbid(likeliest, changeOf(likeliest))
-  const keptCharts = chartsKept(answering.reading.request, likeliest, [
-    spared,
-    ...around.wishes.map(({ text }) => text),
-  ])
+  const keptCharts = chartsKept(answering, likeliest, [spared, ...around.wishes.map((wish) => wish.text)])
   // "Keep the volume and hide only the grid"
   const isPossible = change || keptCharts.length > 0 || /^chart\.(?:view|open)|^watch/.test(likeliest)
   if (spared !== '' && !isPossible) return refuseChange(answering)
@@ -522,7 +517,7 @@ async function carryOut(answering: Answering, clause: Clause, around: Around): P
     ...around.wishes.filter(({ from }) => change && from.includes(change)),
     ...(spared === '' ? [] : [keeping(spared)]),
     // "Add EMA 200 and remove the rest": what has just been added is none of it.
-    ...(change && (REST.test(asked) || (KEEPS.test(around.before) && !REFERS_BACK.test(clause.text)))
+    ...(change && (REST.test(asked) || (KEEPS.test(around.before) && !REFERS_BACK.test(text)))
       ? namesWithPeriods(around.before, answering.reading.request.indicators).map((name) => keeping(name))
       : []),
   ]
@@ -542,7 +537,7 @@ async function carryOut(answering: Answering, clause: Clause, around: Around): P
     const request = {
       ...around,
       before: around.before.replace(THANKS, '') || (isOfAny && spokenOfBefore(answering)) || '',
-      quote,
+      quote: answering.quote,
       text: withNames(charts?.rest ?? asked),
       change: changeOf(kind),
       isForAll: clause.isForAll ?? others !== undefined,
@@ -562,42 +557,41 @@ async function carryOut(answering: Answering, clause: Clause, around: Around): P
     if (await handle(answering, handler, request, charts?.chartIds.length ? charts.chartIds : undefined)) return true
   }
   // "Delete @Turtle" when no chart shows it
-  const isOfScript = mentionedIn(quote, answering.reading.request, 'script').length > 0
-  return isOfScript ? tellOf(answering, placeFor('script', quote)) : refuseChange(answering)
+  const isOfScript = mentionedIn(answering.quote, answering.reading.request, 'script').length > 0
+  return isOfScript ? tellOf(answering, placeFor('script', answering.quote)) : refuseChange(answering)
 }
 
 /** A detail alone is about what the last change has made. */
 function guessesBesides(answering: Answering, { text, guesses, meant }: Clause, before: string): Clause['guesses'] {
-  const kind = detailOfLast(answering, text)
-  if (kind) return certainly(kind)
+  const ofLast = detailOfLast(answering, text)
+  if (ofLast) return certainly(ofLast)
+  const [{ kind, probability }] = guesses as [Clause['guesses'][number]]
   // "Delete Drinks", "rename MACD to Signals"
   const isNoThing = RENAMES.test(text) || !sortOf(text, answering.reading.request)
-  const named = isNoThing && /^(?:draw|indicator|alert)/.test(guesses[0]!.kind) && groupNamedIn(text, answering.reading)
+  const named = isNoThing && /^(?:draw|indicator|alert)/.test(kind) && groupNamedIn(text, answering.reading)
   const groups = named ? groupsBeside(named, text, answering.reading) : []
   if (named && (RENAMES.test(text) || namesNothing(groups.at(-1)!.rest, REMOVE))) return certainly('watch.arrange')
   // Whatever the classifier takes it for, "remove" neither adds nor hides one.
-  const [, sort, way] = /^(indicator|draw|alert)\.(add|hide|remove|change)$/.exec(guesses[0]!.kind) ?? []
+  const [, sort, way] = /^(indicator|draw|alert)\.(add|hide|remove|change)$/.exec(kind) ?? []
   const verbs = meant ? '' : changesIn(withoutLooks(text)).join()
   if (sort === 'draw' && way === 'change' && verbs === 'hide') return certainly('draw.hide')
   if (sort && way !== 'change' && way !== verbs && (verbs === 'remove' || (verbs === 'add' && way === 'remove')))
     return certainly(`${sort as 'indicator' | 'draw' | 'alert'}.${verbs as 'add' | 'remove'}`)
   // "Pause the AAPL one", "pause BTC"
-  const isOfNamed =
-    guesses[0]!.kind === 'replay' && listedInstrumentsIn(answering, text).length > 0 && !REPLAY.test(text)
-  if (verbs === 'pause' && (isOfNamed || guesses[0]!.kind === 'chart.open')) return certainly('alert.pause')
+  const isOfNamed = kind === 'replay' && listedInstrumentsIn(answering, text).length > 0 && !REPLAY.test(text)
+  if (verbs === 'pause' && (isOfNamed || kind === 'chart.open')) return certainly('alert.pause')
   // "Renko of 5 with RSI"
   const [chart = ''] = text.split(ALONG, 1)
-  if (guesses[0]!.kind === 'indicator.add' && chart !== text && chartTypeIn(chart, { isAsked: false }))
+  if (kind === 'indicator.add' && chart !== text && chartTypeIn(chart, { isAsked: false }))
     return certainly('chart.type')
   // "移動平均線を2本追加、20日は赤、60日は青"
-  if (/^indicator\.(?:add|change)$/.test(guesses[0]!.kind) && /^(?:add|mark|,)+$/.test(verbs))
-    return certainly('indicator.add')
+  if (/^indicator\.(?:add|change)$/.test(kind) && /^(?:add|mark|,)+$/.test(verbs)) return certainly('indicator.add')
   // "Add BTC to Drinks" compares nothing when that is a group.
-  const isOpen = guesses[0]!.kind === 'chart.compare' || guesses[0]!.probability < SURE
-  const ofList = guesses.find(({ kind: own, probability }) => own.startsWith('watch') && probability > LIKELY)
+  const isOpen = kind === 'chart.compare' || probability < SURE
+  const ofList = guesses.find((one) => one.kind.startsWith('watch') && one.probability > LIKELY)
   if (isOpen && ofList && groupNamedIn(text, answering.reading)) return certainly(ofList.kind)
   // "AAPL on the left, BTC on the right", "四个图看比特币：15分钟、1小时、4小时、日线"
-  if (/^chart\.(?:open|timeframe)$/.test(guesses[0]!.kind)) {
+  if (/^chart\.(?:open|timeframe)$/.test(kind)) {
     const areMany = withoutGrid(text) !== text && timeframesIn(withoutGrid(text)).length > 1
     if (areMany || contentsByPlace(answering, text).length > 0) return certainly('chart.layout')
   }
@@ -653,7 +647,7 @@ async function handle(
   answering.withoutSpared = (workspace) => workspace
   answering.turnTo()
   if (outcome === false) return false
-  const named = layout && chartsInRequest(request.quote, reading.request)
+  const named = layout && chartsInRequest(answering.quote, reading.request)
   // "Put the left chart on weekly" and "BTC weekly" are about no other chart.
   const isOfSome = named || request.namesChart || listedInstrumentsIn(answering, request.text).length > 0
   for (const { chartId, interval } of layout && isOfSome ? layout.panes : []) {
@@ -667,12 +661,8 @@ async function handle(
   const leftOut = proposals.length > countBefore ? details.leftOutBeside(done) : []
   if (leftOut.length > 0) {
     answering.startParagraph()
-    answering.write(
-      tellLeftOut(
-        leftOut.map((one) => answering.asWritten(one)),
-        reading.language,
-      ),
-    )
+    const written = leftOut.map((one) => answering.asWritten(one))
+    answering.write(tellLeftOut(written, reading.language))
   }
   if (named?.chartIds.length === 1 && /"kind":"(?:indicator|display|research_tool)/.test(done))
     tellOf(answering, REFUSALS.onAllCharts)
@@ -725,24 +715,22 @@ function chartsMeantIn(
     return { chartIds: text.search(OTHERS) >= 0 ? [...new Set(chartsBefore)] : chartsBefore.slice(-1), rest: text }
   }
   // Of "MACD in gold", the color is no name, nor is 指数 of "指数均线".
-  const others =
-    about === 'instrument'
-      ? []
-      : listedInstrumentsIn(answering, withIndicatorCodes(withoutAnalyses(withoutLooks(text))))
-  if (about === 'whatIsShown' && namesUnlisted(answering, text)) return { chartIds: [], rest: text }
+  const plain = withIndicatorCodes(withoutAnalyses(withoutLooks(text)))
+  const others = about === 'instrument' ? [] : listedInstrumentsIn(answering, plain)
   // "Take the averages off the weekly chart" when none shows weeks.
   const isHidden =
     kind === 'indicator.hide' && indicatorsNamedIn(takeTimeframe(text).rest, request.indicators).length > 0
   const { timeframe = request.context?.interval } = SHOWN_CHART.test(text) || isHidden ? takeTimeframe(text) : {}
   const changesWhatIsThere = about === 'whatIsShown' && (takenAwayBy(kind) || kind.endsWith('.change'))
-  if (changesWhatIsThere && timeframe !== request.context?.interval) return { chartIds: [], rest: text }
+  const isElsewhere = changesWhatIsThere && timeframe !== request.context?.interval
+  if (isElsewhere || (about === 'whatIsShown' && namesUnlisted(answering, text))) return { chartIds: [], rest: text }
   if (others.every((id) => id === request.context?.instrumentId)) return undefined
   const showing = panes.filter(({ instrumentId }) => others.includes(instrumentId))
   return { chartIds: showing.map(({ chartId }) => chartId), rest: text }
 }
 
 /** "…, but leave the left one", "except the right chart". "Keep the lines on the left chart" is about the lines. */
-function chartsKept(request: TurnRequest, kind: ClauseKind, texts: readonly string[]): string[] {
+function chartsKept({ reading: { request } }: Answering, kind: ClauseKind, texts: readonly string[]): string[] {
   return texts.flatMap((text) => {
     // "Delete all indicators except the first one"
     if (!kind.startsWith('chart') && /\b(?:first|second|third|last|\d(?:st|nd|rd|th)) one\b/i.test(text)) return []

@@ -85,9 +85,8 @@ export const setTimeframe: RequestHandler = async (answering, request) => {
   // "RSI太钝了，周期调小" is about that period.
   const isOfPeriod = indicatorsNamedIn(request.before, answering.reading.request.indicators).length > 0
   const step = isOfPeriod && !hasChartVerb(request.before) ? undefined : neighbourIn(text, context?.interval)
-  const timeframe =
-    // "From the daily to the weekly chart", "日线换成周线": the last one is where to go.
-    named.at(-1) ?? SPANS.find(({ words }) => words.test(text))?.timeframe ?? step
+  // "From the daily to the weekly chart", "日线换成周线": the last one is where to go.
+  const timeframe = named.at(-1) ?? SPANS.find(({ words }) => words.test(text))?.timeframe ?? step
   if (!timeframe) return false
   const meant = [...listedInstrumentsIn(answering, text), ...marketIndexIn(answering.reading, text)]
   const isOther = meant.some((id) => id !== context?.instrumentId)
@@ -132,7 +131,6 @@ export const showAnalysis: RequestHandler = async (answering, request) => {
   if (isClosed) return closed.length > 0
   for (const tool of wanted) await answering.use('set_research_tool', { op: 'open', tool })
   await showNamedTimeframe(answering, request)
-  return true
 }
 
 type DisplaySwitch = (typeof DISPLAY_SWITCHES)[number]

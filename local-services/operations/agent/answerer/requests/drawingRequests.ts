@@ -15,7 +15,7 @@ import { term } from '#local-services/operations/agent/wording/terms.ts'
 import { CAN_DRAW, NO_DRAWINGS, OTHER_MARKS, WHICH_DRAWING } from '#local-services/operations/agent/wording/refusals.ts'
 import { MAX_SHAPES } from '#packages/core/agent/actions/ChartOp.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
-import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import { inChunks } from '#packages/core/records/inChunks.ts'
 import { ALL_VERBS, ANY_ONE, HIDES, LIST, MARK, OTHERS, REST, saysOnly, SHOWS, TOGGLES } from './verbs.ts'
 import { namesIndicator } from './alertConditions.ts'
 import { AT_LEVEL } from './alertRequests.ts'
@@ -119,10 +119,9 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
   const ofDays = namesDays ? pricesOfDaysIn(answering, text) : []
   if (ofDays.length > 0) return markPrices(answering, request, ofDays)
   if (type === 'rectangle' && prices.length !== 2) return answering.say(CAN_DRAW)
-  if (type === 'rectangle' || (prices.length === 2 && ZONE.test(text))) {
-    const points = prices.map((price) => ({ price }))
+  const points = prices.map((price) => ({ price }))
+  if (type === 'rectangle' || (prices.length === 2 && ZONE.test(text)))
     return answering.use('draw_on_chart', { shapes: [{ type: 'rectangle', points }] })
-  }
   if (prices.length > 0)
     return drawLines(answering, request, prices, isLabelled ? { text: answering.asWritten(label) } : {})
   if (PRESENT_PRICE.test(text)) {
@@ -207,7 +206,8 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
   if ((isRemoval && isSome) || [ONE_OF_THEM, ANY_ONE].some((words) => words.test(text)))
     return answering.say(WHICH_DRAWING)
   const how = isRemoval ? { op: 'remove' as const } : { op: 'update' as const, patch: { visible: change === 'show' } }
-  const edit = (which: NonNullable<typeof edited>) => answering.use('edit_member_drawings', { ...how, ...which })
+  const edit = (which: Partial<NonNullable<typeof edited>>) =>
+    answering.use('edit_member_drawings', { ...how, ...which })
   if (type === undefined) return edit(edited!)
   const [price, ...others] = linePricesIn(text)
   if (price !== undefined) {
@@ -304,12 +304,9 @@ async function drawLines(
 ): Promise<void> {
   const tone = onlyKeyIn(text, AT_LEVEL)
   const dashed = details.takeLook(({ lineStyle }) => lineStyle?.startsWith('d') ?? false).lineStyle && true
-  const shapes = prices.map((price) => {
-    return withoutUndefined({ type: 'horizontalLine' as const, points: [{ price }], tone, dashed, ...look })
-  })
-  for (let start = 0; start < shapes.length; start += MAX_SHAPES) {
-    await answering.use('draw_on_chart', { shapes: shapes.slice(start, start + MAX_SHAPES) })
-  }
+  const line = { type: 'horizontalLine' as const, tone, dashed, ...look }
+  const shapes = prices.map((price) => ({ ...line, points: [{ price }] }))
+  for (const some of inChunks(shapes, MAX_SHAPES)) await answering.use('draw_on_chart', { shapes: some })
 }
 
 type Extreme = { time: string; price: number }

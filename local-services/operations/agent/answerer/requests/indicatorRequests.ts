@@ -7,7 +7,6 @@ import { anyWord, holdsAny, onlyKeyIn } from '#local-services/operations/agent/a
 import { ABOUT_LAST, NO_INDICATORS, WHICH_DRAWING } from '#local-services/operations/agent/wording/refusals.ts'
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
-import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import {
   areSomeAverages,
@@ -16,6 +15,7 @@ import {
   linesCalledIn,
   linesNamedIn,
   linesOf,
+  ONLY,
   paramsIn,
   periodsShown,
   shownIndicator,
@@ -145,16 +145,15 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
     const meantLines = lines ?? (isSeen && named.length === 0 ? linesOf(indicatorId, indicators) : undefined)
     // "Only the histogram" hides all other lines.
     const lineVisibility =
-      lines && isSeen && ONLY_THESE.test(text)
+      lines && isSeen && ONLY.test(text)
         ? linesOf(indicatorId, indicators).map((line) => lines.includes(line))
         : meantLines && styleOfLines(meantLines, isSeen)
     const style = lineVisibility && { lineVisibility }
-    const seen = withoutUndefined({ style, visible: lines && !isSeen ? undefined : isSeen })
-    await answering.use('set_chart_indicator', { op: 'configure', indicatorId, ...seen })
+    const visible = lines && !isSeen ? undefined : isSeen
+    await answering.use('set_chart_indicator', { op: 'configure', indicatorId, style, visible })
   }
   return isRemoval || meant.length > 0
 }
-const ONLY_THESE = /只|\b(?:only|just)\b|だけ|만(?=\s)/i
 
 /** The indicator whose averages are to go, or to be seen, by their periods alone: "Remove the 50", "把5和10删掉". */
 export function ownerOfPeriods(text: string, indicators?: AgentIndicators): string | undefined {
@@ -254,8 +253,7 @@ async function openIndicator(answering: Answering, { text, details }: ClauseRequ
   const style = styleIn(text, look, indicatorId, { available: [], active: [opened] })
   // Averages that are there need only be seen.
   const isSet = params && String(params['periods']) !== String(periodsShown(indicatorId, indicators) ?? '')
-  const change = { op: 'open' as const, indicatorId, params: isSet ? params : undefined, style }
-  await answering.use('set_chart_indicator', withoutUndefined(change))
+  await answering.use('set_chart_indicator', { op: 'open', indicatorId, params: isSet ? params : undefined, style })
 }
 
 /** Of several averages, "make the 20-day one red" names a line, and "change the 20-day one to 30" sets it. */

@@ -2,7 +2,7 @@
 import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
 import { indicatorsIn } from '#local-services/operations/agent/answerer/indicatorsInQuestion.ts'
 import { takeTimeframe, timeframesIn } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
-import { holdsWord, keysIn } from '#local-services/operations/agent/answerer/words.ts'
+import { holdsWord, keysIn, toWords, type Words } from '#local-services/operations/agent/answerer/words.ts'
 import type { IndicatorOp, IndicatorStyleChange } from '#packages/core/agent/actions/ChartOp.ts'
 import { styledLineCount } from '#packages/core/agent/actions/indicatorSettings.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
@@ -235,7 +235,7 @@ export const PRICES_OF_BARS = {
 }
 /** Averages of several of them. */
 const MIDDLE_PRICE = /\b(?:ohlc4|hlc3|hl2)\b/i
-const ONLY = /只[在出显]|\bonly\b|だけ|에서만/i
+export const ONLY = /只|\b(?:only|just)\b|だけ|만(?=\s)/i
 const SEEN = /显示|出现|出現|\b(?:show\w*|display\w*|visible)\b|表示|보이|표시/i
 const DEFAULTS = /默[认認]|预[设設]|\bdefaults?\b(?! colou?rs?)|初期値|기본값/i
 const COLORS = /颜色|配色|\bcolou?rs?\b|色/i
@@ -298,31 +298,28 @@ const PLAIN_AVERAGE =
   '均线|均線|移动平均|移動平均|moving average|moving averages|average|averages|이평선|이동평균'.split('|')
 
 /** What the indicators are called, for each list that the page has sent. */
-const spellingsOf = new WeakMap<AgentIndicators['available'], { id: string; spelling: string }[]>()
+const spellingsOf = new WeakMap<AgentIndicators['available'], Words<string>>()
 
 /** Each word belongs to the indicator with the longest name that has it, and among equals to the first. */
 function findIndicators(question: string, { available = [] }: Partial<AgentIndicators> = {}): string[] {
   let spellings = spellingsOf.get(available)
   if (!spellings) {
-    spellings = available
-      .flatMap(({ id, name, aliases = [] }) =>
-        [id, name, ...aliases, ...(id === 'MA' ? PLAIN_AVERAGE : [])]
-          // "BOLL 布林带" is called by either part.
-          .flatMap((spelling) => [spelling, ...(spelling.match(CHINESE) ?? [])])
-          .flatMap((spelling) => [spelling, simplifiedText(spelling)])
-          .map((spelling) => ({ id, spelling: spelling.toLowerCase() })),
-      )
-      .filter(({ spelling }) => spelling !== '')
-      // Alone, what many names end in means the plain average.
-      .toSorted((a, b) => b.spelling.length - a.spelling.length || Number(b.id === 'MA') - Number(a.id === 'MA'))
-    spellingsOf.set(available, spellings)
+    const rows = available.map(({ id, name, aliases = [] }) => {
+      const names = [id, name, ...aliases, ...(id === 'MA' ? PLAIN_AVERAGE : [])]
+      // "BOLL 布林带" is called by either part.
+      const parts = names.flatMap((one) => [one, ...(one.match(CHINESE) ?? [])])
+      return [id, [...parts, ...parts.map(simplifiedText)].join('|')] as const
+    })
+    // Alone, what many names end in means the plain average.
+    const plainFirst = rows.toSorted(([one], [other]) => Number(other === 'MA') - Number(one === 'MA'))
+    spellingsOf.set(available, (spellings = toWords(Object.fromEntries(plainFirst))))
   }
   let text = question.toLowerCase()
   const found = new Set<string>()
-  for (const { id, spelling } of spellings) {
-    if (!holdsWord(text, spelling)) continue
-    found.add(id)
-    text = text.replaceAll(spelling, ' ')
+  for (const { key, word } of spellings) {
+    if (!holdsWord(text, word)) continue
+    found.add(key)
+    text = text.replaceAll(word, ' ')
   }
   return [...found]
 }

@@ -58,10 +58,8 @@ export function namesMeantIn({ reading }: Answering, text: string, ...known: rea
   if (names.length > 0) return names
   // "Lanchuan" is a part of a name, and "Foobar" is one that nobody knows.
   const unknown = UNKNOWN_NAME.exec(text)?.[0]
-  const areNames = others.every(
-    (name) => NAME.test(name) && (name === unknown || matchName(catalogue, name).length > 0),
-  )
-  return areNames ? others : []
+  const isName = (name: string) => NAME.test(name) && (name === unknown || matchName(catalogue, name).length > 0)
+  return others.every(isName) ? others : []
 }
 
 /**

@@ -5,7 +5,6 @@ import { holdsAny, withoutWords } from '#local-services/operations/agent/answere
 import type { EarlierAction } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { ABOUT_LAST, NAME_EACH, WHICH_DRAWING } from '#local-services/operations/agent/wording/refusals.ts'
 import type { AgentAction, UserDrawingEdit } from '#packages/core/agent/actions/AgentAction.ts'
-import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { changesIn, OTHERS, REMOVE, saysOnly, SET } from './verbs.ts'
 import type { ClauseRequest } from './ClauseRequest.ts'
 import { findDrawingType } from './drawingsInRequest.ts'
@@ -17,12 +16,7 @@ export const SEVERAL = /\b(?:them|those|these|both)\b|们|都|[これそ]れら|
 /** As `edit_member_drawings` takes them. Those that didn't travel with the question are known by their type alone. */
 const drawingsOf = ({ ops, bulk }: UserDrawingEdit) => {
   const { drawingType: type, exceptTypes: except } = bulk ?? {}
-  return withoutUndefined<{ ids?: string[]; type?: string; all?: boolean; except?: string[] }>({
-    ids: ops?.map(({ drawingId }) => drawingId),
-    type,
-    all: bulk && !type,
-    except,
-  })
+  return { ids: ops?.map(({ drawingId }) => drawingId), type, all: bulk && !type, except }
 }
 
 /**

@@ -211,15 +211,10 @@ function chartsLeftIn({ text, change }: ClauseRequest, request: TurnRequest) {
   const { rows = 1, panes = [] } = request.layout ?? {}
   const { chartIds: [named, ...others] = [], rest = '' } = chartsInRequest(text, request) ?? {}
   const isAlone = ONLY.test(text)
+  const isClosed = isAlone || change === 'remove' || change === 'hide'
   // "右图15分钟隐藏网格" closes no chart.
-  if (
-    named === undefined ||
-    others.length > 0 ||
-    isAboutDisplay(rest) ||
-    findDrawingType(rest) !== undefined ||
-    !(isAlone || change === 'remove' || change === 'hide')
-  )
-    return undefined
+  const isOfOther = isAboutDisplay(rest) || findDrawingType(rest) !== undefined
+  if (named === undefined || others.length > 0 || isOfOther || !isClosed) return undefined
   const left = panes.filter(({ chartId }) => (chartId === named) === isAlone)
   const grid = CHART_GRIDS.find((one) => one === `1x${left.length}`)
   const contents = left.map(({ instrumentId, interval }, index) => {

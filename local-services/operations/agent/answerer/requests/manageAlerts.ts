@@ -1,7 +1,7 @@
 // "Pause my alerts", "delete the alerts on AAPL": requests about alerts that the user has.
 import { tellNoAlerts } from '#local-services/operations/agent/answerer/alertsTopic.ts'
 import { isFarFrom } from '#local-services/operations/agent/answerer/followUps.ts'
-import { namesInQuestion, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
+import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { mentionedIn } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import { ABOVE, BELOW, PRICE, priceIn, pricesIn } from '#local-services/operations/agent/answerer/prices.ts'
 import { anyWord, anyWordOf, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
@@ -12,7 +12,7 @@ import { ALERT, withoutReasonToTrade } from './alertConditions.ts'
 import { forbids } from './requestIn.ts'
 import { ALL_VERBS, ANY_ONE, BOTH, changesIn, LIST, OTHERS, PAUSED_ONES, saysOnly, takesAway } from './verbs.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
-import { listedInstrumentsIn } from './instrumentsInRequest.ts'
+import { findNamed, listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { lastChange, takeBack } from './lastChange.ts'
 import { shiftIn, withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 
@@ -108,12 +108,11 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
     return answering.use('manage_alert', { op, price, alertIds: mentioned.map(({ id }) => id) })
   }
   const { names } = namesInQuestion(text.replaceAll(ALERTS, ' ').replaceAll(/\b(?:on|off)\b/g, ' '), markets.catalogue)
-  const found = names.length > 0 ? await answering.use('find_instruments', { names }) : []
-  if (names.length > 0 && !found?.length) return answering.say(UNCLEAR)
+  const found = names.length > 0 ? await findNamed(answering, names) : []
+  if (names.length > 0 && found.length === 0) return
   const said = tellsWhichAlert(before, text) ? before : ''
   const spokenBefore = said || ITS.test(text) ? listedInstrumentsIn(answering, before) : []
-  const instrumentIds = [...(found ?? []).map(({ instrumentId }) => instrumentId), ...spokenBefore]
-  const symbols = instrumentIds.map((id) => answering.instrument(id)?.displaySymbol)
+  const symbols = [...found, ...spokenBefore].map((id) => answering.instrument(id)?.displaySymbol)
   const isOfChart = spokenBefore.length === 0 && (namesChart || holdsAny(text, THIS_INSTRUMENT))
   if (isOfChart) symbols.push(answering.instrument()?.displaySymbol)
   const unnamed = names.reduce((rest, name) => rest.replaceAll(name, ' '), text).replaceAll(THIS_INSTRUMENT, ' ')
@@ -125,19 +124,19 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   if (!isClear || (isMove && !shift && !NEW_PRICE.test(unnamed))) return answering.say(WHICH_ALERT)
   const prices = pricesIn(`${said} ${unnamed}`)
   const toPrice = isMove && !shift ? prices.pop() : undefined
-  const { alerts = [] } = (await answering.use('list_alerts', {})) ?? {}
+  const listed = (await answering.use('list_alerts', {}))?.alerts ?? []
+  const alerts = listed.map(({ condition, ...alert }) => {
+    return { ...alert, price: Number(condition['threshold'] ?? condition['price']) }
+  })
+  const isKept = ({ symbol, price }: (typeof alerts)[number]) => spared.hasAlert(symbol, price)
   // "Delete all alerts except Apple's" when there is none on what was understood.
-  const isKept = alerts.some(({ symbol, condition }) => spared.hasAlert(symbol, priceOf(condition)))
-  if (!isMove && (spared.namesAlert || spared.isUnclear) && !isKept) return answering.say(WHICH_ALERT)
-  const own = alerts.filter(({ symbol, condition }) => {
-    return (symbols.length === 0 || symbols.includes(symbol)) && !spared.hasAlert(symbol, priceOf(condition))
-  })
-  const atPrices = own.filter(({ condition }) => prices.length === 0 || prices.includes(priceOf(condition)))
-  const [isHigher, isLower] = [HIGHER.test(unnamed), LOWER.test(unnamed)]
-  const beyond = own.filter(({ condition }) => {
-    const price = priceOf(condition)
-    return !isMove && ((isHigher && price > Math.min(...prices)) || (isLower && price < Math.max(...prices)))
-  })
+  const namesKept = !isMove && (spared.namesAlert || spared.isUnclear)
+  if (namesKept && !alerts.some(isKept)) return answering.say(WHICH_ALERT)
+  const own = alerts.filter((one) => (symbols.length === 0 || symbols.includes(one.symbol)) && !isKept(one))
+  const atPrices = own.filter(({ price }) => prices.length === 0 || prices.includes(price))
+  const [isHigher, isLower] = [HIGHER, LOWER].map((words) => !isMove && words.test(unnamed))
+  const [lowest, highest] = [Math.min(...prices), Math.max(...prices)]
+  const beyond = own.filter(({ price }) => (isHigher && price > lowest) || (isLower && price < highest))
   // "Delete all alerts above 2000" means those that are higher. With one at 2000 itself, or others of another instrument, it
   // may mean fewer.
   const isOneSide = isHigher !== isLower && new Set(beyond.map(({ symbol }) => symbol)).size === 1
@@ -167,9 +166,9 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   const areOthers = BOTH.test(text) && names.length + prices.length === 0 && meant.length !== 2
   if (areOthers || (isOne && alertsMeant.length !== 1)) return answering.say(WHICH_ALERT)
   if (!shift) return answering.use('manage_alert', { op, price: toPrice, alertIds: alertsMeant.map(({ id }) => id) })
-  for (const { id, symbol, condition } of alertsMeant) {
+  for (const { id, symbol, price: from } of alertsMeant) {
     const instrument = markets.catalogue.findBySymbol(symbol)
-    const moved = shift.moved(priceOf(condition))
+    const moved = shift.moved(from)
     const price = instrument ? quotedPrice(instrument, moved) : moved
     await answering.use('manage_alert', { op, price, alertIds: [id] })
   }
@@ -179,8 +178,4 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
 export function tellsWhichAlert(text: string, next: string): boolean {
   const isThat = /\bone\b|的不[要用]/.test(text) && changesIn(text).length === 0 && !forbids(next)
   return isThat && takesAway(next) && holdsAny(next, ALERTS) && saysOnly(next, ALERTS, ...ALL_VERBS)
-}
-
-function priceOf(condition: Readonly<Record<string, unknown>>): number {
-  return Number(condition['threshold'] ?? condition['price'])
 }
