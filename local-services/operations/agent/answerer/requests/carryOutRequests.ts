@@ -711,9 +711,8 @@ function chartsMeantIn(
   // "Put ETH on the right and go to 15 minutes", "打开右边的图，换成BTC": both are about that chart.
   const goesOn = (onEachChart && (kind !== 'chart.open' || BECOMES.test(text))) || about === 'chart'
   const isOfOther = kind !== 'chart.open' && listedInstrumentsIn(answering, text).length > 0
-  if (goesOn && chartsBefore.length > 0 && !isOfOther) {
+  if (goesOn && chartsBefore.length > 0 && !isOfOther)
     return { chartIds: text.search(OTHERS) >= 0 ? [...new Set(chartsBefore)] : chartsBefore.slice(-1), rest: text }
-  }
   // Of "MACD in gold", the color is no name, nor is 指数 of "指数均线".
   const plain = withIndicatorCodes(withoutAnalyses(withoutLooks(text)))
   const others = about === 'instrument' ? [] : listedInstrumentsIn(answering, plain)

@@ -231,9 +231,7 @@ export const setChartType: RequestHandler = async (answering, request) => {
   // "Show ETH in hollow candles" beside charts of others.
   const [instrumentId] = listedInstrumentsIn(answering, text)
   if (!instrumentId && namesUnlisted(answering, text)) return answering.say(UNCLEAR)
-  if (instrumentId && !isOnChart(answering, instrumentId)) {
-    await answering.use('switch_chart_symbol', { instrumentId })
-  }
+  if (instrumentId && !isOnChart(answering, instrumentId)) await answering.use('switch_chart_symbol', { instrumentId })
   // Some types are called like indicators.
   request.details.passOver(CHART_TYPES)
   await showNamedTimeframe(answering, request)
@@ -264,9 +262,8 @@ export const changeView: RequestHandler = async (answering, request) => {
   // "Hollow candles on a log scale" asks for both. The candles alone may only be what is spoken of.
   const besides = rows.reduce((rest, { words }) => rest.replaceAll(words, ' '), text)
   const chartType = chartTypeIn(besides, { isAsked: false })
-  if (chartType && chartType !== 'candle') {
+  if (chartType && chartType !== 'candle')
     await answering.use('set_workspace', { change: { what: 'chart_type', chartType } })
-  }
   if (rows.some(isScale)) await showNamedTimeframe(answering, request)
   const hides = GOES.has(request.change) || UPRIGHT.test(text)
   const period = holdsAny(text, VOLUME_AVERAGE) ? Number(/\d+/.exec(text)?.[0] ?? 0) : 0

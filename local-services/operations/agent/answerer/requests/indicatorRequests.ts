@@ -120,39 +120,42 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
     if (indicators?.active.length === 0) return answering.say(NO_INDICATORS)
     if (!place) return answering.use('set_chart_indicator', { op: 'clear' })
   }
+  // Of many, the next answer goes on where this one had no more room.
+  const isSoAlready = (isShown: boolean) => !isRemoval && !isToggled && isShown === (change === 'show')
+  const all = shownNames(indicators, ({ panel, visible = true }) => {
+    return (!place || panel === place) && !isSoAlready(visible)
+  })
   const missing = isRemoval ? [] : named.filter((id) => !shownIndicator(id, indicators))
-  const others = areAll ? indicatorsAt(place, indicators) : isSpokenOf ? spokenOf : lastIndicators(answering)
+  const others = areAll ? all : isSpokenOf ? spokenOf : lastIndicators(answering)
   const meant = named.length > 0 ? [...shownIndicatorsIn(text, indicators), ...missing] : others
   const asked = areAll ? text : isSpokenOf ? said : withLastLines(answering, text, before)
   for (const indicatorId of meant) {
+    const entry = shownIndicator(indicatorId, indicators)
+    const isSeen = isToggled ? !entry || entry.visible === false : change === 'show'
     // "Remove the averages, but leave the 20"
     const lines = linesNamedIn(asked, indicatorId, indicators, spared)
-    if (isRemoval) {
-      if (lines?.length !== 0) await closeIndicator(answering, indicatorId, lines)
-      continue
-    }
-    const entry = shownIndicator(indicatorId, indicators)
-    const isShown = entry !== undefined && entry.visible !== false
-    const isSeen = isToggled ? !isShown : change === 'show'
-    // Of many, the next answer goes on where this one had no more room.
-    if (areAll && isSeen === isShown) continue
     // What the chart lacks can be opened, and needs no hiding.
     if (!entry || lines?.length === 0) {
       if (isSeen) await openIndicator(answering, request, indicatorId)
-      continue
-    }
-    // "Show it again" is also about lines that were hidden alone.
-    const meantLines = lines ?? (isSeen && named.length === 0 ? linesOf(indicatorId, indicators) : undefined)
-    // "Only the histogram" hides all other lines.
-    const lineVisibility =
-      lines && isSeen && ONLY.test(text)
-        ? linesOf(indicatorId, indicators).map((line) => lines.includes(line))
-        : meantLines && styleOfLines(meantLines, isSeen)
-    const style = lineVisibility && { lineVisibility }
-    const visible = lines && !isSeen ? undefined : isSeen
-    await answering.use('set_chart_indicator', { op: 'configure', indicatorId, style, visible })
+    } else if (isRemoval) await closeIndicator(answering, indicatorId, lines)
+    else await showIndicator(answering, text, indicatorId, isSeen, lines)
   }
-  return isRemoval || meant.length > 0
+  return isRemoval || areAll || meant.length > 0
+}
+
+/** Shows or hides an indicator, or some of its lines. */
+async function showIndicator(answering: Answering, text: string, id: string, isSeen: boolean, lines?: number[]) {
+  const { indicators } = answering.reading.request
+  const all = linesOf(id, indicators)
+  // "Show it again" is also about lines that were hidden alone.
+  const isAgain = isSeen && indicatorsNamedIn(text, indicators).length === 0
+  const meant = lines ?? (isAgain ? all : undefined)
+  // "Only the histogram" hides all other lines.
+  const isOnly = lines && isSeen && ONLY.test(text)
+  const lineVisibility = isOnly ? all.map((line) => lines.includes(line)) : meant && styleOfLines(meant, isSeen)
+  const style = lineVisibility && { lineVisibility }
+  const visible = lines && !isSeen ? undefined : isSeen
+  await answering.use('set_chart_indicator', { op: 'configure', indicatorId: id, style, visible })
 }
 
 /** The indicator whose averages are to go, or to be seen, by their periods alone: "Remove the 50", "把5和10删掉". */
@@ -229,7 +232,7 @@ export const restyle: RequestHandler = async (answering, { text, before, details
 }
 
 /** "Add a 200-day average", "make it purple": the text with the words for what it is about, so that the other averages stay. */
-export function withLastLines(answering: Answering, text: string, before: string): string {
+function withLastLines(answering: Answering, text: string, before: string): string {
   const { indicators } = answering.reading.request
   if (/\d/.test(withoutLooks(text)) || indicatorsNamedIn(text, indicators).length > 0) return text
   const said = before || answering.read(lastChange(answering)?.action.authority?.quote ?? '')
@@ -270,10 +273,6 @@ function meansAllIndicators({ text, isForAll, spared, before }: ClauseRequest): 
   if (isForAll || (isForOthers && holdsAny(text, OTHERS))) return true
   if (ONE_INDICATOR.test(text) || (!onlyKeyIn(text, PLACES) && SOME_INDICATORS.test(text))) return false
   return holdsAny(text, INDICATORS) || SUB_PANELS.test(text)
-}
-
-function indicatorsAt(place: string | undefined, indicators?: AgentIndicators): string[] {
-  return shownNames(indicators, ({ panel }) => !place || panel === place)
 }
 
 /** "RSI换OBV", "Replace RSI and KDJ with OBV". Returns false when nothing on the chart is to make room for another one. */

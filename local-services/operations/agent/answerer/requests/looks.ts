@@ -61,8 +61,7 @@ export function colorIn(text: string): string | undefined {
 
 /** "5日线白色 10日线黄色": the part about each color. */
 export function partsByColor(text: string): string[] {
-  const colors = looksIn(text).filter(({ look }) => look.color)
-  const places = colors.map(({ index, word }) => ({ index, 0: word }))
+  const places = looksIn(text).flatMap(({ look, index, word }) => (look.color ? { index, 0: word } : []))
   return partsBeside(text, places, (before) => /\d/.test(before))
 }
 

@@ -76,9 +76,8 @@ export const unwatch: RequestHandler = async (answering, request) => {
   const { text } = request
   // "把它从图上移走" is about no list.
   if (!OF_LISTS.test(text) && listedInstrumentsIn(answering, text).length === 0) return false
-  if (WHOLE_LIST.test(text)) {
+  if (WHOLE_LIST.test(text))
     return watchedInstruments(answering.reading).length > 0 ? answering.say(REFUSALS.oneByOne) : undefined
-  }
   return changeList(answering, request, 'remove')
 }
 
