@@ -169,7 +169,8 @@ function conditionsIn(answering: Answering, text: string) {
   const prices = [...new Set(named.length > 0 ? named : pricesJustDrawn(answering, text))]
   if (prices.length > 0) {
     const directions = directionsIn(text)
-    const wayTo = (price: number) => (prices.length > 1 ? directions.get(price) : wayIn(text))
+    // "Draw a line at 1950, then alert me when it breaks above"
+    const wayTo = (price: number) => (prices.length > 1 && directions.has(price) ? directions.get(price) : wayIn(text))
     const conditions = prices.map((price): Condition => async () => ({ price, direction: wayTo(price) }))
     return { conditions, about: withoutPrices(answering, text, prices), prices }
   }

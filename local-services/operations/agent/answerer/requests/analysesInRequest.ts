@@ -57,6 +57,7 @@ export function partsOfAnalysisIn(text: string, analysis: AdvancedIndicatorType)
   return (PARTS[analysis] ?? []).filter(({ words }) => holdsAny(text, words)).map(({ choice }) => choice)
 }
 
-function rowsOf<Choice extends string>(rows: Record<Choice, string>) {
-  return Object.entries<string>(rows).map(([choice, words]) => ({ choice: choice as Choice, words: anyWord(words) }))
+/** For `choicesIn`: what each choice is called. */
+export function rowsOf<Choice extends string>(rows: Partial<Record<Choice, string>>) {
+  return Object.entries(rows).map(([choice, words]) => ({ choice: choice as Choice, words: anyWord(words as string) }))
 }

@@ -1,8 +1,7 @@
 // Which type of chart a request asks for: "a line chart", "砖形图", "enough renko, back to candles".
-import { anyWordOf } from '#local-services/operations/agent/answerer/words.ts'
 import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
-import { sameText } from '#local-services/operations/api/languages.ts'
 import type { ChartSettings, ChartType } from '#packages/core/chart/ChartSettings.ts'
+import { rowsOf } from './analysesInRequest.ts'
 import { choicesIn } from './verbs.ts'
 
 /** Words that mean a type of chart in any request. */
@@ -40,12 +39,9 @@ const SHORT_WORDS: Partial<Record<ChartType, string>> = {
   candle:
     'K线图|K线|K線|K棒|蜡烛|candle|candlestick|normal candles|regular candles|正常的|普通的|一般的|默认的|ローソク足|普通の足|캔들차트|캔들|봉차트',
 }
-const patternOf = (words: Partial<Record<ChartType, string>>) => {
-  return Object.entries(words).map(([type, text]) => ({ choice: type as ChartType, words: anyWordOf(sameText(text)) }))
-}
-const TELLING = patternOf(TYPES)
+const TELLING = rowsOf(TYPES)
 export const CHART_TYPES = RegExp(TELLING.map(({ words }) => words.source).join('|'), 'gi')
-const ALL_WORDS = [...TELLING, ...patternOf(SHORT_WORDS)]
+const ALL_WORDS = [...TELLING, ...rowsOf(SHORT_WORDS)]
 
 /** What the number beside a type sets. */
 const SETTINGS: Partial<Record<ChartType, (value: number, text: string) => Partial<ChartSettings>>> = {

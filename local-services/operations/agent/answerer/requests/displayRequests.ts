@@ -13,7 +13,7 @@ import type { DISPLAY_SWITCHES } from '#packages/core/agent/workspaceState.ts'
 import type { ScaleType } from '#packages/core/chart/ChartSettings.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
-import { analysesIn, NO_SETTING, partsOfAnalysisIn } from './analysesInRequest.ts'
+import { analysesIn, NO_SETTING, partsOfAnalysisIn, rowsOf } from './analysesInRequest.ts'
 import { SHOWN_CHART } from './chartsInRequest.ts'
 import { CHART_TYPES, chartTypeIn, typeSettingsIn } from './chartTypesInRequest.ts'
 import { isOnChart, type ClauseRequest, type RequestHandler } from './ClauseRequest.ts'
@@ -185,7 +185,7 @@ const BEYOND_VIEWS =
   /同步|[联连連][动動]|\b(?:un)?(?:sync|link)|같이|放[在到]?[左右]|每\s*\d+\s*根|网格.*自[动動]|\b(?:every \d+|taller|shorter)\b|太高|压低/i
 /** An inverted scale that is to be as before. */
 const UPRIGHT = /翻转?回|正[过過]?[回来]|\bun-?invert|\bright way up\b|元に戻|원래대로/i
-const PANELS = Object.entries({
+const PANELS = rowsOf({
   orderflow:
     '订单流|盘口|盤口|五档|买卖盘|逐笔|逐筆|成交明细|成交明細|order flow|order book|market depth|depth panel|time and sales|time & sales|オーダーフロー|板(?=[をのは出])|歩み値|오더플로우|호가|체결창',
   dragon: '龙虎榜|龍虎榜|dragon-tiger list|dragon tiger list|용호방',
@@ -196,7 +196,7 @@ const PANELS = Object.entries({
   review: '复盘|複盤|覆盘|review|daily review|振り返り|복기',
   education: '课程|課程|教学|学习中心|lessons|learning center|learning centre|レッスン|学習センター|강의|학습 센터',
   script_editor: '脚本编辑器|脚本工作室|script editor|script studio|スクリプトスタジオ|스크립트 스튜디오',
-}).map(([panel, words]) => ({ panel, words: anyWord(words) }))
+})
 
 /** "No grid" wants it to go as well. */
 const GOES = new Set<ClauseRequest['change']>(['hide', 'remove'])
@@ -292,7 +292,7 @@ export const openPanel: RequestHandler = async (answering, { text, change }) => 
   // "Alerts off" is about the alerts themselves.
   if (!row || (GOES.has(change) && holdsAny(text, ALERTS))) return false
   if (GOES.has(change)) return answering.say(REFUSALS.panelsStay)
-  await answering.use('set_workspace', { change: { what: 'panel', panel: row.panel } })
+  await answering.use('set_workspace', { change: { what: 'panel', panel: row.choice } })
   if (answering.steps.at(-1)?.errorCode === 'no_order_flow') answering.say(REFUSALS.noOrderFlow)
 }
 

@@ -108,8 +108,7 @@ interface Content {
 }
 
 async function showContents(answering: Answering, request: ClauseRequest, contents: readonly Content[]): Promise<void> {
-  const { reading } = answering
-  const { context, layout } = reading.request
+  const { context, layout } = answering.reading.request
   // Others may follow the main chart's timeframe. One that is to keep the present timeframe has its turn afterwards.
   const { interval } = layout?.panes.find((pane) => pane.chartId === MAIN_CHART_ID) ?? context ?? {}
   const placeOf = ({ chartId = context?.chartId, timeframe }: Content) => {
@@ -117,7 +116,7 @@ async function showContents(answering: Answering, request: ClauseRequest, conten
   }
   for (const { chartId, instrumentId, timeframe } of contents.toSorted((a, b) => placeOf(a) - placeOf(b))) {
     answering.turnTo(chartId)
-    if (instrumentId && instrumentId !== reading.request.context?.instrumentId) {
+    if (instrumentId && instrumentId !== answering.reading.request.context?.instrumentId) {
       await answering.use('switch_chart_symbol', { instrumentId })
     } else await fillNewChart(answering, request)
     if (timeframe) await showTimeframe(answering, timeframe)
@@ -178,13 +177,12 @@ function contentsOf(
  * for it, and means the one that the user looks at.
  */
 export async function fillNewChart(answering: Answering, { text }: ClauseRequest): Promise<void> {
-  const { reading } = answering
-  const { chartId, instrumentId } = reading.request.context ?? {}
+  const { chartId, instrumentId } = answering.reading.request.context ?? {}
   if (instrumentId !== '' || listedInstrumentsIn(answering, text).length > 0) return
   answering.turnTo()
-  const own = reading.request.context!.instrumentId
+  const own = answering.instrument()!
   answering.turnTo(chartId)
-  await answering.use('switch_chart_symbol', { instrumentId: own })
+  await answering.use('switch_chart_symbol', { instrumentId: own.instrumentId })
 }
 
 /** Large enough for the instruments that are named: "BTC, ETH and AAPL side by side". */

@@ -326,6 +326,8 @@ test.each<[string, string[]]>([
   ['关掉KDJ15分钟空心K线', ['KDJ close', '15m', 'hollow']],
   ['20日均线改成红色加OBV', ['MA configure {"colors":[null,null,"#f23645"]}', 'OBV open']],
   ['renko bricks of 5 with macd', ['renko', 'set_chart_params', 'MACD open']],
+  ['renko of 5 with RSI', ['renko', 'set_chart_params', 'RSI open']],
+  ['RSI超买预警', ['alert 600519.SH indicator RSI crossing_up 80']],
   [
     '在2000画条线，但只看K线',
     [
@@ -1081,6 +1083,7 @@ test.each([
   { text: '记一笔卖出，300股', tells: /「持仓」里记录/ },
   { text: '取引日誌に「今日は様子見」', tells: /「复盘」面板里写/ },
   { text: '把提示音关了', tells: /「设置 › 预警通知」/ },
+  { text: '提醒别响，只弹窗', tells: /「设置 › 预警通知」/ },
   { text: '板を閉じて', tells: /^Panels can't be closed|^面板不能从这里关闭/ },
   { text: '언어 영어로 바꿔', tells: /Settings › Language/ },
   { text: 'Open the order flow', code: '000300.SH', tells: /^An index has no order flow\.$/ },
