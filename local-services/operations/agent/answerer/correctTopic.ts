@@ -5,7 +5,7 @@ import { INDICES, marketOfChart } from '#local-services/operations/agent/tools/m
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import { ACCOUNTS_FIGURES, accountsTopic } from './accountsTopic.ts'
 import { analysesTopic } from './analysesTopic.ts'
-import { course, volume } from './barTopics.ts'
+import { course, levels, volume } from './barTopics.ts'
 import { comparesBoards, namesOnlyBoard } from './boardsInQuestion.ts'
 import { checkupTopic } from './checkupTopic.ts'
 import { namesTable, shareTablesTopic } from './datasetTopics.ts'
@@ -45,6 +45,11 @@ const RATINGS = /分析师|评级|\b(?:analysts?|ratings?)\b|アナリスト|애
 const CLOSE = /收盘(?!了)|开盘价|\bclos(?:e|ing)\b|\bopening price\b|[終始]値|종가|시가(?!총)/i
 const TIME_OF_CLOSE = /几点|什么时候|时间|\b(?:when|times?|hours?)\b|何時|몇 ?시/i
 
+/** "金叉了没" */
+const CROSS = /[金死]叉|\b(?:golden|death) cross\b/i
+/** "创新高了没有" */
+const NEW_EXTREME = /创[了出下]?新[高低]|\bnew (?:high|low)s?\b|新[高安]値|신[고저]가/i
+
 const OF_LISTS: readonly Topic[] = [dragonTopic, newsTopic, announcementsTopic]
 /** Asked of one instrument. Lists and news have no ranking to lose. */
 const OF_INSTRUMENT = [
@@ -82,6 +87,8 @@ const CORRECTIONS: readonly Correction[] = [
     isMeant: (text, { markets }) => ranksStocks(text) && namesInQuestion(text, markets.catalogue).names.length === 0,
     to: screenTopic,
   },
+  { from: [undefined], isMeant: (text) => CROSS.test(text), to: indicatorTopic },
+  { from: [undefined], isMeant: (text) => NEW_EXTREME.test(text), to: levels },
   { from: [course, undefined], isMeant: (text) => PATTERN_NAMES.test(text), to: patternsTopic },
   // "회전율은" is told by a table, and only sounds like the volume.
   { from: [volume], isMeant: (text) => namesTable(text) && !VOLUME.test(text), to: shareTablesTopic },

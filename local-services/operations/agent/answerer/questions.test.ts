@@ -311,6 +311,8 @@ test.each<[string, RegExp]>([
   ['btc nine count now', /^Nine-count sequence of Bitcoin, Daily, .*: UP 2/],
   ['什么是神奇九转', /^\*\*神奇九转\*\*\n+连续高于或低于/],
   ['现在的趋势线是什么', /^岚川酒业日线的下降趋势线/],
+  ['金叉了没', /DIF 在 DEA 上方/],
+  ['목표주가 얼마야', /Not taken into account: 목표주가\.$/],
   ['Is RSI 70?', /^RSI of .* 45\.663/],
   ['is RSI overbought', /RSI 45\.663.*oversold below 20 and as overbought above 80/s],
   ['加个布林带 再告诉我现在在上轨还是下轨', / BOLL：[^]*收于 2010\.31/],

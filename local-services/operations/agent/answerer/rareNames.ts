@@ -59,10 +59,17 @@ const ENGLISH_FORMS = /(?:ing|ed|ly|ment|tions?|ness|able|ive|ical|ous|ish|est|f
 /** "How is rivn?", "リビアンの株価は？": what such a question is about, though nobody here knows it. */
 export function rareNamesIn(question: string): string[] {
   const asked = withoutDates(question).toLowerCase().replaceAll(/\s+/g, ' ')
-  const names = new Set(SUBJECTS.flatMap((pattern) => pattern.exec(asked)?.[1] ?? []))
+  // The last character of 목표주가, the price target, is also a particle.
+  const figures = figuresNotTold(asked, '')
+  const names = SUBJECTS.flatMap((pattern) => pattern.exec(asked)?.[1] ?? []).filter((name) => {
+    return !figures.some((figure) => figure.startsWith(name))
+  })
   // A phone begins every question with a capital.
   const written = question.trim().replace(/^[A-Z](?=[a-z])/, (letter) => letter.toLowerCase())
-  return [...[...names].filter((name) => written.includes(name) && mayBeName(name)), ...chineseSubjectIn(question)]
+  return [
+    ...[...new Set(names)].filter((name) => written.includes(name) && mayBeName(name)),
+    ...chineseSubjectIn(question),
+  ]
 }
 
 /**
