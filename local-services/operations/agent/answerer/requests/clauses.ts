@@ -44,7 +44,7 @@ import { colorIn, looksIn, withoutLooks } from './looks.ts'
 import { ALERTS, NEW_PRICE, THIS_INSTRUMENT } from './manageAlerts.ts'
 import { UNTIL } from './ClauseRequest.ts'
 import { AVERAGES, BEGINS_WITH_VERB, isTimeframeAlone, settingIn, settingsIn, type Setting } from './chartSettings.ts'
-import { cutAroundKept, cutAtVerbs } from './kept.ts'
+import { cutAtVerbs } from './kept.ts'
 import { namesPanelAlone } from './displayRequests.ts'
 import { withoutGrid } from './layoutRequests.ts'
 import { INTO_IT, NEW_GROUP, WATCHLIST } from './memberRequests.ts'
@@ -184,7 +184,7 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     if (settings.length > 1 || (settings[0]?.kind === 'chart.view' && settings[0].change))
       return settings.map((setting) => ({ text: setting.text, setting }))
     const others = sentences.filter((one) => one !== sentence).join(' ')
-    return cutAroundKept(plain, others).flatMap((part) => (part.kept === undefined ? cutAtVerbs(part.text) : part))
+    return cutAtVerbs(plain, others)
   })
   for (const { text: plain, kept, setting } of pieces) {
     if (setting) {
@@ -205,9 +205,6 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
       return goesOn || isAll || isCondition || UNFINISHED.test(left)
     }
     const isCut = (joint: Joint) =>
-      endsAlert(joint) ||
-      beginsInstead(joint) ||
-      isBesideAlerts(joint, request) ||
       (beginsAnother(joint, catalogue) &&
         !saysNothing(joint.left) &&
         !isException(joint) &&
@@ -379,32 +376,6 @@ function isOfSameAlert({ left, right }: Joint, catalogue: Catalogue): boolean {
 const WATCHES = /盯|\b(?:watch|keep an eye on|monitor)\b(?! ?list)|見(?:てお|張)|지켜/i
 
 const WAITS = /^\W*(?:(?:or|and) )?(?:when|if|once)\b|[到破上]\s*[$¥]?\d/i
-
-/** "Let me know if it drops to 1900, | then draw a line at 2000": what follows is no condition of the alert. */
-function endsAlert({ left, sign, right }: Joint): boolean {
-  const isRequest = BEGINS_WITH_VERB.test(right) && requestIn(right) !== undefined && !saysOnly(right, ...ALL_VERBS)
-  const isNext = /then|然后|接着/.test(sign) && isTimeframeAlone(right)
-  return holdsAny(left, ALERT) && CONDITION.test(left) && (isRequest || isNext)
-}
-
-/** "Don't delete the AAPL alert, | just pause it", "在2000画条线，但 | 只看K线" */
-function beginsInstead({ left, sign, right }: Joint): boolean {
-  // "新建分组叫石油 | 然后隐藏画线", once a sign stands for the name
-  if (/[\ua000-\ua48c]/.test(left.at(-1)!) && sign.trim() && !holdsAny(right, ADD) && hasVerb(right)) return true
-  const isMilder = /^just\b/i.test(right) && (HIDES.test(right) || holdsAny(right, PAUSE)) && forbids(left)
-  return isMilder || (/^[只就]/.test(right) && ONLY_CANDLES.test(right) && hasVerb(left))
-}
-
-/** "Pause my alerts, but | delete the trend line": alerts on one side, and on the other a verb with a thing of its own. */
-function isBesideAlerts({ left, sign, right }: Joint, request: TurnRequest): boolean {
-  const [next = ''] = right.slice(0, LONGEST_SIDE).split(/[,，]/, 1)
-  // "Draw lines at 1900 | and 2100 and alert me there" goes on.
-  const isBegin = /^\p{Script=Han}/u.test(next) || BEGINS_WITH_VERB.test(next) || next.search(ALERT) === 0
-  if (!isBegin || !sign.trim() || left.length > LONGEST_SIDE) return false
-  const sorts = [left, next].map((side) => (hasVerb(side) && requestIn(side) ? sortOf(side, request) : undefined))
-  return sorts.every(Boolean) && sorts[0] !== sorts[1] && sorts.includes('alert')
-}
-const LONGEST_SIDE = 80
 
 function isReasonFor(alert: string, text: string): boolean {
   const isOfAlert = holdsAny(alert, ALERT) && !takesAway(alert)

@@ -1,120 +1,98 @@
-// What is to stay beside what is to go: "remove the indicators | but leave the RSI", "RSI는 남기고 | KDJ 지워 줘".
-import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
-import { ALERT } from './alertConditions.ts'
-import { ALERTS } from './manageAlerts.ts'
+// Cuts a sentence where both sides have a verb and a thing of their own, whether or not anything stands between them:
+// "清掉画线 | 暂停提醒 | 切周线", "hide the KDJ | delete the RSI". That something stays, or isn't needed, counts as a verb.
 import { forbids, requestIn, withoutQuotations } from './requestIn.ts'
-import { placesIn } from './chartsInRequest.ts'
+import { withoutLooks } from './looks.ts'
 import { CANDLES } from './spared.ts'
-import { ALL_VERBS, ANY_CHANGE, OTHERS, saysOnly, takesAway } from './verbs.ts'
+import { ANY_CHANGE, DESCRIBED, REST, saysOnly, SET, takesAway } from './verbs.ts'
+import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 
-/** The first row stands before the thing that stays, the second one behind it. */
-const KEPT = RegExp(
-  [
-    String.raw`(?<before>(?<!@)\b(?:keep|leave|skip|spare|hang on to|(?:don['’]?t|do not) touch|(?:I )?still (?:need|want|use))\b(?! (?:it|me|them)\b)|保留|[得就只]留|留(?:[下着住]|一下)?|[就只]剩|(?:别|不要?)(?:再?动|碰))`,
-    String.raw`(?<!@)\b(?:(?:should|can|must|may) )?stays?\b|\b(?:is|are) (?:fine|ok(?:ay)?|good|useful)\b|还有用|还要(?:用|(?=[\s。]*$))|(?<!不)需要|保持不变|(?:に?は|を|だけ)?(?:残[しす]|そのまま|触ら|まだ(?:使|必要|要る|いる)|(?<![没无不])必要(?!は?(?:な|あり)))\p{Script=Hiragana}*|(?:[은는을를만도] ?)?(?:(?:남[겨기]|그대로|유지|필요해|건드리지)\S*(?: ?(?:[줘둬놔마말]|주세요|놔둬)\S*)?|두고|아직 필요\S*)`,
-    // Beside "hide the others", these forbid that as well.
-    String.raw`(?<forbidden>(?:は)?(?:消さ|削除し)ないで|(?:[은는을를] ?)?지우지 ?마\S*|就?别删了?)`,
-  ].join('|'),
+/** "Keep the RSI", "RSI留着", "RSI는 남겨 줘" */
+const STAYS = String.raw`(?<!@)\b(?:(?:I (?:want|need) to )?(?:keep|leave|skip|spare|hang on to)|(?:don['’]?t|do not) touch|(?:I )?still (?:need|want|use))\b(?! (?:it|me|them)\b)|保留|[得就只]留|留(?!め)(?:[下着住]|一下)?|[就只]剩|(?:别|不要?)(?:再?动|碰)|(?<!@)\b(?:(?:should|can|must|may) )?stays?\b|\b(?:is|are) (?:fine|ok(?:ay)?|good|useful)\b|还有用|还要(?:用|(?=[\s。]*$))|(?<!不)需要|保持不变|(?:に?は|を|だけ)?(?:残[しす]|そのまま|触ら|まだ(?:使|必要|要る|いる)|(?<![没无不])必要(?!は?(?:な|あり)))\p{Script=Hiragana}*|(?:[은는을를만도] ?)?(?:(?:남[겨기]|그대로|유지|필요해|건드리지)[가-힣]*(?: ?(?:[줘둬놔마말]|주세요|놔둬)[가-힣]*)?|두고|아직 필요[가-힣]*)|(?:は)?(?:消さ|削除し)ないで|(?:[은는을를] ?)?지우지 ?마[가-힣]*|就?别删了?`
+const UNWANTED = String.raw`\b(?:don['’]?t|no longer) (?:need|want)\b(?! to)|不要了|いらない|必要 ?ない|(?:[은는이가] ?)?필요 ?없[가-힣]*`
+/** "Both charts daily", "grid off" */
+const SETTINGS = [
+  String.raw`(?<=^\W*|\bthen |[,，] ?)(?:\d+ ?[mh]|daily|weekly|monthly|hourly)\b(?! (?:close|chart|line|bar))`,
+  String.raw`\b(?:the )?(?:all|both|every|left|right) (?:charts?|one)\b[^,]{0,5}\b(?:\d+ ?[mh]|daily|weekly|monthly|hourly)\b`,
+  String.raw`\b(?:log\w*|linear|percent) scale\b|\b(?:grid|volume) off\b|\b(?:no|without) (?:indicators?|volume|grid)\b|\blines at \d[\d.]*`,
+  String.raw`(?:(?:모든|\S*쪽) 차트|둘 ?다)[^,]*봉으로(?=\W*$)|(?<=고 )\S+봉으로(?=\W*$)`,
+].join('|')
+const ALERTS = String.raw`提醒我|通知我|叫我|\b(?:(?:alert|notify|ping|tell) me|let me know)\b`
+const ENDING = String.raw`(?:\p{Script=Hiragana}+|[가-힣]*(?: 줘요?| 주세요| 말고| 게 아니라)?|[了掉])?`
+const CHANGES = String.raw`(?:别|不要?|don['’]?t |do not )?\s*(?:(?!画线|标[注记上]|close\b|[a-z]+(?:s|ed|ing)\b)(?:${ANY_CHANGE})(?!${DESCRIBED}|[仓斯の去])|(?<=都|边|[左右]图)[用看]|\b(?:use|show)\b|设个|[只就](?:看|显示|保?留)(?=K线|蜡烛))${ENDING}`
+const VERBS = RegExp(
+  `(?<stays>${STAYS})|${UNWANTED}|(?<setting>${SETTINGS})|(?<alert>(?:别|不要)?(?:${ALERTS})了?)|${CHANGES}`,
   'giu',
 )
-const JOINS = String.raw`[\s,，、.。;；-]|\b(?:and|but|while|then)\b|但是?|不过|同时|ただし|でも|けれ?ど|하지만|근데|그런데|그리고`
-/** Whatever stands beyond belongs to something else. */
-const EDGE = RegExp(
-  String.raw`(?:${ANY_CHANGE})(?:\p{Script=Hiragana}+|[가-힣]+(?: 줘| 주세요)?|[了掉])?|[把将]|不要了|필요 ?없\S*|(?!\s|、|and\b)(?:${JOINS})|\band (?=(?:don['’]?t |do not )?(?:${ANY_CHANGE}))`,
-  'giu',
-)
-const JOINED = RegExp(String.raw`^(?:${JOINS})+|(?:${JOINS})+$`, 'gi')
-const UNWANTED =
-  /\b(?:don['’]?t|no longer) (?:need|want)\b|不要了|^[\s，]*不要(?!再?[动動碰删关停改换隐藏])|いらない|必要 ?ない|필요 ?없/i
-/** "The RSI", "RSI和KDJ", of which only the last words may belong to what stays. */
-const LAST_NAMES = /(?:[a-z\d]+(?:[和与跟、]| and |と|와 |과 |랑 ))*(?:(?:the|my) )?(?:(?:left|right) )?[a-z\d]+\s*$/i
 
-interface Part {
+/** Ends the things of one verb. What is in `JOINS` may also stand within a list. */
+const ENDS = String.raw`[，。；;]|(?<!\d)[,.]|[,.](?!\d)|\b(?:but|while)\b|但是?|不过|ただし|でも|けれ?ど|하지만|근데|그런데`
+const JOINS = String.raw`[\s、/-]|\b(?:and|then|plus)\b|同时|然后|顺便|再|그리고`
+const [FIRST, LAST] = [RegExp(`^(?:${ENDS}|${JOINS})+`, 'iu'), RegExp(`(?:${ENDS}|${JOINS})+$`, 'iu')]
+/** "KDJ | 把RSI删掉", "一条线 | 到2300提醒我" */
+const BEGINS =
+  /[把将]|\bjust\b|(?<!^\s*)(?:[到在][左右]|(?<![涨跌升降回])[到在]\d|[左右两所全][个有部边图]|其[他它余]|剩下|\bthe (?:others?|rest)\b)/
+/** "The alert that I | set", "pause rather than | delete" */
+const GOES_ON = /\b(?:than|or|to|that|I|you|we|no|wait|actually)\s*$|不对$|设置$|脚本|策略/i
+const IT = /\b(?:it|them|all|everything)\b|它|全部|모두|다(?=\s)|全て|すべて/i
+const LAST_NAME = /(?:(?:the|my) )?[a-z\d]+\s*$/i
+
+export interface Part {
   text: string
   /** What stays, if the part says nothing else. */
   kept?: string
 }
+type Verb = RegExpExecArray
 
-/** Cuts a sentence around what stays. `beside` is the rest of the question. */
-export function cutAroundKept(sentence: string, beside: string): Part[] {
-  // "Should I keep the RSI and delete the rest?"
-  if (requestIn(sentence) === undefined && !forbids(sentence)) return [{ text: sentence }]
-  for (const { index, 0: verb, groups } of sentence.matchAll(KEPT)) {
-    const end = index + verb.length
-    const [next = ''] = sentence.slice(end).split(EDGE, 1)
-    const said = sentence.slice(0, index).split(EDGE).at(-1) ?? ''
-    const isNext = /[\p{L}\d]/u.test(next.replace(/一下/, '')) && !BEGINS_WITH_OTHERS.test(next)
-    const isBefore =
-      groups!['before'] &&
-      isNext &&
-      !(/[动動碰着]$/.test(verb) && NAMED_ALONE.test(sentence.slice(0, index).slice(-LONGEST_REQUEST)))
-    const kept = isBefore ? next : (LAST_NAMES.exec(said)?.[0] ?? said)
-    // "提醒只留150的，其他去掉"
-    const isOfAlerts = isBefore && holdsAny(said, ALERTS) && saysOnly(said, ALERTS)
-    const begin = isOfAlerts ? index - said.length : index
-    const [start, stop] = isBefore ? [begin, end + next.length] : [index - kept.length, end]
-    const [first, last] = [sentence.slice(0, start), sentence.slice(stop)].map((text) =>
-      text.replaceAll(JOINED, ''),
-    ) as [string, string]
-    const isBesideRemoval = [first, last, withoutQuotations(beside)].some(
-      (text) => takesAway(text) || UNWANTED.test(text),
-    )
-    // "The right chart stays, open ETH on the left one"
-    const isOtherChart = /^stays?$/i.test(verb) && placesIn(kept).length > 0 && (first || last) !== ''
-    const isPermitted = groups!['forbidden'] && !holdsAny(`${first} ${last} ${beside}`, OTHERS)
-    if (isPermitted || !kept.trim() || CANDLES.test(kept) || !(isBesideRemoval || isOtherChart)) continue
-    return [
-      ...(first ? cutAroundKept(first, `${beside} ${last}`) : []),
-      { text: sentence.slice(start, stop), kept: (isOfAlerts ? `${said} ${kept}` : kept).replaceAll(JOINED, '') },
-      ...(last ? cutAroundKept(last, `${beside} ${first}`) : []),
-    ]
+/** `beside` is the rest of the question. */
+export function cutAtVerbs(sentence: string, beside: string): Part[] {
+  const verbs = [...sentence.matchAll(VERBS)]
+  for (const [place, verb] of verbs.slice(0, -1).entries()) {
+    const next = verbs[place + 1]!
+    if (verb.groups!['alert'] && next.groups!['alert']) continue
+    const cut = placeBetween(sentence, verb, next, verbs[place + 2]?.index)
+    const [left, right] = [sentence.slice(0, cut).replace(LAST, ''), sentence.slice(cut).replace(FIRST, '')]
+    if (cut < 0 || GOES_ON.test(left) || ![left, right].every(asks)) continue
+    const [first, others] = [partOf(left, `${beside} ${right}`), cutAtVerbs(right, `${beside} ${left}`)]
+    const isKept = [first, others[0]!].every(({ kept }, side) => kept ?? !(side ? next : verb).groups!['stays'])
+    if (isKept) return [first, ...others]
   }
-  return [{ text: sentence }]
+  return [partOf(sentence, beside)]
 }
-/** "…，趋势线|别动 成交量关掉", but not "删掉KDJ|留着RSI" and "指标|留着RSI" */
-const NAMED_ALONE = RegExp(
-  String.raw`(?:^|[\s，,。])(?!(?:指标|画线|线)$)(?:(?!${ANY_CHANGE})[^\s，,。])*[a-z\d线線量格期图边]$`,
-  'iu',
-)
-const BEGINS_WITH_OTHERS = RegExp(String.raw`^\s*(?:${OTHERS.source})`, 'i')
 
-/** "清掉画线暂停提醒切周线", "hide the KDJ delete the RSI": without a comma, each part has a verb and a thing of its own. */
-export function cutAtVerbs(sentence: string): Part[] {
-  for (const { index, 0: sign } of sentence.matchAll(ENDS_WITH_VERB.test(sentence) ? BEHIND_VERB : BEFORE_VERB)) {
-    const [left, right] = [sentence.slice(0, index), sentence.slice(index + sign.length)]
-    if (left.length > LONGEST_REQUEST) break
-    const [before, behind] = [left.split(/[,，]/).at(-1)!, right.slice(0, LONGEST_REQUEST)]
-    // "Hide my lines, not the horizontals, then …"
-    const isExcepted = /then|,/.test(sign) && /^\W*(?:but )?not (?:the|my)\b/i.test(before)
-    const isAsked = isExcepted || (isRequest(before) && requestIn(left))
-    // "涨到2200提醒我再跌到1900 | 提醒我"
-    const goesOn = GOES_ON.test(before) || (/\d$/.test(before) && saysOnly(right, ALERT))
-    if (isAsked && isRequest(behind) && !goesOn && (requestIn(right) || forbids(right)))
-      return [{ text: left }, ...cutAtVerbs(right)]
-  }
-  return [{ text: sentence }]
+/** Where the things of the second verb begin, or itself. Negative when nobody can tell. */
+function placeBetween(sentence: string, verb: Verb, next: Verb, end?: number): number {
+  const start = verb.index + verb[0].length
+  const between = sentence.slice(start, next.index)
+  const placeOf = (found: number) => (found < 0 ? found : start + found)
+  const sign = between.split(RegExp(ENDS, 'iu')).at(-1)!
+  if (sign !== between) return next.index - sign.length
+  if (BEGINS.test(between)) return placeOf(between.search(BEGINS))
+  if (next.groups!['setting']) return next.index
+  const isEnded = /我了?$/.test(verb[0]) || (names(sentence.slice(0, verb.index)) && !/[成到为]$/.test(verb[0]))
+  if (/[\p{Script=Hiragana}\p{Script=Hangul}]/u.test(sentence) || (isEnded && /^\s/.test(between))) return start
+  if (names(sentence.slice(next.index + next[0].length, end))) return next.index
+  return isEnded ? start : next.groups!['stays'] ? placeOf(between.search(LAST_NAME)) : -1
 }
-const LONGEST_REQUEST = 80
-const ENDS_WITH_VERB = /[\p{Script=Hiragana}\p{Script=Hangul}]/u
-const BEHIND_VERB =
-  /(?<=(?:해|꿔|워|겨|꺼|켜|어|려|애|띄워|알림) ?(?:줘요?|주세요)|て(?:ください)?)(?:,?\s+(?:그리고 )?|、(?:それと|それから|あと))/g
-const VERB = String.raw`(?:${ANY_CHANGE}|提醒我|通知我|叫我|\b(?:alert|notify|ping|tell) me\b|(?<=[都图边])[用看]|\b(?:use|show)\b|设个|[只就](?:看|显示|保?留)(?=K|蜡烛)|\b(?:no|without) (?:indicators?|volume|grid)\b)(?!了?的)`
-const BEFORE_VERB = RegExp(
-  String.raw`[\s,]+(?:and )?then (?=\w)|(?<=\b(?:all|both|every) charts?\b[^,]*), ?|(?:,|,? and) (?=(?:(?:all|both|every) charts?|(?:volume|grid) off|lines? at)\b)|(?:\s*[、/]\s*|\s+(?:then |plus )?|(?<=[\p{Script=Han}a-z\d])(?:然后|再|顺便)?)(?=(?:[把将]|[到在][左右]|在\d|(?<=[a-z\d线格量图醒再后和])到\d|[左右两所全][个有部边图])[^，。]{1,20}?${VERB}|(?:别|不要|don['’]?t |do not )?(?!画线|[a-z]+(?:s|ed|ing)\b|close(?: (?:of|on|at|in|from|price)\b|\W*$))${VERB})`,
-  'giu',
-)
-/** "If it closes above 2000 | delete my lines", "把快线|改成10", "the alert that I | set", "涨|到2100提醒我" */
-const GOES_ON = RegExp(
-  String.raw`(?:[把将从]|在[左右])(?:(?!${ANY_CHANGE})[^，。])*$|都$|(?<![清删移解去])除$|^\W*(?:(?:except|apart from|other than)\b[^,]*|(?:and )?on the (?:left|right)(?: chart| one)?\s*)$|\b(?:if|when|once|unless|until|after|as soon as)\b|如果|要是|万一|一旦|等|\b(?:I|you|we|that|to|not|than|or|and|but|of|the|my|an?|is)\s*$|脚本|策略|(?:[涨跌升降回碰达破暂落]|(?<![删关去清移除])掉|数关|(?:K|\d[^，。]*)[线線]并)$`,
-  'iu',
-)
 
-/** "All charts 15m", "grid off", "모든 차트를 15분봉으로" */
-const WITHOUT_VERB =
-  /^\W*(?:(?:the )?(?:all|both|every|left|right)\b.*)?\b(?:\d+ ?[mh]|daily|weekly|monthly|hourly)\b|\b(?:off|on the (?:left|right)(?: chart)?)\W*$|\blines? at \d|\b(?:log\w*|linear|percent) scale\b|(?:차트|쪽|둘 ?다).*봉으로\W*$/i
+function partOf(text: string, beside: string): Part {
+  const kept = text.replace(RegExp(STAYS, 'giu'), ' ')
+  const isKept = kept !== text && names(kept) && !CANDLES.test(kept) && !takesAway(kept)
+  const around = withoutQuotations(beside)
+  return isKept && (takesAway(around) || RegExp(UNWANTED, 'iu').test(around)) ? { text, kept } : { text }
+}
 
-function isRequest(text: string): boolean {
-  const hasVerb =
-    RegExp(`${VERB}|(?:줘요?|주세요)$`, 'iu').test(text.replaceAll('画线', '线')) || WITHOUT_VERB.test(text)
-  return hasVerb && !saysOnly(text.replaceAll('画线', '线'), ...ALL_VERBS)
+function asks(text: string): boolean {
+  return (requestIn(text) !== undefined || forbids(text)) && names(text)
+}
+
+/** Whether a text speaks of anything besides its verbs. */
+function names(text: string): boolean {
+  const rest = text.replaceAll(VERBS, (...found) => {
+    const { setting = ' ' } = found.at(-1) as { setting?: string }
+    return setting
+  })
+  const plain = withoutLooks(rest)
+  // "…, change it to 2200"
+  const isNewValue = holdsAny(text, SET) && saysOnly(plain.replaceAll(/\d[\d.,]*/g, ' '))
+  return (!isNewValue && !saysOnly(plain)) || (plain === rest && [IT, REST].some((words) => words.test(rest)))
 }

@@ -29,7 +29,7 @@ const VERBS = {
     ko: '삭제|제거|지워|지우|없애|취소|빼(?!고)',
   },
   off: {
-    'zh-CN': '(?<!开)关[闭掉了]?(?![注键系于联])',
+    'zh-CN': '(?<![开数])关[闭掉了]?(?![注键系于联])',
     // Not "at yesterday's close".
     en: '(?<![a-z])(?<!.s )(?<!the )(?<!at )close\\b|turn off|switch off|turn it off|turn them off|switch it off|switch them off',
     ja: '閉じ|オフ(?!セット)|やめて',
@@ -68,7 +68,7 @@ const VERBS = {
       '(?<!计)画(?=\\s*[\\da-z均趋支阻压关水斐费布])|画线(?!工具)|加[一两]?[条根](?=[^，。]{0,8}线)|标出|标记|标注|标上|标在|标到|画出|画上|画在|画到|标一下|画一下|画一条|画条|画根|画一根|画个',
     en: 'mark|draw|plot|annotate|put(?= a [a-z ]{0,12}line)|add(?= a [a-z ]{0,12}line)',
     ja: '描いて|描かない|引いて|ひいて|引かない|マークして|示して|(?<!矢)印を',
-    ko: '표시해|그[려어]|그리(?!드)',
+    ko: '표시해|그[려어]|그리(?![드고])|(?<=[을를] )그리고',
   },
 } satisfies Record<string, Partial<Texts>>
 export type Verb = keyof typeof VERBS
@@ -78,7 +78,8 @@ function wordsOf(...verbs: readonly Verb[]): RegExp {
 }
 
 /** What a verb describes: "the lines that I added", "我标出的线". It then asks for nothing. */
-const DESCRIBED = /^(?:[了过過好上掉]|起来)*的|^(?:した|された|ている)(?=\p{L})|^(?:한|된|했던)(?= )/u
+export const DESCRIBED = String.raw`(?:(?:[了过過好上掉]|起来)*的|(?:した|された|ている)(?=\p{L})|(?:한|된|했던)(?= ))`
+const IS_DESCRIBED = RegExp(`^${DESCRIBED}`, 'u')
 /** "Remove", "removed" and "removing", also with a consonant twice. Longer phrases stay as they are. */
 const inAnyForm = (word: string) => {
   if (!/^[a-z]+$/.test(word)) return word
@@ -95,7 +96,7 @@ const CHANGES = (Object.keys(VERBS) as Verb[])
 /** The changes that a text speaks of, whether it asks for them or forbids them. */
 export function changesIn(text: string): Verb[] {
   return CHANGES.filter(({ words }) => {
-    return [...text.matchAll(words)].some(({ index, 0: word }) => !DESCRIBED.test(text.slice(index + word.length)))
+    return [...text.matchAll(words)].some(({ index, 0: word }) => !IS_DESCRIBED.test(text.slice(index + word.length)))
   }).map(({ verb }) => verb)
 }
 
