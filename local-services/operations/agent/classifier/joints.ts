@@ -70,23 +70,10 @@ export function* cutAtJoints(
  */
 const GOES_ON =
   /^\W*(?:打开|切换?[到成]|换[到成])\|(?!\W*[把将])|[把将]\s*[a-z\d.:/]+\||\b(?:don['’]?t|do not|never) (?:you )?(?:ever|dare|even|think (?:of|about))(?: to)?\s*\||\b(?:is|are)\s*\|not\b|\|就(?:不|算|免)|\|\W*unless\b(?!.*\b(?:already|there|so)\b)|\|除非(?!.*已)|(?<=[가-힣])\|(?:싶지|안 \S{1,3}도|\S{1,3}도 ?(?:돼|되|괜찮)|\S{1,4}지 ?(?:마|말))/i
-/** "アラートを消さずに | 週足にして", "別刪線 | 換成週線", "alert me at 1900, then | buy 100 shares" */
-const BEGINS_ANOTHER = RegExp(
-  [
-    String.raw`(?:(?<!忘れ)ずに|なくても?いい(?:から|ので)、?|지 ?말고|도 되니까)\s*\||\|(?:説明|解説)して\S*$|\|설명해\S*(?: 줘\S*)?$`,
-    // "Set it to 9, but | no need to add OBV"
-    String.raw`[,，]\s*(?:but|但是?|不过)\|(?:there['’]?s no need|no need|没有?必要|无需|不[用必]|不需要)`,
-    String.raw`\b(?:alert|notify|ping|tell|text|warn) me\b.*, (?:and )?then\|(?:buy|sell) `,
-    String.raw`(?:不要|[别別])再?[删刪动動碰停关關][^，。|]{1,8}\|[把将將]?[换換切][成到]`,
-    String.raw`[换換切][成到][^，。|]{1,8}\|(?:不要|[别別])再?[删刪动動碰停关關]`,
-  ].join('|'),
-  'i',
-)
-
 /** Whether something else begins at a joint that leaves no doubt, whatever was learnt. Undefined for any other. */
 export function beginsSurely({ left, sign, right }: Joint): boolean | undefined {
   const around = `${left.slice(-REACH)}${sign.trim()}|${right.slice(0, REACH)}`
-  return GOES_ON.test(around) ? false : BEGINS_ANOTHER.test(around) || undefined
+  return GOES_ON.test(around) ? false : undefined
 }
 
 /** Both parts as they stand in the question: only the user's own words need no click. */

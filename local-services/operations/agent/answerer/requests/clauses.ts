@@ -43,9 +43,9 @@ import { namesNothing } from './instrumentsInRequest.ts'
 import { colorIn, looksIn, withoutLooks } from './looks.ts'
 import { ALERTS, NEW_PRICE, THIS_INSTRUMENT } from './manageAlerts.ts'
 import { UNTIL } from './ClauseRequest.ts'
-import { AVERAGES, BEGINS_WITH_VERB, isTimeframeAlone, settingIn, settingsIn, type Setting } from './chartSettings.ts'
-import { cutAtVerbs } from './kept.ts'
-import { namesPanelAlone } from './displayRequests.ts'
+import { AVERAGES, isTimeframeAlone, settingIn } from './chartSettings.ts'
+import { cutAtVerbs, type Part } from './cutAtVerbs.ts'
+import { namesPanelAlone, SWITCHES } from './displayRequests.ts'
 import { withoutGrid } from './layoutRequests.ts'
 import { INTO_IT, NEW_GROUP, WATCHLIST } from './memberRequests.ts'
 import { anyPattern, forbids, requestIn, withoutPoliteness, withoutQuotations } from './requestIn.ts'
@@ -125,9 +125,6 @@ export interface Clause {
   isForAll?: boolean
 }
 
-/** A part of a sentence, and what it asks for if that is sure. */
-type Piece = { text: string; kept?: string; setting?: Setting }
-
 export function certainly(kind: ClauseKind): Clause['guesses'] {
   return [{ kind, probability: 1 }]
 }
@@ -161,36 +158,26 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     const [{ kind, probability }] = ofChart as [Guess<ClauseKind>]
     return kind !== 'question' && probability >= SURE ? ofChart : guesses
   }
-  const read = (text: string, isSure = false, setting = settingIn(text, request)): Clause => {
+  const read = (text: string): Clause => {
     const guesses = guessesOf(cutException(text).things)
     // "거래량은 빼 줘" is about no indicator, and "加指数均线" about no index.
-    const { kind = '', change, meant } = setting ?? {}
-    const isKnown = (!isSure && !change) || guesses[0]!.kind === 'panel' || guesses[0]!.kind.startsWith(kind)
-    const ofIndicator = change && change !== 'show' ? toChange('indicator', change).guesses : certainly('indicator.add')
-    const sure = kind === 'indicator' ? ofIndicator : certainly(kind as ClauseKind)
-    if (meant) return { text, things: text, spared: '', meant, guesses: sure }
+    const { kind = '', change } = settingIn(text, request) ?? {}
+    const isKnown = !change || guesses[0]!.kind === 'panel' || guesses[0]!.kind.startsWith(kind)
+    const sure = kind === 'indicator' ? toChange('indicator', change).guesses : certainly(kind as ClauseKind)
     return saidOtherwiseIn(text, request, catalogue) ?? clauseOf(text, isKnown ? guesses : sure)
   }
   const parts: Clause[] = []
   const sentences = question.split(SENTENCE_END).filter((sentence) => /[\p{L}\d]/u.test(sentence))
-  const pieces = sentences.flatMap((sentence): Piece[] => {
+  const pieces = sentences.flatMap((sentence): Part[] => {
     const plain = withoutPoliteness(sentence.replace(/\.\s*$/, ''))
       .replace(AMONG, '')
       .replace(VAGUELY, '')
     // Nobody writes requests that long, and a pasted text would take seconds.
     if (question.length > LONGEST_REQUESTS) return [{ text: plain }]
-    const settings = settingsIn(plain, request)
-    // "出来高" alone asks how much it was.
-    if (settings.length > 1 || (settings[0]?.kind === 'chart.view' && settings[0].change))
-      return settings.map((setting) => ({ text: setting.text, setting }))
     const others = sentences.filter((one) => one !== sentence).join(' ')
     return cutAtVerbs(plain, others)
   })
-  for (const { text: plain, kept, setting } of pieces) {
-    if (setting) {
-      parts.push(read(plain, true, setting))
-      continue
-    }
+  for (const { text: plain, kept } of pieces) {
     if (kept !== undefined) {
       parts.push({ text: plain, things: '', spared: kept, guesses: certainly('keep') })
       continue
@@ -205,12 +192,12 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
       return goesOn || isAll || isCondition || UNFINISHED.test(left)
     }
     const isCut = (joint: Joint) =>
-      (beginsAnother(joint, catalogue) &&
-        !saysNothing(joint.left) &&
-        !isException(joint) &&
-        // "提醒我的时候不要响"
-        !(/时候/.test(joint.sign) && saysOnly(joint.left, ALERT)) &&
-        !isOfSameAlert(joint, catalogue))
+      beginsAnother(joint, catalogue) &&
+      !saysNothing(joint.left) &&
+      !isException(joint) &&
+      // "提醒我的时候不要响"
+      !(/时候/.test(joint.sign) && saysOnly(joint.left, ALERT)) &&
+      !isOfSameAlert(joint, catalogue)
     const isAddition = (part: string, before: string) => {
       // "Set an alert on BTC, 5% down"
       const isCondition = NEW_ALERT.test(before) && CONDITION.test(part) && !namesInstrument(part, catalogue)
@@ -439,10 +426,11 @@ function perThing(clause: Clause, request: TurnRequest, catalogue: Catalogue): C
   const [owner = ''] = /\b(?:for|on|of) (?:(?! and )[^,])+$|^[^和与跟及、，]+的/i.exec(things) ?? []
   const isWhose = namesInstrument(owner, catalogue) || holdsAny(owner, THIS_INSTRUMENT)
   const whose = isWhose ? owner : ''
-  const parts = new Map<ReturnType<typeof sortOf>, { things: string; isForAll: boolean }>()
+  const parts = new Map<Sort | 'view' | undefined, { things: string; isForAll: boolean }>()
   for (const part of isSeen || clause.meant || holdsAny(things, REMOVE) ? things.split(LIST) : []) {
     const isNamed = namesIndicatorIn(part, request)
-    const sort = sortOf(part, request)
+    // "Hide the grid and the RSI"
+    const sort = sortOf(part, request) ?? (holdsAny(part, ...SWITCHES) ? 'view' : undefined)
     const others = parts.get(sort)?.things ?? ''
     const owned = sort === 'indicator' || part.includes(whose) ? part : `${part} ${whose}`
     if (sort) parts.set(sort, { things: `${others} ${owned}`, isForAll: sort === 'indicator' && !isNamed })
@@ -451,7 +439,10 @@ function perThing(clause: Clause, request: TurnRequest, catalogue: Catalogue): C
   if ((clause.isForAll || PREFERS.test(clause.text)) && namesMissingIndicator(clause.spared, request))
     return [clause, clauseOf(clause.spared, certainly('indicator.add'))]
   if (parts.size < 2) return [clause]
-  return [...parts].map(([sort, part]) => ({ ...clause, ...part, meant: change, ...toChange(sort!, change) }))
+  return [...parts].map(([sort, part]) => {
+    const guesses = sort === 'view' ? certainly('chart.view') : toChange(sort!, change).guesses
+    return { ...clause, ...part, meant: change, guesses }
+  })
 }
 
 /** "Bring it all back", "hide everything but the candles": one for each sort of things that the chart has. */

@@ -21,7 +21,6 @@ const REST = String.raw`(?=其[他它余]|所有|[别別]的|[全都剩]|指[标
 const OUTSIDE = '(?:以外|之外)[的のをは]?'
 /** In each row, the group names what is to stay, up to the end of the list. */
 const EXCEPTION = anyPattern(
-  String.raw`(?:留[着著下]|保留|只留)\s*(.{1,60}?)(?:[\s,，]+${REST}|(?=其[他它余]))`,
   String.raw`(?<![清删移解去])除了?\s*(.{1,60}?)(?:${OUTSIDE}|外的?)[\s,，]*`,
   String.raw`除了\s*(.{1,60}?)的?[\s,，]*${REST}`,
   String.raw`[\s,，]*除了\s*(.+)$`,
@@ -35,7 +34,7 @@ const EXCEPTION = anyPattern(
   String.raw`^\W*(?:(?:except|xcept|exept|excpet)(?: for)?|apart from|other than|besides|excluding)\s+(.+),`,
   String.raw`^\W*(?:except(?: for)?|apart from|other than)\s+(.+?)\s+(?=${ANY_CHANGE})`,
   String.raw`[\s,]*\b(?:(?:except|xcept|exept|excpet)(?: for)?|apart from|other than|besides|excluding|with the exception of|save for|(?<=\b(?:all|every\w*)\b[^,]{0,40}\s)(?:but|bar|minus|without)(?! (?:keep|leave|do|not)\b))\s+(.+)$`,
-  String.raw`(?:^(?!取消|暂停)|(?<=[、，,は]|[把将]|[清删移]除|[删关去停]掉|取消|暂停))\s*([^、，,清删除掉は]+?)(?:${OUTSIDE}|の?(?:じゃ|では)ない(?=アラート|指[标標]|インジケーター|[线線])|を除いて|だけ残して|は残して(?=[、\s]*[^\s、。]))[、\s]*`,
+  String.raw`(?:^(?!取消|暂停)|(?<=[、，,は]|[把将]|[清删移]除|[删关去停]掉|取消|暂停))\s*([^、，,清删除掉は]+?)(?:${OUTSIDE}|の?(?:じゃ|では)ない(?=アラート|指[标標]|インジケーター|[线線])|を除いて)[、\s]*`,
   // "RSIじゃなくてKDJを消して"
   String.raw`^((?:(?!${ANY_CHANGE}).)+?) ?(?:(?:じゃ|では)なくて?|말고|[이가] 아니라)[、,\s]*(?=.*(?:消|削除|非表示|[外隠]し|開いて|열어|(?:관심 ?종목|ウォッチリスト).*(?:추가|넣|追加|入れ)|止め|停止|지[워우]|삭제|제거|없애|숨[겨기]|[꺼끄]|중지|멈춰))`,
   String.raw`(?<=[워애겨]줘요?|주세요)[\s,]+(\S.{0,30}?)[은는만을를]? ?(?:빼고|제외하고|말고|남기고)[\s.]*$`,

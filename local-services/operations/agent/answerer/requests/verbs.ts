@@ -18,7 +18,7 @@ const VERBS = {
     'zh-CN': '打开|开启|显示|亮出|放出',
     en: 'open|turn on|switch on|display|enable',
     ja: '開いて|開かない|表示して|オンにして|出して',
-    ko: '열[어지]|켜|표시해',
+    ko: '열[어지]|켜|표시[해하]',
   },
   remove: {
     'zh-CN':

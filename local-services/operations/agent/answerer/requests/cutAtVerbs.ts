@@ -1,0 +1,118 @@
+// Cuts a sentence where both sides have a verb and a thing of their own, whether or not anything stands between them:
+// "清掉画线 | 暂停提醒 | 切周线", "hide the KDJ | delete the RSI". That something stays, or isn't needed, counts as a verb.
+import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import { placesIn } from './chartsInRequest.ts'
+import { CHART_TYPES } from './chartTypesInRequest.ts'
+import { withoutLooks } from './looks.ts'
+import { forbids, requestIn, withoutQuotations } from './requestIn.ts'
+import { CANDLES } from './spared.ts'
+import { ANY_CHANGE, DESCRIBED, REST, saysOnly, SET, takesAway } from './verbs.ts'
+
+/** "Keep the RSI", "RSI留着", "RSI는 남겨 줘" */
+const STAYS = [
+  String.raw`(?<!@)\b(?:(?:I (?:want|need) to )?(?:keep|leave|skip|spare|hang on to)|(?:don['’]?t|do not) touch|(?:I )?still (?:need|want|use))\b(?! (?:it|me|them)\b)|(?<!@)\b(?:(?:should|can|must|may) )?stays?\b|\b(?:is|are) (?:fine|ok(?:ay)?|good|useful)\b`,
+  String.raw`保留|[得就只]留|留(?!め)(?:[下着住]|一下)?|[就只]剩|(?:别|不要?)(?:再?动|碰)|还有用|还要(?:用|(?=[\s。]*$))|(?<!不)需要|保持不变|就?别删了?`,
+  String.raw`(?:に?は|を|だけ)?(?:残[しす]|そのまま|触ら|まだ(?:使|必要|要る|いる)|(?<![没无不])必要(?!は?(?:な|あり)))\p{Script=Hiragana}*|(?:は)?(?:消さ|削除し)ないで`,
+  String.raw`(?:[은는을를만도] ?)?(?:(?:남[겨기]|그대로|유지|필요해|건드리지)[가-힣]*(?: ?(?:[줘둬놔마말]|주세요|놔둬)[가-힣]*)?|두고|아직 필요[가-힣]*)|(?:[은는을를] ?)?지우지 ?마[가-힣]*`,
+].join('|')
+const UNWANTED = String.raw`\b(?:I )?(?:don['’]?t|no longer) (?:need|want)\b(?! to)|\b(?:there['’]?s )?no need\b|不要了|いらない|必要 ?ない|(?:[은는이가] ?)?필요 ?없[가-힣]*`
+const PERIOD = String.raw`(?:\d+ ?[mh]|daily|weekly|monthly|hourly)\b(?! (?:close|chart|line|bar|average))`
+/** "Both charts daily", "grid off": what a chart is to show is verb and thing in one. */
+const SETTINGS = [
+  String.raw`(?<=^\W*|\bthen |(?<!\b(?:to|on|in|of|from|for|not|the|a|and|or)) )${PERIOD}(?=\W*$|\W*(?:then|log|no)\b)|(?<=^\W*)${PERIOD}`,
+  String.raw`\b(?:the )?(?:(?:all|both|every|left|right) (?:charts?|one)|others|one)\b[^,]{0,5}\b${PERIOD}`,
+  String.raw`\b(?:log|linear|percent)(?: scale\b|(?= no\b|\W*$))|\b(?:grid|volume) off\b|\b(?:no|without) (?:indicators?|volume|grid)\b|\blines at \d[\d.]*`,
+  String.raw`(?<=^\P{L}*(?:[左右]图)?|[a-z])\d+(?:分钟?|小时)|(?<=分钟?|小时)(?:${CHART_TYPES.source})`,
+  String.raw`は\d+に(?=\S)|(?:(?:모든|\S*쪽) 차트|둘 ?다)[^,]*봉으로(?=\W*$)|(?<=고 )\S+봉으로(?=\W*$)`,
+].join('|')
+/** Also with what forbids it behind: "追加は不要", "추가하지 않아도 되니까" */
+const ENDING = String.raw`(?:[\p{Script=Hiragana}必要不]+|[가-힣]*(?: (?:줘요?|주세요|말고|게 아니라|(?:필요 ?)?없[가-힣]*|않[가-힣]*(?: [되돼][가-힣]*)?|안 [가-힣]+ [되돼][가-힣]*))?|[了掉])?`
+const CHANGES = [
+  String.raw`(?!画线|标[注记上]|close\b|[a-z]+(?:s|ed|ing)\b)(?:${ANY_CHANGE})(?!${DESCRIBED}|[仓斯の去])`,
+  String.raw`(?<=都|边|[左右]图)[用看]|\b(?:use|show)\b|设个|(?<=then )(?:buy|sell)\b|[只就](?:看|显示|保?留)(?=K线|蜡烛)`,
+].join('|')
+const TELLS_ME = String.raw`提醒我|通知我|叫我|\b(?:(?:alert|notify|ping|tell) me|let me know)\b`
+const VERBS = RegExp(
+  [
+    `(?<stays>${STAYS})|${UNWANTED}|(?<setting>${SETTINGS})|(?<alert>(?:别|不要)?(?:${TELLS_ME})了?)`,
+    String.raw`(?:别|不要?|don['’]?t |do not )?\s*(?:${CHANGES})${ENDING}`,
+  ].join('|'),
+  'giu',
+)
+
+/** Ends the things of one verb. What is in `JOINS` may also stand within a list. */
+const ENDS = String.raw`[，。；;]|(?<!\d)[,.]|[,.](?!\d)|\b(?:but|while|then)\b|但是?|不过|(?<!合)并且?|ただし|でも|けれ?ど|하지만|근데|그런데`
+const JOINS = String.raw`[\s、/-]|\b(?:and|then|plus)\b|同时|然后|顺便|再|그리고`
+const [AT_START, AT_END] = [RegExp(`^(?:${ENDS}|${JOINS})+`, 'iu'), RegExp(`(?:${ENDS}|${JOINS})+$`, 'iu')]
+/** "KDJ | 把RSI删掉", "一条线 | 到2300提醒我" */
+const BEGINS =
+  /[把将]|\bjust\b|(?<!^\s*)(?:[到在][左右]|(?<![涨跌升降回])[到在]\d|[左右两所全][个有部边图]|其[他它余]|剩下|\bthe (?:others?|rest)\b)/
+/** "The alert that I | set", "pause rather than | delete" */
+const GOES_ON = /\b(?:than|or|to|that|I|you|we|no|wait|actually)\s*$|不对$|设置$|脚本|策略/i
+const IT = /\b(?:it|them|all|everything)\b|它|全部|모두|다(?=\s)|全て|すべて/i
+
+export interface Part {
+  text: string
+  /** What stays, if the part says nothing else. */
+  kept?: string
+}
+
+/** `beside` is the rest of the question. */
+export function cutAtVerbs(sentence: string, beside: string): Part[] {
+  const verbs = [...sentence.matchAll(VERBS)]
+  for (const [index, verb] of verbs.slice(0, -1).entries()) {
+    const others = verbs.slice(index + 1)
+    const cut = placeBetween(sentence, verb, others)
+    const [left, right] = [sentence.slice(0, cut).replace(AT_END, ''), sentence.slice(cut).replace(AT_START, '')]
+    // Alerts may share what they wait for.
+    const areAlerts = [verb, others[0]!].every(({ groups }) => groups!['alert'])
+    if (cut === undefined || areAlerts || GOES_ON.test(left) || ![left, right].every(asks)) continue
+    const [first, next] = [partOf(left, `${beside} ${right}`), cutAtVerbs(right, `${beside} ${left}`)]
+    const isUnclear = [first, next[0]!].some(({ kept }, side) => !kept && verbs[index + side]!.groups!['stays'])
+    if (!isUnclear) return [first, ...next]
+  }
+  return [partOf(sentence, beside)]
+}
+
+/** Where the next verb begins, or its things if they stand before it. Undefined when nobody can tell. */
+function placeBetween(sentence: string, verb: RegExpExecArray, others: readonly RegExpExecArray[]): number | undefined {
+  const [next, ...later] = others as [RegExpExecArray, ...RegExpExecArray[]]
+  const start = verb.index + verb[0].length
+  const between = sentence.slice(start, next.index)
+  const last = between.split(RegExp(ENDS, 'iu')).at(-1)!
+  if (last !== between) return next.index - last.length
+  if (BEGINS.test(between)) return start + between.search(BEGINS)
+  if (next.groups!['setting']) return next.index
+  const isEnded = /我了?$/.test(verb[0]) || (names(sentence.slice(0, verb.index)) && !/[成到为]$/.test(verb[0]))
+  const isBlank = /^\s/.test(between) && /\p{Script=Han}$/u.test(verb[0])
+  if (ENDS_WITH_VERB.test(sentence) || (isEnded && isBlank)) return start
+  const end = later.find(({ groups }) => !groups!['setting'])?.index
+  if (names(sentence.slice(next.index + next[0].length, end))) return next.index
+  // "Turn off the RSI | KDJ stays"
+  const name = next.groups!['stays'] ? /(?:(?:the|my) )?[a-z\d]+\s*$/i.exec(between) : null
+  return isEnded ? start : name ? start + name.index : undefined
+}
+const ENDS_WITH_VERB = /[\p{Script=Hiragana}\p{Script=Hangul}]/u
+
+function partOf(text: string, beside: string): Part {
+  const kept = text.replace(RegExp(STAYS, 'giu'), ' ')
+  if (kept === text || !names(kept) || CANDLES.test(kept) || takesAway(kept)) return { text }
+  const around = withoutQuotations(beside)
+  // "The right chart stays, open ETH on the left one"
+  const isOtherChart = /\bstays?\b/i.test(text) && placesIn(kept).length > 0
+  return takesAway(around) || RegExp(UNWANTED, 'iu').test(around) || isOtherChart ? { text, kept } : { text }
+}
+
+function asks(text: string): boolean {
+  return (requestIn(text) !== undefined || forbids(text)) && names(text)
+}
+
+/** Whether a text speaks of anything besides its verbs. */
+function names(text: string): boolean {
+  if (RegExp(SETTINGS, 'iu').test(text)) return true
+  const rest = text.replaceAll(VERBS, ' ')
+  const plain = withoutLooks(rest)
+  // "…, change it to 2200", "… and make it red"
+  const isDetail = holdsAny(text, SET) && saysOnly(plain.replaceAll(/\d[\d.,]*/g, ' '))
+  return (!isDetail && !saysOnly(plain)) || (plain === rest && (IT.test(rest) || REST.test(rest)))
+}
