@@ -19,7 +19,7 @@ const UNWANTED = String.raw`\b(?:I )?(?:don['’]?t|no longer) (?:need|want)\b(?
 const PERIOD = String.raw`(?:\d+ ?[mh]|daily|weekly|monthly|hourly)\b(?! (?:close|chart|line|bar|average))`
 /** "Both charts daily", "grid off": what a chart is to show is verb and thing in one. */
 const SETTINGS = [
-  String.raw`(?<=^\W*|\bthen |(?<!\b(?:to|on|in|of|from|for|not|the|a|and|or)) )${PERIOD}(?=\W*$|\W*(?:then|log|no)\b)|(?<=^\W*)${PERIOD}`,
+  String.raw`(?<=^\W*|\b(?:then|go) )${PERIOD}|(?<=\b(?:add|remove|hide|delete|chart)\b[^,]*(?<!\b(?:to|on|in|of|from|for|the|a|and|or)) )${PERIOD}(?=\W*$| (?:log|no)\b)`,
   String.raw`\b(?:the )?(?:(?:all|both|every|left|right) (?:charts?|one)|others|one)\b[^,]{0,5}\b${PERIOD}`,
   String.raw`\b(?:log|linear|percent)(?: scale\b|(?= no\b|\W*$))|\b(?:grid|volume) off\b|\b(?:no|without) (?:indicators?|volume|grid)\b|\blines at \d[\d.]*`,
   String.raw`(?<=^\P{L}*(?:[左右]图)?|[a-z])\d+(?:分钟?|小时)|(?<=分钟?|小时)(?:${CHART_TYPES.source})`,
@@ -51,6 +51,9 @@ const BEGINS =
 const GOES_ON = /\b(?:than|or|to|that|I|you|we|no|wait|actually)\s*$|不对$|设置$|脚本|策略/i
 const IT = /\b(?:it|them|all|everything)\b|它|全部|모두|다(?=\s)|全て|すべて/i
 
+/** Characters. What stands farther away is no thing of a verb, and would take seconds in a long text. */
+const REACH = 80
+
 export interface Part {
   text: string
   /** What stays, if the part says nothing else. */
@@ -66,10 +69,14 @@ export function cutAtVerbs(sentence: string, beside: string): Part[] {
     const [left, right] = [sentence.slice(0, cut).replace(AT_END, ''), sentence.slice(cut).replace(AT_START, '')]
     // Alerts may share what they wait for.
     const areAlerts = [verb, others[0]!].every(({ groups }) => groups!['alert'])
-    if (cut === undefined || areAlerts || GOES_ON.test(left) || ![left, right].every(asks)) continue
-    const [first, next] = [partOf(left, `${beside} ${right}`), cutAtVerbs(right, `${beside} ${left}`)]
-    const isUnclear = [first, next[0]!].some(({ kept }, side) => !kept && verbs[index + side]!.groups!['stays'])
-    if (!isUnclear) return [first, ...next]
+    if (cut === undefined || areAlerts || GOES_ON.test(left)) continue
+    if (![left.slice(-REACH), right.slice(0, REACH)].every(names) || ![left, right].every(isAsked)) continue
+    const around = `${beside} ${sentence}`
+    const next = sentence.slice(cut, verbs[index + 2]?.index)
+    const isUnclear = [left, next].some((text, side) => {
+      return verbs[index + side]!.groups!['stays'] && partOf(text, around.replace(text, ' ')).kept === undefined
+    })
+    if (!isUnclear) return [partOf(left, `${beside} ${right}`), ...cutAtVerbs(right, `${beside} ${left}`)]
   }
   return [partOf(sentence, beside)]
 }
@@ -83,7 +90,8 @@ function placeBetween(sentence: string, verb: RegExpExecArray, others: readonly 
   if (last !== between) return next.index - last.length
   if (BEGINS.test(between)) return start + between.search(BEGINS)
   if (next.groups!['setting']) return next.index
-  const isEnded = /我了?$/.test(verb[0]) || (names(sentence.slice(0, verb.index)) && !/[成到为]$/.test(verb[0]))
+  const isEnded =
+    /我了?$/.test(verb[0]) || (names(sentence.slice(0, verb.index).slice(-REACH)) && !/[成到为]$/.test(verb[0]))
   const isBlank = /^\s/.test(between) && /\p{Script=Han}$/u.test(verb[0])
   if (ENDS_WITH_VERB.test(sentence) || (isEnded && isBlank)) return start
   const end = later.find(({ groups }) => !groups!['setting'])?.index
@@ -99,12 +107,12 @@ function partOf(text: string, beside: string): Part {
   if (kept === text || !names(kept) || CANDLES.test(kept) || takesAway(kept)) return { text }
   const around = withoutQuotations(beside)
   // "The right chart stays, open ETH on the left one"
-  const isOtherChart = /\bstays?\b/i.test(text) && placesIn(kept).length > 0
+  const isOtherChart = /\b(?:keep|leave|stays?)\b/i.test(text) && placesIn(kept).length > 0 && /\S/.test(around)
   return takesAway(around) || RegExp(UNWANTED, 'iu').test(around) || isOtherChart ? { text, kept } : { text }
 }
 
-function asks(text: string): boolean {
-  return (requestIn(text) !== undefined || forbids(text)) && names(text)
+function isAsked(text: string): boolean {
+  return requestIn(text) !== undefined || forbids(text)
 }
 
 /** Whether a text speaks of anything besides its verbs. */
