@@ -107,7 +107,8 @@ function tellLastDay(market: BoardMarket, { markets, language }: Reading): strin
 }
 
 /** Nothing here ranks or counts them. */
-const COINS = /\b(?:alt)?coins\b|\bcrypto(?:currenc(?:y|ies)|s)?\b|加密货币|数字货币|仮想通貨|暗号資産|코인|암호화폐/i
+const COINS =
+  /\b(?:alt)?coins?\b|(?<=哪[个只种])币|\bcrypto(?:currenc(?:y|ies)|s)?\b|加密货币|数字货币|仮想通貨|暗号資産|코인|암호화폐/i
 
 export const overviewTopic: Topic = {
   example: {

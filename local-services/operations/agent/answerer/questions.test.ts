@@ -274,6 +274,7 @@ test.each<[string, RegExp]>([
   ['哪只涨得最多', /^A股目前|^沪深300/],
   ['哪家公司利润最高', /^股票不能按这一项排名/],
   ['Which company has the most employees?', /^Stocks can't be ranked by this here/],
+  ['which coin rose the most', /^Among the A-shares[^]*Not taken into account: coin\.$/],
   ['市值排行榜', /^查找条件：总市值排名前 5%/],
   ['Who owns the most shares?', /^Lanchuan Spirits · Largest shareholders/],
   ['哪家公司股价最高', /^查找条件：最新价排名前 5%/],

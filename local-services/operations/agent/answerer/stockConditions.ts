@@ -140,7 +140,7 @@ function isFigure({ field: { kind } }: Mention): boolean {
 function toFields(clause: string, isOfIndustry: boolean): string {
   const count = countAskedIn(clause)
   const [within, part] = count ? ['', `${count} `] : isOfIndustry ? ['业内', '20%'] : ['', '5%']
-  const plain = withoutSuperlative(reword(clause, SPOKEN), `${within}排名`, part!)
+  const plain = withPlaceInRanking(reword(clause, SPOKEN), `${within}排名`, part!)
     .replaceAll(EASTERN_ORDER, (words, name: string, end: string) => {
       const field = name === '시총' ? '시가총액' : name
       const wanted = count || IN_ORDER.test(words) ? part : `${WIDE_PART}%`
@@ -159,7 +159,7 @@ function toFields(clause: string, isOfIndustry: boolean): string {
 }
 
 /** "The lowest P/E": the figure with a place in the ranking, or the market value where only the size is spoken of. */
-function withoutSuperlative(clause: string, ranked: string, part: string): string {
+function withPlaceInRanking(clause: string, ranked: string, part: string): string {
   for (const words of SUPERLATIVES) {
     const found = words.exec(clause)
     if (!found) continue
