@@ -108,6 +108,15 @@ const CORRECTIONS: readonly Correction[] = [
     to: quoteTopic,
   },
   {
+    // "How was bitcoin in Q3 2025?"
+    from: [accountsTopic],
+    isMeant: (text, { markets: { catalogue } }) => {
+      const ids = idsNamedIn(text, catalogue)
+      return ids.length > 0 && !ids.some((id) => toCompanies(catalogue.find(id))) && !ACCOUNTS_FIGURES.test(text)
+    },
+    to: course,
+  },
+  {
     // "And bitcoin in comparison?" goes on from how another one did.
     from: [course],
     isMeant: (text, { markets }) => namesInQuestion(text, markets.catalogue).isComparison,

@@ -83,6 +83,10 @@ const IS_PRICE = String.raw`\s*(?:[元块点円원]|ドル|달러|usd|dollars|�
 const LAST_KNOWN_YEAR = Number(SPRING_FESTIVALS.at(-1)!.slice(0, 4))
 const KNOWN_YEARS = Array.from({ length: LAST_KNOWN_YEAR - 1999 }, (_, later) => 2000 + later).join('|')
 
+/** "From 2024 to 2025", but not "move the line from 2010 to 2020". */
+const BEFORE_YEARS = String.raw`(?<!\b(?:alerts?|lines?|levels?|prices?|stops?|targets?|it|that|one) )\b(?:from|between) `
+const TO_YEAR = ' (?:to|until|till|through|and) '
+
 const DATES = inCalendar(
   ...['-', '/', String.raw`\.`].map(
     (point) => String.raw`(?<!\d)(?<year>20\d\d)${point}(?<month>\d{1,2})${point}(?<day>\d{1,2})(?!\d)`,
@@ -202,7 +206,7 @@ export const PERIODS: readonly { startOf: (today: Day, later?: number) => Day; w
   {
     startOf: dayStart,
     words: [
-      String.raw`\bday before yesterday\b|前天(?!比)|前日(?!比|${BEHIND_JAPANESE_DAY})|一昨日|그저께|그제`,
+      String.raw`\bday before yesterday\b|前天(?!比(?!特币|亚迪))|前日(?!比|${BEHIND_JAPANESE_DAY})|一昨日|그저께|그제`,
       String.raw`\byesterdays?\b|昨[天日]|어제|${PREVIOUS_SESSION}`,
       String.raw`\btodays?\b|今[天日]|오늘`,
     ],
@@ -324,11 +328,17 @@ export const RULES: readonly SpanRule[] = (
     ...PARTS_OF_YEARS,
     {
       words: new RegExp(
-        String.raw`(?<!\balerts? )\b(?:in|on|of|during|for|since) (?<english>20\d\d)\b(?!-|[.,]\d)|(?<=\b(?:performance|returns?|drawdown) )(?<last>20\d\d)\b|(?<other>20\d\d) ?(?:[年년]${EDGE}|(?=[和与跟、到至~-] ?20\d\d ?年)|(?=${MEASURED}\b))`,
+        [
+          String.raw`(?<!\balerts? )\b(?:in|on|of|during|for|since) 20\d\d\b(?!-|[.,]\d)`,
+          String.raw`(?<=\b(?:performance|returns?|drawdown) )20\d\d\b`,
+          String.raw`(?<=${BEFORE_YEARS})(?:${KNOWN_YEARS})(?=${TO_YEAR}(?:${KNOWN_YEARS})\b)`,
+          String.raw`(?<=${BEFORE_YEARS}20\d\d${TO_YEAR})(?:${KNOWN_YEARS})\b(?![.,]\d)`,
+          String.raw`20\d\d ?(?:[年년]${EDGE}|(?=[和与跟、到至~-] ?20\d\d ?年)|(?=${MEASURED}\b))`,
+        ].join('|'),
         'i',
       ),
-      read(_, { groups: { english, last, other } = {} }) {
-        const year = Number(english ?? last ?? other)
+      read(_, [written]) {
+        const year = Number(/20\d\d/.exec(written)![0])
         return { from: dayOfDate(year, 1, 1), to: dayOfDate(year, 12, 31) }
       },
     },

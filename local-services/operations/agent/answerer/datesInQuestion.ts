@@ -64,7 +64,7 @@ const UNTIL_NOW = /^(?:以来|至今|开始)/
 
 /** "After January 12" begins with the day behind it. */
 const AFTER_BEFORE = /\bafter(?: the)?\s*$/i
-const AFTER_AFTER = /^\s*(?:[之以]后|后(?![天市面期续来半复]))/
+const AFTER_AFTER = /^\s*(?:[之以]后|后(?![天市面期续来半复])|の?後(?![場半])|[후뒤](?!\p{Script=Hangul}))/u
 
 /** Whoever asks about the time "before February 10" doesn't say where it begins. */
 const ENDS_BEFORE = /\bbefore(?: the)?\s*$/i
@@ -292,7 +292,8 @@ export function saysOnlyDays(text: string): boolean {
   const rest = withoutDates(text)
   return rest !== text && !/[\p{L}\d]/u.test(rest.replaceAll(DATE_JOINTS, ''))
 }
-const DATE_JOINTS = /\b(?:from|since|before|until|till|up to|in|on|for|during|over)\b|から|まで|부터|까지|[从自到]/gi
+const DATE_JOINTS =
+  /\b(?:from|since|before|until|till|up to|in|on|for|during|over)\b|から|まで|부터|까지|[从自到にで에]/gi
 
 function cutDates(question: string): string {
   const [first, last = first] = findAskedDates(question) ?? []

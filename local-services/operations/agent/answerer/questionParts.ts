@@ -6,7 +6,7 @@ import type { Answering } from './Answering.ts'
 import { backtestTopic, COSTS, RULES } from './backtestTopic.ts'
 import { course } from './barTopics.ts'
 import { economyTopic, shareTablesTopic } from './datasetTopics.ts'
-import { withoutDates } from './datesInQuestion.ts'
+import { dateWordsIn, withoutDates } from './datesInQuestion.ts'
 import { figuresNotTold } from './figureWords.ts'
 import type { Asked } from './followUps.ts'
 import { ASKS_FOR_ORDERS, helpTopic, namesSomething } from './helpTopic.ts'
@@ -184,6 +184,10 @@ const OF_FIGURES: readonly Topic[] = [
   economyTopic,
   profileTopic,
   holdingsTopic,
+  indicatorTopic,
+  averages,
+  levels,
+  volume,
   helpTopic,
 ]
 
@@ -194,12 +198,12 @@ function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { i
   if (WHO_TRADES.test(question)) return { text: question, topic: bookTopic }
   if (asksHowFar(question, catalogue)) return { text: withIndicatorCodes(question), topic: indicatorTopic }
   const nearest = [question, correctSpelling(question)].map((text) => topicsNear(text, catalogue))
-  const [clearest] = nearest.toSorted((one, other) => clarityOf(other) - clarityOf(one))
+  const [clearest] = nearest.toSorted((one, other) => clarityOf(other) - clarityOf(one)) as [NearTopic[]]
   const asksForFigure = asksForFigureAlone(question, catalogue)
   // "What's its turnover rate?" gives no condition to find stocks by.
   const isSearched = ({ topic }: NearTopic) =>
     topic === screenTopic && !STOCKS.test(question) && !holdsConditions(question)
-  const [{ topic }] = (asksForFigure ? clearest!.filter((near) => !isSearched(near)) : clearest) as [NearTopic]
+  const [{ topic }] = (asksForFigure ? clearest.filter((near) => !isSearched(near)) : clearest) as [NearTopic]
   const isExplained =
     ASKS_MEANING.test(question) &&
     namesSomething(question.replaceAll(OF_CHART, ' ')) &&
@@ -212,14 +216,17 @@ function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { i
     (indicatorsIn(question).length > 0 && !NOW.test(question))
   if (isExplained && isLesson) return { text: question, topic: helpTopic }
   const text = withIndicatorCodes(question)
-  const isClear = isChosen || clarityOf(clearest!) >= SURE
-  // "What are its borrowings?" sounds like nothing that was learnt.
-  if (asksForFigure && !isClear) return { text, topic: OF_FIGURES.find((one) => one === topic) ?? quoteTopic }
+  const isClear = isChosen || clarityOf(clearest) >= SURE
   if (isClear && topic !== STRANGE) return { text, topic }
   // "2月13日のMACDを表示して"
   const shown = withoutWords(withoutDates(question), ...ALL_VERBS).replaceAll('の', ' ')
   const isIndicator = indicatorsIn(shown).length > 0 && isNameAlone(shown, catalogue)
-  return isIndicator ? { text, topic: indicatorTopic } : { text, topic: undefined, nearest: clearest! }
+  if (isIndicator) return { text, topic: indicatorTopic }
+  // "What are its borrowings?" sounds like nothing that was learnt.
+  if (asksForFigure && !isClear) return { text, topic: OF_FIGURES.find((one) => one === topic) ?? quoteTopic }
+  // "2月3日から2月10日まで、AAPLはどうだった？": many words for days hide what is asked of them.
+  const undated = saysOnlyNames(question, catalogue) ? undefined : topicOf(withoutDates(question), catalogue)
+  return undated && !isAboutProgram(undated) ? { text, topic: undated } : { text, topic: undefined, nearest: clearest }
 }
 
 /** "保证金多少": the answer names the figure when it can't tell that, which says more than asking back. */
@@ -238,7 +245,12 @@ function halvesOf(clause: string, catalogue: Catalogue): string[] {
   const isOfInstrument = (topic: Topic | undefined) => {
     return topic !== undefined && topic !== backtestTopic && ('answer' in topic || topic === quoteTopic)
   }
-  const joints = [...clause.matchAll(AND)]
+  // "Between February 3 and 10" is one span.
+  const days = dateWordsIn(clause) ?? ''
+  const startOfDays = clause.indexOf(days)
+  const joints = [...clause.matchAll(AND)].filter(({ index }) => {
+    return index < startOfDays || index >= startOfDays + days.length
+  })
   if (joints.length === 0 || joints.length > MAX_JOINTS) return [clause]
   const [{ topic: whole }] = topicsNear(clause, catalogue) as [NearTopic]
   for (const { index, 0: joint } of joints) {

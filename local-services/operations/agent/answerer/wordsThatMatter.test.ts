@@ -57,6 +57,17 @@ test.each<{ matters: string; told: RegExp; asked: Texts }>([
     },
   },
   {
+    matters: 'the end of a span that leaves out its month',
+    told: /2026-02-03\D+2026-02-10/,
+    asked: {
+      en: 'How much did bitcoin rise between February 3 and 10?',
+      'zh-CN': '2月3日到10日比特币涨了多少',
+      'zh-TW': '2月3日到10日比特幣漲了多少',
+      ja: '2月3日から10日まで、ビットコインはどうだった？',
+      ko: '2월 3일부터 10일까지 비트코인 어땠어?',
+    },
+  },
+  {
     matters: 'days alone',
     told: /2026-01-12\D+2026-02-13/,
     asked: {
