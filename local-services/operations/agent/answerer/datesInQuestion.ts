@@ -60,7 +60,8 @@ const SINCE_BEFORE = /\bsince(?: the)?\s*$|自从?\s*$|\b(?:has|have) .{1,40}\bf
 const SINCE_AFTER =
   /^\s*(?:以来|至今|到现在|到今天|到目前|开始|開始|起|以降|이후|(?:to|until|till) (?:now|today)\b|onwards?\b)/i
 
-const UNTIL_NOW = /^(?:以来|至今|开始)/
+/** Goes with the days, and says nothing of what is asked. */
+const BEHIND_DAYS = /^\s*(?:以来|至今|开始|まで|까지)/
 
 /** "After January 12" begins with the day behind it. */
 const AFTER_BEFORE = /\bafter(?: the)?\s*$/i
@@ -301,7 +302,7 @@ function cutDates(question: string): string {
   const after = question.slice(last?.end ?? 0)
   // "1月最后一天", "3月2日以来" and "the last trading day of January" name no instrument.
   const rest = first
-    ? `${withoutAny(before, END_BEFORE, START_BEFORE)} ${withoutAny(after, END_AFTER, START_AFTER, UNTIL_NOW)}`
+    ? `${withoutAny(before, END_BEFORE, START_BEFORE)} ${withoutAny(after, END_AFTER, START_AFTER, BEHIND_DAYS)}`
     : after
   return rest.replaceAll(ALL_WORDS, ' ')
 }
