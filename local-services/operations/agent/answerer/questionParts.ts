@@ -223,7 +223,10 @@ function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { i
   const isIndicator = indicatorsIn(shown).length > 0 && isNameAlone(shown, catalogue)
   if (isIndicator) return { text, topic: indicatorTopic }
   // "What are its borrowings?" sounds like nothing that was learnt.
-  if (asksForFigure && !isClear) return { text, topic: OF_FIGURES.find((one) => one === topic) ?? quoteTopic }
+  if (asksForFigure && !isClear) {
+    const told = indicatorsIn(question).length > 0 ? [...OF_FIGURES, indicatorTopic] : OF_FIGURES
+    return { text, topic: told.find((one) => one === topic) ?? quoteTopic }
+  }
   // "2月3日から2月10日まで、AAPLはどうだった？": many words for days hide what is asked of them.
   const undated = saysOnlyNames(question, catalogue) ? undefined : topicOf(withoutDates(question), catalogue)
   return undated && !isAboutProgram(undated) ? { text, topic: undated } : { text, topic: undefined, nearest: clearest }

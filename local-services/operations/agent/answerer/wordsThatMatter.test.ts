@@ -178,6 +178,17 @@ test.each<{ matters: string; told: RegExp; asked: Texts }>([
     },
   },
   {
+    matters: 'the day of an indicator',
+    told: /51\.929/,
+    asked: {
+      en: 'Show the RSI on February 13',
+      'zh-CN': '显示2月13日的RSI',
+      'zh-TW': '顯示2月13日的RSI',
+      ja: '2月13日のRSI',
+      ko: '2월 13일의 RSI 보여줘',
+    },
+  },
+  {
     matters: 'what the help has nothing on',
     told: /has nothing on this|没有相关内容|該当する説明がありません|관련 내용이 없습니다/,
     asked: {

@@ -53,6 +53,7 @@ import {
   SET,
   SHOWS,
   turnsOff,
+  visibilityAskedIn,
 } from './verbs.ts'
 import {
   certainly,
@@ -461,7 +462,11 @@ function asksForFigure(kind: ClauseKind, text: string): boolean {
   if (kind === 'chart.view') return asksForVolumeOfDays(text)
   if (ADDS.test(text)) return false
   const ofInstrument = OF_INSTRUMENT.exec(text)?.slice(1).find(Boolean) ?? ''
-  const ofDay = kind === 'indicator.add' && withoutDates(text) !== text ? withoutDates(text) : ''
+  const undated = withoutDates(text)
+  // The classifier may take "show MACD for 2026-02-13" for another change, and "show the RSI again today" is one.
+  const isShown = kind.startsWith('indicator') && visibilityAskedIn(text) === true
+  const isDated = isShown && /\d/.test(text) && !/\d/.test(undated)
+  const ofDay = isDated || (kind === 'indicator.add' && undated !== text) ? undated : ''
   return indicatorsIn(ofInstrument || ofDay).length > 0
 }
 const ADDS = /\b(?:add|open|put|plot|draw|overlay|turn on|chart|with)\b|[加开画叠]|追加|추가|켜|열/i
