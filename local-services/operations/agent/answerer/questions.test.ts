@@ -504,6 +504,7 @@ test.each<[string, RegExp]>([
   ['市盈率低于20而且管理层靠谱的股票', /市盈率 TTM < 20。\n没有考虑：管理层靠谱/],
   ['上周涨幅超过10%的股票', /^选股只看最新一个交易日/],
   ['Which stocks fell the most?', /^Among the A-shares/],
+  ['what are the best stocks today', /^Among the A-shares/],
   ['what stocks are up the most', /^Among the A-shares/],
   ['どの株が一番上がった', /涨幅居前/],
   ['白酒板块怎么样', /^这里没有「白酒」这个板块/],

@@ -35,10 +35,10 @@ export interface StockConditions {
   unmatched: string[]
 }
 
-/** What asks for one end of the market. The figure may stand within: "一番PERが低い". */
+/** What asks for one end of the market. The figure may stand within: "一番PERが低い". "The best stocks" have risen most. */
 const SUPERLATIVES = [
   /最(?:[高大多]|(?<lowest>[低小少]))(?![价点位]|的?\s*\d+\s*%)的?/,
-  /(?<!\bat )\b(?:highest|biggest|largest|most|best|(?<lowest>lowest|smallest|least|fewest))\b(?!\s*\d)/i,
+  /(?<!\bat )\b(?:highest|biggest|largest|most|best(?! (?:stock|share|compan))|(?<lowest>lowest|smallest|least|fewest))\b(?!\s*\d)/i,
   /(?:一番|いちばん|最も|最)(?<within>.*?)(?:高い|大きい|多い|(?<lowest>低い|小さい|少ない))/,
   /(?:가장|제일) ?(?<within>.*?)(?:높|크|큰|커|많|비[싼싸]|(?<lowest>낮|작|적))[은아가]?(?: ?거)?(?=[\s?]|$)/,
   /(?:排名?)?第一|排行榜?|排名\W*$|\branking(?: by)?\b|1位|ランキング|1위|순위/i,
