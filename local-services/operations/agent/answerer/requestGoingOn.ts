@@ -19,10 +19,18 @@ import {
 } from './followUps.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
 import { namesInQuestion, saysOnlyNames } from './namesInQuestion.ts'
-import { isTimeframeAlone } from './requests/chartSettings.ts'
 import { chartsInRequest } from './requests/chartsInRequest.ts'
 import { ALERT, REACHES } from './requests/alertConditions.ts'
-import { certainly, clauseOf, CORRECTS, ONE_ALERT, QUESTION_END, sortOf, type Clause } from './requests/clauses.ts'
+import {
+  certainly,
+  clauseOf,
+  CORRECTS,
+  isTimeframeAlone,
+  ONE_ALERT,
+  QUESTION_END,
+  sortOf,
+  type Clause,
+} from './requests/clauses.ts'
 import { CLEARS_CHART } from './requests/indicatorRequests.ts'
 import { indicatorsNamedIn, periodsShown } from './requests/indicatorsInRequest.ts'
 import { namesNothing } from './requests/instrumentsInRequest.ts'

@@ -29,6 +29,7 @@ import {
   SET,
   SHOWS,
   takesAway,
+  turnsOff,
   visibilityAskedIn,
   type Change,
 } from './verbs.ts'
@@ -43,7 +44,6 @@ import { namesNothing } from './instrumentsInRequest.ts'
 import { colorIn, looksIn, withoutLooks } from './looks.ts'
 import { ALERTS, NEW_PRICE, THIS_INSTRUMENT } from './manageAlerts.ts'
 import { UNTIL } from './ClauseRequest.ts'
-import { AVERAGES, isTimeframeAlone, settingIn } from './chartSettings.ts'
 import { cutAtVerbs, type Part } from './cutAtVerbs.ts'
 import { namesPanelAlone, SWITCHES } from './displayRequests.ts'
 import { withoutGrid } from './layoutRequests.ts'
@@ -159,11 +159,11 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     return kind !== 'question' && probability >= SURE ? ofChart : guesses
   }
   const read = (text: string): Clause => {
-    const guesses = guessesOf(cutException(text).things)
-    // "거래량은 빼 줘" is about no indicator, and "加指数均线" about no index.
-    const { kind = '', change } = settingIn(text, request) ?? {}
-    const isKnown = !change || guesses[0]!.kind === 'panel' || guesses[0]!.kind.startsWith(kind)
-    const sure = kind === 'indicator' ? toChange('indicator', change).guesses : certainly(kind as ClauseKind)
+    const { things } = cutException(text)
+    const guesses = guessesOf(things)
+    const sure = settingIn(things, request) ?? guesses
+    const [sort, sureSort] = [guesses, sure].map(([{ kind } = guesses[0]!]) => kind.split('.')[0])
+    const isKnown = [sureSort, 'panel', 'analysis'].includes(sort)
     return saidOtherwiseIn(text, request, catalogue) ?? clauseOf(text, isKnown ? guesses : sure)
   }
   const parts: Clause[] = []
@@ -308,6 +308,27 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
 }
 
 const LONGEST_REQUESTS = 400
+const AVERAGES =
+  /均[线線]|移[动動]平均[线線]?|이평선|이동평균선?|(?<!\d)\d+\s*[日天周週月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
+
+/** What a text asks for that names nothing but what a chart can show: "거래량은 빼 줘", "把KD拿掉", "the others on weekly". */
+function settingIn(text: string, request: TurnRequest): Clause['guesses'] | undefined {
+  const isGone = turnsOff(text)
+  if (forbids(text) || !(isGone || hasVerb(text) || holdsAny(text, OTHERS))) return undefined
+  if (holdsAny(text, ...SWITCHES) && saysOnly(text, ...SWITCHES, ...ALL_VERBS)) return certainly('chart.view')
+  const rest = withoutWords(withoutLooks(text), ADD, REMOVE, GO, SET, OTHERS)
+  if (!isGone && isTimeframeAlone(rest)) return certainly('chart.timeframe')
+  const named = withIndicatorNames(rest)
+  const others = withoutIndicators(named).replaceAll(/\d+/g, ' ')
+  if (!namesIndicatorIn(named, request) || !saysOnly(others, /\b(?:on|off)\b/gi)) return undefined
+  return isGone ? toChange('indicator', HIDES.test(text) ? 'hide' : 'remove').guesses : certainly('indicator.add')
+}
+
+export function isTimeframeAlone(text: string): boolean {
+  const { timeframe, rest } = takeTimeframe(withoutWords(text, GO))
+  return timeframe !== undefined && namesNothing(rest)
+}
+
 const CONDITION_ALONE =
   /^\W*(?:if|when|once|unless|as soon as|tomorrow)\b|^[\s，]*(?:如果|要是|一旦|万一|等(?!等|会|下))|(?:たら|れば|면)\s*$/i
 /** "除|左图外全部换成周线", "all charts but | the left one", "…, on the left chart | put a line at 1500" */
@@ -692,7 +713,12 @@ export function givesReason(text: string, { text: next }: Clause, request: TurnR
 export function isNameAlone(text: string, catalogue: Catalogue): boolean {
   const { timeframe, rest } = takeTimeframe(text)
   if (timeframe) return isNameAlone(rest, catalogue)
-  const signed = withNameSigns(withIndicatorCodes(rest).toLowerCase(), '#', catalogue)
-  const named = signed.replaceAll(/[a-z]+/g, (word) => (INDICATOR_META_MAP.has(word.toUpperCase()) ? '#' : word))
-  return !/\p{L}/u.test(named.replaceAll(AVERAGES, ' ').replaceAll(BETWEEN, ' '))
+  const named = withNameSigns(withoutIndicators(rest).toLowerCase(), '#', catalogue)
+  return !/\p{L}/u.test(named.replaceAll(BETWEEN, ' '))
+}
+
+function withoutIndicators(text: string): string {
+  const isIndicator = (word: string) => INDICATOR_META_MAP.has(word.toUpperCase())
+  const rest = withIndicatorCodes(text).replaceAll(/[a-z_]+/gi, (word) => (isIndicator(word) ? ' ' : word))
+  return rest.replaceAll(AVERAGES, ' ')
 }
