@@ -33,6 +33,7 @@ import {
   visibilityAskedIn,
   type Change,
 } from './verbs.ts'
+import { CHART_TYPES } from './chartTypesInRequest.ts'
 import { chartsInRequest, placesIn, THE_OTHERS } from './chartsInRequest.ts'
 import { findDrawingType, takeLabel } from './drawingsInRequest.ts'
 import { AMONG, CANDLES, cutException, KEEPS, thingsIn, wishIn } from './spared.ts'
@@ -278,12 +279,9 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     if (other) return other
     // "15m, MACD, alert me above 2100": beside a request, a mere name asks for it to be shown.
     const isBesideRequest = found.some((one) => one.text !== clause.text && !asks(one))
-    // "显示去年的走势，加上季线" adds the average of a quarter.
+    // "AAPL 15m, no indicators", but "显示去年的走势，加上季线" adds the average of a quarter.
     const isAdded = changesIn(clause.text).includes('add') && namesIndicator
-    if (isBesideRequest && isTimeframeAlone(clause.text) && !isAdded)
-      return { ...clause, guesses: certainly('chart.timeframe') }
-    // "AAPL 15m, no indicators"
-    if (isBesideRequest && isToBeShown(clause.text, request, catalogue))
+    if (isBesideRequest && !isAdded && isToBeShown(clause.text, request, catalogue))
       return { ...clause, guesses: certainly('chart.timeframe') }
     const isWanted = isBesideRequest || PLEASE_SHOW.test(clause.text)
     if (isWanted && isNameAlone(clause.text, catalogue) && namesMissingIndicator(clause.text, request))
@@ -314,10 +312,13 @@ const AVERAGES =
 /** What a text asks for that names nothing but what a chart can show: "거래량은 빼 줘", "把KD拿掉", "the others on weekly". */
 function settingIn(text: string, request: TurnRequest): Clause['guesses'] | undefined {
   const isGone = turnsOff(text)
-  if (forbids(text) || !(isGone || hasVerb(text) || holdsAny(text, OTHERS))) return undefined
+  const isAsked = isGone || hasVerb(text) || holdsAny(text, OTHERS)
+  if (forbids(text) || !isAsked || holdsAny(text, CHART_TYPES)) return undefined
   if (holdsAny(text, ...SWITCHES) && saysOnly(text, ...SWITCHES, ...ALL_VERBS)) return certainly('chart.view')
   const rest = withoutWords(withoutLooks(text), ADD, REMOVE, GO, SET, OTHERS)
-  if (!isGone && isTimeframeAlone(rest)) return certainly('chart.timeframe')
+  // "加季线" adds an average.
+  const isAdded = /加|\badd\b|追加|추가/i.test(text)
+  if (!isGone && !isAdded && isTimeframeAlone(withoutWords(text, OTHERS))) return certainly('chart.timeframe')
   const named = withIndicatorNames(rest)
   const others = withoutIndicators(named).replaceAll(/\d+/g, ' ')
   if (!namesIndicatorIn(named, request) || !saysOnly(others, /\b(?:on|off)\b/gi)) return undefined
@@ -468,7 +469,7 @@ function perThing(clause: Clause, request: TurnRequest, catalogue: Catalogue): C
 
 /** "Bring it all back", "hide everything but the candles": one for each sort of things that the chart has. */
 function perSort(clause: Clause, { indicators, userDrawings }: TurnRequest): Clause[] {
-  const { things, spared, guesses } = clause
+  const { things, spared } = clause
   const isSeen = visibilityAskedIn(things)
   const isOnChart = spared === '' && ON_CHART.test(things) && !holdsAny(things, CLEARS_CHART)
   const isAboutAll = isSeen ? spared === '' : isSeen === false && (isOnChart || CANDLES.test(spared))
@@ -481,8 +482,6 @@ function perSort(clause: Clause, { indicators, userDrawings }: TurnRequest): Cla
   // Of what the agent has drawn, the question says nothing.
   const shown = { indicator: indicators?.active, draw: way === 'remove' ? [{}] : userDrawings?.drawings }
   const sorts = (['indicator', 'draw'] as const).filter((sort) => shown[sort]?.some(isMeant))
-  // Where nothing is hidden, "put everything back" may still undo something.
-  if (sorts.length === 0 && guesses[0]!.kind !== 'undo') sorts.push('indicator')
   const besides = thingsIn(spared).join(', ')
   return sorts.map((sort) => {
     const all = `${way} all ${sort === 'draw' ? 'drawings' : 'indicators'}`
@@ -510,7 +509,7 @@ function isToBeShown(text: string, request: TurnRequest, catalogue: Catalogue): 
   const rest = (chartsInRequest(text, request)?.rest ?? text).replace(THE_OTHERS, ' ').replaceAll(SHOWN_ON, ' ')
   return takeTimeframe(rest).timeframe !== undefined && isNameAlone(rest, catalogue)
 }
-const SHOWN_ON = /\b(?:on|in|at|to|with|one)\b|[放看]|에/gi
+const SHOWN_ON = /\b(?:on|in|at|to|with|one)\b|[放看の]|에/gi
 
 /** What a clause asks for that leaves out what the one before has said. */
 function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalogue: Catalogue): ClauseKind | undefined {
@@ -711,14 +710,13 @@ export function givesReason(text: string, { text: next }: Clause, request: TurnR
 
 /** Whether a text is nothing but the name of an instrument, an indicator or a timeframe, with or without numbers. */
 export function isNameAlone(text: string, catalogue: Catalogue): boolean {
-  const { timeframe, rest } = takeTimeframe(text)
-  if (timeframe) return isNameAlone(rest, catalogue)
+  const { rest } = takeTimeframe(text)
   const named = withNameSigns(withoutIndicators(rest).toLowerCase(), '#', catalogue)
   return !/\p{L}/u.test(named.replaceAll(BETWEEN, ' '))
 }
 
 function withoutIndicators(text: string): string {
   const isIndicator = (word: string) => INDICATOR_META_MAP.has(word.toUpperCase())
-  const rest = withIndicatorCodes(text).replaceAll(/[a-z_]+/gi, (word) => (isIndicator(word) ? ' ' : word))
+  const rest = withIndicatorCodes(text).replaceAll(/[a-z]+/gi, (word) => (isIndicator(word) ? ' ' : word))
   return rest.replaceAll(AVERAGES, ' ')
 }
