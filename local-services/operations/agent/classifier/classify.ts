@@ -2,7 +2,7 @@ import { resolve } from 'node:path'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { Classifier, readModel, type Guess } from './Classifier.ts'
 import type { ExampleSet } from './examples.ts'
-import { beginsSurely, CUT, jointFeatures, type Joint } from './joints.ts'
+import { CUT, goesOnAt, jointFeatures, type Joint } from './joints.ts'
 import { textFeatures, wordFeatures } from './textFeatures.ts'
 
 /** What a clause asks for. The folder `examples/requests/` has a file for each, but for "question", which has the topics too. */
@@ -88,8 +88,7 @@ const SURE_WITHOUT_SIGN = 0.8
 
 /** Whether a sentence goes on to something else at a joint, as learnt from requests that were joined. */
 export function beginsAnother(joint: Joint, catalogue: Catalogue): boolean {
-  const isSure = beginsSurely(joint)
-  if (isSure !== undefined) return isSure
+  if (goesOnAt(joint)) return false
   const [{ kind, probability }] = classifierOf('joints').guess(jointFeatures(joint, catalogue)) as [Guess]
   return kind === CUT && (joint.sign !== '' || probability > SURE_WITHOUT_SIGN)
 }
