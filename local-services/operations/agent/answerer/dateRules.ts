@@ -124,6 +124,7 @@ const PARTS_OF_YEARS = inCalendar(
   String.raw`(?<![\d一二三四五六七八九十])${MONTH}[月월]份?(?!\s*${NO_CODE}|线|線|K)`,
   // "May" and "march" alone may be other words.
   String.raw`\b(?:in|on|since|during|for|of|last) (?<month>${MONTH_NAME})\b(?! ${NO_CODE})`,
+  String.raw`\b(?<month>${MONTHS.filter((name) => !['march', 'may'].includes(name)).join('|')})\b(?! ${NO_CODE})`,
   String.raw`\b(?<month>${MONTH_NAME})(?= (?:to|until|till|through) ${MONTH_NAME}\b)`,
   String.raw`(?<=\b${MONTH_NAME}(?: 20\d\d)? (?:to|until|till|through) )(?<month>${MONTH_NAME})\b`,
   String.raw`(?<=\bbetween )(?<month>${MONTH_NAME})(?= and ${MONTH_NAME}\b)`,
