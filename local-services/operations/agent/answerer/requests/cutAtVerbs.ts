@@ -29,7 +29,7 @@ const SETTINGS = [
 const ENDING = String.raw`(?:[\p{Script=Hiragana}必要不]+|[가-힣]*(?: (?:줘요?|주세요|말고|게 아니라|(?:필요 ?)?없[가-힣]*|않[가-힣]*(?: [되돼][가-힣]*)?|안 [가-힣]+ [되돼][가-힣]*))?|[了掉])?`
 const CHANGES = [
   String.raw`(?!画线|标[注记上]|close\b|[a-z]+(?:s|ed|ing)\b)(?:${ANY_CHANGE})(?!${DESCRIBED}|[仓斯の去])`,
-  String.raw`(?<=都|边|[左右]图)[用看]|\b(?:use|show)\b|设个|(?<=then )(?:buy|sell)\b|[只就](?:看|显示|保?留)(?=K线|蜡烛)`,
+  String.raw`(?<=都|边|[左右]图)[用看]|\b(?:use|show|create(?!.*\bit\b))\b|设个|新建|(?<=then )(?:buy|sell)\b|[只就](?:看|显示|保?留)(?=K线|蜡烛)`,
 ].join('|')
 const TELLS_ME = String.raw`提醒我|通知我|叫我|\b(?:(?:alert|notify|ping|tell) me|let me know)\b`
 const VERBS = RegExp(
