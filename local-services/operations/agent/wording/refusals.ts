@@ -279,7 +279,7 @@ export const ABOUT_ALERT = {
   isThere: {
     'zh-CN': '价格已经到了 {price}，所以没有为它设预警。',
     'zh-TW': '價格已經到了 {price}，所以沒有為它設警示。',
-    en: 'The price is at {price} already, so no alert is set for it.',
+    en: 'The price has reached {price} already, so no alert is set for it.',
     ja: '価格はすでに{price}に達しているため、そのアラートは設定していません。',
     ko: '이미 {price}에 도달해 해당 알림은 설정하지 않았습니다.',
   },

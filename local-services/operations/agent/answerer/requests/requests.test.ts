@@ -1050,7 +1050,7 @@ test.each([
   { text: 'put AAPL in "Tech and chips" and BTC in "Coins"', tells: /no such group/ },
   { text: '画的东西全部收起来，太乱了', tells: /^$/ },
   { text: 'Draw a thick line at 1900', tells: /^Not taken into account: thick\.$/ },
-  { text: 'Alert me above 1900 or below 1800', tells: /^The price is at 1900.00 already/ },
+  { text: 'Alert me above 1900 or below 1800', tells: /^The price has reached 1900.00 already/ },
   { text: '跌破1700提醒我，3月20日前有效', tells: /^预警的最后有效日在它的编辑窗口里设置/ },
   { text: '明天早上九点提醒我看盘', tells: /^预警可以等/ },
   { text: '下一只', tells: /^按 Page Down/ },
