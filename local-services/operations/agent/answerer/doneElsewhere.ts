@@ -66,12 +66,12 @@ export const NEXT_LISTED = {
 
 /** What was traded is no note: "记一笔卖出，300股", "add AAPL to my holdings". */
 const OF_TRADES =
-  /买[入进了]|卖[出掉了]|[持加平开清]仓|持股|成交|交易|\d+股|\b(?:bought|sold|trades?|holdings?|position|shares)\b|買った|売った|保有|約定|取引|매수|매도|보유|체결|거래|[산판] (?:주식|거)|샀|팔았/i
+  /买[入进了]|卖[出掉了]|[持加平开清]仓|持股|成交|交易|\d+股|\b(?:bought|sold|trades?|holdings?|position|shares|purchases?)\b|買った|売った|保有|約定|取引|매수|매도|보유|체결|거래|[산판] (?:주식|거)|샀|팔았/i
 /** "Download my alerts", but not the bars of a chart */
 const OF_ACCOUNT =
   /提醒|预警|警示|自选|(?:导出|下载|备份|把|我|全部|所有|账[号户])的?数据|\b(?:alerts|watch ?list|everything(?! on ))\b|\b(?:my|all|the|account|download|export|save) data\b(?! (?:of|from|for|on)\b)|アラート|ウォッチ|^データ|알림|관심|^데이터/i
 const OF_NOTES =
-  /[计計][划画]|复盘|複盤|覆盘|[笔筆][记記]|心得|日[记記志誌]|[备備]注|总[结結]|理由|\b(?:notes?(?! that| down|(?<=^\W*note):)|plans?|journal|diary|review|lesson|rule|reason|because)\b|メモ(?![:：])|計画|振り返り|메모(?![:：])|계획|일지|복기|이유/i
+  /[计計][划画]|复盘|複盤|覆盘|[笔筆][记記]|心得|日[记記志誌]|[备備]注|总[结結]|理由|\b(?:notes?(?! that| it| down|(?<=^\W*note):)|plans?|journal|diary|review|lesson|rule|reason|because)\b|メモ(?![:：])|計画|振り返り|메모(?![:：])|계획|일지|복기|이유/i
 
 /** Where the user can do what such a request asks for. */
 export function placeFor(kind: 'chart.compare' | 'review' | 'script' | 'share', text: string): Texts {

@@ -67,7 +67,12 @@ const EVERY_TIME = /每次|每回|\b(?:every|each) time\b|毎回|매번|때마�
 
 /** "3月20日前有效", "valid until March 20" */
 const ENDS_ON =
-  /[，,、]?\s*(?:\b(?:valid|good) (?:until|till|to)\b[^,.]*|\b(?:until|till) (?:tomorrow|\w+day|next \w+|[a-z]+ \d{1,2}(?:st|nd|rd|th)?)\b|\b(?:it )?expires?\b[^,.]*|(?:[今明后][天日]|[这本下][周週月]|[周週][一二三四五六日天]|收[盘盤]|[月年]底|\d+[号號日])+(?:之?前|以?[内內])|[^，。,]{0,12}(?:前|内)?(?:有效|[过過到]期|失效)|[^、。]{0,12}(?:まで有効|日まで)|\S{0,6} ?\S{0,6}(?:까지 유효|일까지(?=\W*$)))/i
+  /[，,、]?\s*(?:\b(?:valid|good) (?:until|till|to|through)\b[^,.]*|\b(?:until|till) (?:tomorrow|\w+day|next \w+|[a-z]+ \d{1,2}(?:st|nd|rd|th)?)\b|\b(?:it )?expires?\b[^,.]*|(?:[今明后][天日]|[这本下][周週月]|[周週][一二三四五六日天]|收[盘盤]|[月年]底|\d+[号號日])+(?:之?前|以?[内內])(?:有效)?|有效期[^，。,]*|[^，。,]{0,12}(?:前|内)?(?:有效|[过過到]期|失效)|[^、。]{0,12}(?:まで有効|[日曜]まで)|(?:다음 주 )?\S{0,6} ?\S{0,6}(?:까지 유효|일까지(?=\W*$| )))/i
+
+/** "Alert me below 1900, | valid until next Friday" */
+export function saysOnlyEnd(text: string): boolean {
+  return ENDS_ON.test(text) && !/[\p{L}\d]/u.test(text.replace(ENDS_ON, ' '))
+}
 
 export const addAlert: RequestHandler = async (answering, asked) => {
   // "比特币到十万叫醒我"
@@ -215,7 +220,7 @@ async function instrumentOf(answering: Answering, request: ClauseRequest, about:
 
 /** These are no names, whatever they say: "if it dips to 1900", "give me a nudge round 2200", "2200喊我一嗓子". */
 const NO_NAME =
-  /(?<=\bit\s+)[a-z]+\b|(?<=\b(?:this|an?|we|you|me)\s+)[a-z]+\b(?! alert| \d)|\b(?:pretty|a?round|about|near|roughly|somewhere|give|up|with|so|then|there)\b|到时候?(?=[提叫喊通告])|なったら|(?<=[醒叫喊知]我)[^，。\d]{1,4}$/g
+  /(?<=\bit\s+)[a-z]+\b|(?<=\b(?:this|an?|we|you|me)\s+)[a-z]+\b(?! alert| \d)|\b(?:pretty|a?round|about|near|roughly|somewhere|give|up|with|so|then|there)\b|到时候?(?=[提叫喊通告])|なったら|(?<!る)か(?=\d)|(?<=[醒叫喊知]我)[^，。\d]{1,4}$/g
 
 const CURRENCY = /(?<=\d ?)(?:dollars?|bucks|euros?|usdt?|yuan|rmb)\b/gi
 const THIS_ONE = /\bthis (?:one|stock|chart)\b|(?<!from )\bhere\b|[这這][个個只支]|この銘柄|이 종목/i
@@ -246,7 +251,7 @@ function wayIn(text: string) {
   return onlyKeyIn(text, { above: ABOVE, below: BELOW })
 }
 const PARTS =
-  /[，、；;]|,(?!\d)|\b(?:or|and|then|also)\b|[或和并並再]|然后|同[时時]|または|また|그리고|(?<=거나|주고|줘요?|주세요)[.,]?\s/i
+  /[，、；;]|,(?!\d)|\b(?:or|and|then|also)\b|[或和并並再]|然后|同[时時]|または|また|(?<!る)か(?=\d)|그리고|(?<=거나|주고|줘요?|주세요)[.,]?\s/i
 
 /** "Above 2100 and below 1900" can't be true at once, so each of them is an alert of its own. */
 function excludeEachOther(text: string): boolean {

@@ -30,8 +30,9 @@ import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { RENAMES } from '#local-services/operations/agent/answerer/newNameIn.ts'
 import { asksForVolumeOfDays } from '#local-services/operations/agent/answerer/barTopics.ts'
 import { OF_SCRIPT_LIST, placeFor } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
+import { isAboutMarket, isAboutProgram, topicOf } from '#local-services/operations/agent/answerer/topics.ts'
 import { ALERT, REMINDS } from './alertConditions.ts'
-import { addAlert } from './alertRequests.ts'
+import { addAlert, saysOnlyEnd } from './alertRequests.ts'
 import { isAnalysisAlone, withoutAnalyses } from './analysesInRequest.ts'
 import { chartTypeIn } from './chartTypesInRequest.ts'
 import { chartsInRequest, nameOtherCharts, SHOWN_CHART, THE_OTHERS } from './chartsInRequest.ts'
@@ -110,7 +111,7 @@ import { offerOf, pressedOfferIn, REQUEST_KINDS, takenAwayBy } from './requestKi
 import { controlReplay, REPLAY } from './replayRequests.ts'
 import { forbids, isOrder, requestIn, withoutQuotations } from './requestIn.ts'
 import { scriptCommandOf } from '#local-services/operations/agent/answerer/scriptCommand.ts'
-import { DRAWINGS_STAY, NAME_EACH, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
+import { ABOUT_ALERT, DRAWINGS_STAY, NAME_EACH, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import { changeSettings, isOfProgram } from './settingsRequests.ts'
 import { undo } from './undoRequests.ts'
 
@@ -339,7 +340,13 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
     if (isGone && namesNone && /^(?:indicator|draw)\.remove$/.test(clause.guesses[0]!.kind)) continue
     if (next && givesReason(clause.text, next, reading.request, catalogue)) continue
     if (next && tellsWhichAlert(clause.text, next.text)) continue
+    if (clauses[index - 1]?.guesses[0]!.kind === 'alert.add' && saysOnlyEnd(clause.text)) {
+      tellOf(answering, ABOUT_ALERT.lastDay)
+      continue
+    }
     if (!asksForChange(clause) || (index > 0 && asksMeaning(clause.text))) {
+      // "Open Tesla and tell me how it did" asks nothing of the chart when Tesla isn't listed.
+      if (isChartUnknown && isOfInstrument(answering, clause.text)) continue
       asked.push(questionAbout(answering, clause.text, clauses[index - 1] ?? clause))
       continue
     }
@@ -373,6 +380,12 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
   if (isCleared && !areDrawingsNamed && reading.request.userDrawings?.total) tellOf(answering, DRAWINGS_STAY)
   if (cut.length > MAX_CLAUSES) tellOf(answering, REFUSALS.notAll, withNames(signed.withNames(cut[MAX_CLAUSES]!.text)))
   if (answering.text === '' && answering.proposals.length === 0) answering.say(REFUSALS.nothingAsked)
+}
+
+/** Whether a question leaves it to the clause before which instrument it is about. */
+function isOfInstrument(answering: Answering, text: string): boolean {
+  const topic = topicOf(text, answering.reading.markets.catalogue)
+  return !isAboutMarket(topic) && !isAboutProgram(topic) && listedInstrumentsIn(answering, text).length === 0
 }
 
 /** The smallest one that has each of the places which the clauses name. Undefined when the present one does. */
