@@ -21,7 +21,7 @@ const PERIOD = String.raw`(?:\d+ ?[mh]|daily|weekly|monthly|hourly)\b(?! (?:clos
 const SETTINGS = [
   String.raw`(?<=^\W*|\b(?:then|go) )${PERIOD}|(?<=\b(?:add|remove|hide|delete|chart)\b[^,]*(?<!\b(?:to|on|in|of|from|for|the|a|and|or)) )${PERIOD}(?=\W*$| (?:log|no)\b)`,
   String.raw`\b(?:the )?(?:(?:all|both|every|left|right) (?:charts?|one)|others|one)\b[^,]{0,5}\b${PERIOD}`,
-  String.raw`\b(?:log|linear|percent)(?: scale\b|(?= no\b|\W*$))|\b(?:grid|volume) off\b|\b(?:no|without) (?:indicators?|volume|grid)\b|\blines at \d[\d.]*`,
+  String.raw`(?<!\d ?)\b(?:log|linear|percent)(?: scale\b|(?= no\b|\W*$))|(?<!\b(?:take|turn|switch|put) (?:(?:the|my) )?)\b(?:grid|volume) off\b|\b(?:no|without) (?:indicators?|volume|grid)\b|\blines at \d[\d.]*`,
   String.raw`(?<=^\P{L}*(?:[左右]图)?|[a-z])\d+(?:分钟?|小时)|(?<=分钟?|小时)(?:${CHART_TYPES.source})`,
   String.raw`は\d+に(?=\S)|(?:(?:모든|\S*쪽) 차트|둘 ?다)[^,]*봉으로(?=\W*$)|(?<=고 )\S+봉으로(?=\W*$)`,
 ].join('|')
@@ -74,7 +74,8 @@ export function cutAtVerbs(sentence: string, beside: string): Part[] {
     const around = `${beside} ${sentence}`
     const next = sentence.slice(cut, verbs[index + 2]?.index)
     const isUnclear = [left, next].some((text, side) => {
-      return verbs[index + side]!.groups!['stays'] && partOf(text, around.replace(text, ' ')).kept === undefined
+      const isKept = forbids(text) || partOf(text, around.replace(text, ' ')).kept !== undefined
+      return verbs[index + side]!.groups!['stays'] && !isKept
     })
     if (!isUnclear) return [partOf(left, `${beside} ${right}`), ...cutAtVerbs(right, `${beside} ${left}`)]
   }
@@ -88,7 +89,7 @@ function placeBetween(sentence: string, verb: RegExpExecArray, others: readonly 
   const between = sentence.slice(start, next.index)
   const last = between.split(RegExp(ENDS, 'iu')).at(-1)!
   if (last !== between) return next.index - last.length
-  if (BEGINS.test(between)) return start + between.search(BEGINS)
+  if (!ENDS_WITH_VERB.test(sentence) && BEGINS.test(between)) return start + between.search(BEGINS)
   if (next.groups!['setting']) return next.index
   const isEnded =
     /我了?$/.test(verb[0]) || (names(sentence.slice(0, verb.index).slice(-REACH)) && !/[成到为]$/.test(verb[0]))
@@ -104,7 +105,9 @@ const ENDS_WITH_VERB = /[\p{Script=Hiragana}\p{Script=Hangul}]/u
 
 function partOf(text: string, beside: string): Part {
   const kept = text.replace(RegExp(STAYS, 'giu'), ' ')
-  if (kept === text || !names(kept) || CANDLES.test(kept) || takesAway(kept)) return { text }
+  // "Don't delete my alerts, pause them" keeps them from that alone, and "don't delete the RSI, hide the others" from both.
+  const isForbidden = takesAway(text) && !REST.test(beside)
+  if (kept === text || !names(kept) || CANDLES.test(kept) || takesAway(kept) || isForbidden) return { text }
   const around = withoutQuotations(beside)
   // "The right chart stays, open ETH on the left one"
   const isOtherChart = /\b(?:keep|leave|stays?)\b/i.test(text) && placesIn(kept).length > 0 && /\S/.test(around)

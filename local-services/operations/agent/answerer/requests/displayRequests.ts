@@ -128,7 +128,8 @@ export const showAnalysis: RequestHandler = async (answering, request) => {
     const change = parts.length > 0 ? { op: 'configure' as const, params } : { op: 'close' as const }
     await answering.use('set_research_tool', { tool, ...change })
   }
-  if (isClosed) return closed.length > 0
+  // "Gap marks" sound like an analysis.
+  if (isClosed) return closed.length > 0 || changeView(answering, request)
   for (const tool of wanted) await answering.use('set_research_tool', { op: 'open', tool })
   await showNamedTimeframe(answering, request)
 }

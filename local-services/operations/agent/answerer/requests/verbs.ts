@@ -183,7 +183,8 @@ export const OTHERS =
   /都|全部?|所有|其[他它余]的?|[别別]的|剩下的?|\b(?:all|every\w*|(?:the )?rest|(?:the )?others?|else)\b|すべて|(?:残り|ほか|他)[はをも]?|모두|모든|전부|나머지|다(?=\s)|다른(?= (?:드로잉|지표|알림|선))/gi
 
 /** "Add EMA 200 and remove the rest": what has just been added is none of it. */
-export const REST = /其[他它余]|[别別]的|剩下|\b(?:rest|others?|else)\b|残り|ほか|他[のはをも]|나머지|다른 [건거것]/i
+export const REST =
+  /其[他它余]|[别別]的|剩下|\b(?:rest|others?|else)\b|残り|ほか|他[のはをも]|나머지|다른 (?:[건거것]|지표|드로잉|알림|선)/i
 
 export const BOTH = /\bboth(?: of them)?\b|[两兩][个個只]都?|両方|둘 ?다/i
 
