@@ -36,10 +36,10 @@ import {
 import { CHART_TYPES } from './chartTypesInRequest.ts'
 import { chartsInRequest, placesIn, THE_OTHERS } from './chartsInRequest.ts'
 import { findDrawingType, takeLabel } from './drawingsInRequest.ts'
-import { AMONG, CANDLES, cutException, KEEPS, thingsIn, wishIn } from './spared.ts'
-import { CLEARS_CHART, INDICATORS, ownerOfPeriods, SOME_INDICATORS } from './indicatorRequests.ts'
+import { aloneWantedIn, AMONG, CANDLES, cutException, KEEPS, thingsIn, wishIn } from './spared.ts'
+import { CLEARS_CHART, INDICATORS, ownerOfPeriods } from './indicatorRequests.ts'
 import { areSomeAverages, indicatorsNamedIn, linesCalledIn } from './indicatorsInRequest.ts'
-import { ONLY_PERIODS, setsNamedParameter, shownIndicatorsIn } from './indicatorsInRequest.ts'
+import { setsNamedParameter, shownIndicatorsIn } from './indicatorsInRequest.ts'
 import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
 import { namesNothing } from './instrumentsInRequest.ts'
 import { colorIn, looksIn, withoutLooks } from './looks.ts'
@@ -73,12 +73,7 @@ const INTO_OTHER = /\b(?:to|in|into) (?!it\b|there\b|that\b)/i
 const BETWEEN =
   /[的和与跟及或]|一起|\b(?:the|and|or|both|too|as well|please|pls|plz)\b|お願い(?:し(?:ます|たい))?|부탁(?:해요?|드려요?|합니다)?|[をはがとやも]|와|과|랑|을|를|도|은|는/gi
 
-/** "I want only RSI on the chart", "RSIだけにして" */
-const ALONE_WANTED =
-  /^\W*(?:I )?(?:(?:want|need|show|keep|leave) (?:only|just)|(?:only|just) (?:want|need|show|keep|leave))(?: to (?:see|have))? (?:the )?(.+?)(?: on (?:the|my) chart)?(?: please)?\W*$|^[\s，]*(?:图上)?我?[只仅](?:想|需)?(?:要|看|保?留)(?:留|有)?(.+?)(?:就[行好够可]以?了?)?(?:，(?:其[他它余]|[别別])的?都?不要)?[\s。！]*$|^(.+?)だけ(?:に(?:して|したい)|でいい|表示)\S*$|^\W*keep (?:the )?(.+?) only\W*$|^(.+?)만 ?(?:있으면|필요|남겨|보여)\S*(?: ?(?:돼|줘|주세요)\S*)?\W*$|^\W*(?:(?:just|only|give me|show me|I want|I need) )*(?:the )?(.+?),? (?:and |but )?nothing else(?: on (?:the|my) chart)?(?: please)?\W*$|^(.+?)だけ(?:で|にして)?、?(?:他|ほか)(?:のもの)?は(?:全部)?(?:いらない|不要|なし)\S*$|^(.+?)만,? (?:다른 건|나머지는?) (?:다 )?(?:필요 ?없|빼)\S*$/iu
 export const ONLY_THIS = /^[\s，]*[只就]|^\W*(?:only|just)\b|だけ|만(?=\W*$)/i
-const OTHERS_UNWANTED =
-  /^[\s，]*((?:其[他它余]的?|[别別]的|剩下的?)(?:指标|均线)?全?都?)(?:不要|不用|不需要|去掉|删[掉除]?|关[掉闭]?)了?[\s。！]*$/
 /** Something on the chart is not wanted, which asks for it to go. */
 const UNWANTED = anyPattern(
   String.raw`^[\s，]*(?:算了|还是|那|就|也)?我?(?:再也)?(?:(?:不想?|[别別])再?(?:要|用|看[到见]?|需要)(?!了)(?:看|用)?|(?:不[带帶]|[无無])(?!提醒|预警|.*的))(.+?)了?[\s。！]*$`,
@@ -214,7 +209,7 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
       // "Draw a line at 2100 as resistance | and 1950 as support"
       const isAtPrice = /^\W*\d[\d.,]* as (?:support|resistance)\W*$/i.test(part)
       // "Show only the candles | and my trend line"
-      const isKept = ONLY_CANDLES.test(before) && namesDrawingsAlone(part, request)
+      const isKept = CANDLES.test(aloneWantedIn(before)) && namesDrawingsAlone(part, request)
       // "Pause @Low | and @High"
       const isMention = MENTION.test(part) && saysOnly(part, RegExp(MENTION, 'gi'))
       const isSetting = saysOnlyLooks(part) || setsNamedParameter(part)
@@ -567,27 +562,44 @@ function namesDrawingsAlone(text: string, request: TurnRequest): boolean {
   return findDrawingType(text) !== undefined && !namesIndicatorIn(text, request) && !hasChartVerb(text)
 }
 
-/** "Keep only the 20 and 60 day averages" sets exactly these, and leaves other indicators alone. */
-function keepsOnlyPeriods(text: string, { indicators }: TurnRequest): boolean {
-  if (!/\d/.test(text) || !ONLY_PERIODS.test(text) || holdsAny(text, INDICATORS)) return false
-  const [id, ...others] = indicatorsNamedIn(withIndicatorNames(text), indicators)
-  return others.length === 0 && 'periods' in (INDICATOR_META_MAP.get(id ?? '')?.defaultParams ?? {})
-}
 const MOVES_ALERT =
   /^(?=.*(?:提醒|预警|警示|\balert\b|アラート|알림))(?=.*(?:不要|[别別]|取消|删|去掉|\b(?:forget|cancel|delete|drop|not|don['’]?t)\b|いらない|消|필요 ?없|취소)).*\d.*[，,、]\s*(?:(?:就|那)?(?:[换換]成?|改[成到为]?|i want it at|make it|set it (?:at|to))\s*\d[\d.,]*\s*(?:元|块|吧)*|\d[\d.,]*\s*(?:円?に(?:して|変えて)|원?으?로 ?(?:해|바꿔) ?줘))[\s.。!！]*$/i
 const INSTEAD_OF_PRICE = /(\d[\d.,]*) ?(?:instead of|rather than|, ?not|而?不是) ?(?:at )?(\d[\d.,]*)/i
-/** The volume is no indicator. */
-const ONLY_CANDLES =
-  /[只就](?:保?[留剩][下着]?|要|看|显示)(?:K线|蜡烛图?)(?:[和与跟]成交量)?[\s。！]*$|(?:^\s*|, ?|\b(?:leave|keep|want|show) )(?:only|just) (?:(?:keep|leave) )?(?:the )?(?:candles|bars|(?<=\b(?:leave|keep|want)\b.*)price)(?: and (?:the )?volume)?(?: please)?\W*$|^\s*(?:(?:차트에|チャートに)\s*)?(?:(?:ローソク足|K線)(?:と出来高)?だけ|캔들(?:과 거래량)?만 [남보])/i
-
 /** "不要KDJ" wants it to go, while "不要删KDJ" and "I don't want to pause my alerts" don't want that to happen. */
 function unwantedThingIn(text: string): string {
   const thing = UNWANTED.exec(text)?.slice(1).find(Boolean) ?? ''
   return changesIn(thing).length === 0 && !TOUCHES.test(thing) ? thing : ''
 }
-const KEEPS_ONLY =
-  /^[\s，]*只[留保要剩]|^\W*(?:keep|leave|show) (?:only|just)\b|^\W*keep\b.* only\W*$|だけ残して|만 남겨/i
 const TOUCHES = /^\s*(?:touch\w*|changes?\b|碰|动|设)|(?:提醒|通知|叫)我|[할울끌출길뺄꿀앨] ?$/i
+
+/** "只留RSI" wants the others of its sort to go. */
+function onlyIn(text: string, request: TurnRequest, catalogue: Catalogue): Clause | undefined {
+  const alone = aloneWantedIn(text)
+  if (alone === '') return undefined
+  const clause = { text, things: text, spared: '' }
+  if (isOneChart(alone, request)) return { ...clause, meant: 'change', guesses: certainly('chart.layout') }
+  const named = withIndicatorNames(text)
+  const [id = '', ...others] = indicatorsNamedIn(named, request.indicators)
+  // "只留一条均线" doesn't say which.
+  if (areSomeAverages(named, request.indicators))
+    return { ...clause, meant: 'remove', ...toChange('indicator', 'remove') }
+  // "Keep only the 20 and 60 day averages" sets exactly these, and leaves other indicators alone.
+  const havePeriods = /\d/.test(alone) && 'periods' in (INDICATOR_META_MAP.get(id)?.defaultParams ?? {})
+  if (havePeriods && others.length === 0 && !REST.test(text))
+    return { ...clause, meant: 'change', guesses: certainly('indicator.change') }
+  const sort = CANDLES.test(alone) ? 'indicator' : sortOf(text, request)
+  // "只看K线" is only for now.
+  const meant = /[看显]|\b(?:see|show)\b|見|表示|보/i.test(text) ? 'hide' : 'remove'
+  // "Show only the AAPL alerts" asks for a list, and "only the red line" doesn't say which.
+  const hidesNone = meant === 'hide' && (sort === 'alert' || colorIn(alone))
+  if (!sort || hidesNone || (id && !isNameAlone(alone.replace(CANDLES, ' '), catalogue))) return undefined
+  return { text, things: id ? '' : `${meant} all`, spared: alone, meant, isForAll: true, ...toChange(sort, meant) }
+}
+
+function isOneChart(text: string, request: TurnRequest): boolean {
+  const chart = chartsInRequest(text, request)
+  return chart?.chartIds.length === 1 && namesNothing(chart.rest)
+}
 
 /** What a text asks for that says what is not wanted, or what alone is. */
 function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogue): Clause | undefined {
@@ -611,54 +623,24 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   const [, preferred = '', other = ''] = PREFERS.exec(text) ?? []
   if (namesIndicatorIn(preferred, request) && namesIndicatorIn(other, request))
     return asks('indicator.remove', 'remove', { things: other, spared: preferred })
-  if (keepsOnlyPeriods(text, request)) return asks('indicator.change', 'change')
-  // "只留一条均线", "keep only two indicators"
-  const areSome = SOME_INDICATORS.test(text) || areSomeAverages(withIndicatorNames(text), request.indicators)
-  if (ONLY_PERIODS.test(text) && areSome) return asks('indicator.remove', 'remove')
-  // "只看K线" is only for now.
-  const change = HIDES.test(text) || /只(?:看|显示)|\bshow\b|見せ|보여/i.test(text) ? 'hide' : 'remove'
-  // "캔들만 남기고 지표 다 치워 줘" names the indicators alone.
-  const areDrawings = KEEPS_ONLY.test(text) && namesDrawingsAlone(text.replace(KEEPS_ONLY, ' '), request)
-  // "只留K线和趋势线"
-  const isBesides = areDrawings && CANDLES.test(text)
-  if ((ONLY_CANDLES.test(text) || isBesides) && !holdsAny(text, INDICATORS)) {
-    const spared = isBesides ? text.replace(KEEPS_ONLY, ' ') : 'candles'
-    return asks('indicator.remove', change, { things: `${change} all`, spared, isForAll: true })
-  }
-  const { things: besides, spared } = cutException(text)
+  const only = onlyIn(text, request, catalogue)
+  if (only) return only
+  const { things: besides } = cutException(text)
   // "Make the averages red, except the 20": alone, it takes nothing away.
   if (besides === '' && /^\W*(?:except|xcept|exept|excpet|apart|除)/i.test(text) && changesIn(text).length === 0)
     return clauseOf(text, certainly('keep'))
-  // "只留趋势线", but not "keep only my lines"
-  if (areDrawings) return asks('draw.remove', 'remove', { things: '', spared: text, isForAll: true })
-  // "只留AAPL的提醒"
-  if (KEEPS_ONLY.test(text) && holdsAny(text, ALERTS) && !namesIndicatorIn(text, request))
-    return asks('alert.remove', 'remove', { things: 'alerts', spared: text.replace(KEEPS_ONLY, ' ') })
-  const others = besides === '' ? '' : OTHERS_UNWANTED.exec(besides)?.[1]
-  // "只留RSI和MACD", "只留RSI，别的都不要". "只留1500的" is about alerts.
-  if (others !== undefined && (spared === '' ? !holdsAny(besides, REMOVE) : namesIndicatorIn(spared, request)))
-    return asks('indicator.remove', 'remove', { things: others, spared, ...(spared && { isForAll: true }) })
-  // "提醒只留AAPL的"
-  if (/只[留保剩]/.test(text) && holdsAny(besides, ALERTS) && saysOnly(besides, ALERTS))
-    return asks('alert.remove', 'remove', { things: besides, spared })
   // "Without volume and with Bollinger bands", "RSI都不要，MACD要"
   const along = /^\W*with (.+)$|^[\s，]*(.+?)要[\s。]*$/i.exec(text)?.slice(1).find(Boolean) ?? ''
   if (namesMissingIndicator(along, request) && isNameAlone(along, catalogue))
     return asks('indicator.add', 'show', { things: along })
-  const alone = ALONE_WANTED.exec(text)?.slice(1).find(Boolean) ?? ''
-  if (namesIndicatorIn(alone, request) && isNameAlone(alone, catalogue))
-    return asks('indicator.remove', 'remove', { things: '', spared: alone, isForAll: true })
   // "明日まで通知しないで"
   const [until = ''] = UNTIL.exec(text) ?? []
   if (NOT_ALERTED.test(text.replace(until, ' '))) return asks('alert.pause', 'pause', { things: until })
   const alerted = NOT_ALERTED_OF.exec(text)?.slice(1).find(Boolean) ?? ''
   if (namesInstrument(alerted, catalogue) || pricesIn(alerted).length > 0)
     return asks('alert.pause', 'pause', { things: `alerts ${alerted}` })
-  // "右边的图不要了", "keep only the left chart"
-  const isOneChart = KEEPS_ONLY.test(text)
-  const chart = chartsInRequest(isOneChart ? text : things, request)
-  if (chart?.chartIds.length === 1 && namesNothing(chart.rest.replace(KEEPS_ONLY, ' ')))
-    return isOneChart ? asks('chart.layout', 'change') : asks('chart.layout', 'remove', { things })
+  // "右边的图不要了"
+  if (isOneChart(things, request)) return asks('chart.layout', 'remove', { things })
   const isHidden = NOT_SHOWN.test(text)
   const hidden = isHidden ? text.replace(NOT_SHOWN, ' ') : things
   const [{ kind, probability }] = classifyClause(`hide ${hidden}`, catalogue) as [Guess<ClauseKind>]
@@ -666,7 +648,7 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   const isMeant = isHidden ? HIDES_THINGS.test(kind) : hidden !== '' && kind === 'chart.view'
   if (isMeant && probability > SURE_TO_HIDE) return asks(kind, 'hide', cutException(hidden))
   const isIndicator = isNameAlone(things.replace(/^\s*[那这][条个]/, ''), catalogue)
-  const areAll = holdsAny(things, INDICATORS) && saysOnly(things, INDICATORS)
+  const areAll = holdsAny(things, INDICATORS, OTHERS) && saysOnly(things, INDICATORS, OTHERS)
   if (areAll || (isIndicator && namesIndicatorIn(things, request)))
     return asks('indicator.remove', 'remove', { things })
   // "No more alerts please" asks to be left alone, and not for all of them to be deleted.

@@ -482,6 +482,10 @@ test.each<[string, string[]]>([
   ['加MACD，不要柱子', ['MACD open', 'MACD configure {"lineVisibility":[null,null,false]}']],
   ['顯示去年的走勢,加上季線', ['zoom_range', 'MA open 5 10 20 60']],
   // "Only" and "the rest"
+  ['Show only the AAPL alerts', []],
+  ['Show only RSI', ['MA hide', 'KDJ hide']],
+  ['チャートを1つだけにして', ['1x1']],
+  ['kdjだけ残して。他の指標はいらない', ['MA close', 'RSI close']],
   ['RSI和KDJ里面只删RSI', ['RSI close']],
   ['删掉20日线，留5和10', ['MA open 5 10']],
   ['Give me the 9 and 21 ema, nothing else', ['MA close', 'KDJ close', 'RSI close', 'EMA open 9 21']],

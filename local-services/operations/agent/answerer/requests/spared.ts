@@ -68,6 +68,23 @@ export function cutException(written: string): { things: string; spared: string 
   return { things: text.replace(found[0], ' ').trim(), spared: found.slice(1).find(Boolean)! }
 }
 
+/** What alone is wanted: "提醒只留AAPL的", "I want only RSI on the chart", "RSIだけにして". */
+const ALONE_WANTED = anyPattern(
+  String.raw`^[\s，]*(?:图上|指标|均线|提醒|预警)?我?(?:[只仅](?:想|需)?要|[只仅就](?:想|需)?(?:看|显示(?=K线|蜡烛)|保?[留剩]))(?:留|有|下|着)?([^，]+?)(?:就[行好够可]以?了?)?(?:，(?:其[他它余]|[别別])的?都?不要)?[\s。！]*$`,
+  String.raw`^(?:.+，|指标|均线)?留([^，,]+?)的?(?:就[行好够可]以?了?|[，,](?:其[他它余]|[别別])的?(?:指标)?都?不要了?)[\s。！]*$`,
+  String.raw`^\W*(?:I )?(?:(?:want|need|show|keep|leave) (?:only|just)|(?:only|just) (?:want|need|show(?! me)|keep|leave|(?=(?:the )?(?:\d|candles\b|bars\b))))(?: to (?:see|have))? ?(?:the )?(.+?)(?: on (?:the|my) chart)?(?: please)?\W*$`,
+  String.raw`^\W*keep (?:the )?(.+?) only\W*$`,
+  String.raw`^\W*(?:(?:just|only|give me|show me|I want|I need) )*(?:the )?(.+?),? (?:and |but )?nothing else(?: on (?:the|my) chart)?(?: please)?\W*$`,
+  String.raw`^(?:チャートに)?(.+?)だけ(?:に(?:して|したい)|でいい|表示|残して)\S*$`,
+  String.raw`^(.+?)だけ(?:で|にして)?、?(?:他|ほか)(?:のもの)?は(?:全部)?(?:いらない|不要|なし)\S*$`,
+  String.raw`^(?:차트에 )?(.+?)만 ?(?:보게 .+|(?:있으면|필요|남겨|보여)\S*(?: ?(?:돼|줘|주세요)\S*)?\W*)$`,
+  String.raw`^(.+?)만,? (?:다른 건|나머지는?) (?:다 )?(?:필요 ?없|빼)\S*$`,
+)
+
+export function aloneWantedIn(text: string): string {
+  return ALONE_WANTED.exec(text)?.slice(1).find(Boolean) ?? ''
+}
+
 /** Something that is to stay, in the words of the question. */
 export interface Wish {
   text: string
