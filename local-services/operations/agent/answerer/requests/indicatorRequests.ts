@@ -44,7 +44,7 @@ export const INDICATORS = RegExp(
 const ONE_INDICATOR =
   /(?:[这那哪该該][个個]?|最[后後新]|刚[才刚]?|第.[个個]?)[^，。些堆]{0,8}(?:指[标標]|副图)|\b(?:this|that|last|latest|first|newest)\b[^,]*\bindicator\b|\bindicator (?:I|you|we|that)\b|この(?:指标|指標|インジ)|(?:이|그|마지막) ?지표/i
 /** "趋势类指标", "the indicators I added last week": nobody says which. */
-export const SOME_INDICATORS =
+const SOME_INDICATORS =
   /(?:[类類种種]|上[周週次]|新加|昨|其中|没用|多余|重[复複]|[一几两二三][个個]|网格[线線]?|不用的)[^，。]{0,4}指[标標]|\b(?:an|one|some|few|two|three|which|momentum|trend|volume|useless)\b[^,]*\bindicators?\b|[1-9一二三][つ個]|하나|[1-9한두세] ?개|\bindicators (?:I|you|we|that)\b/i
 /** The part of the chart whose indicators are meant. */
 const PLACES = {

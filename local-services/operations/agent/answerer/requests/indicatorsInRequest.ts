@@ -22,7 +22,7 @@ const BECOMES_BEHIND = /\d[^\d]{0,6}(?:に(?:して|変|[\s。]*$)|으?로(?:[\s
 /** "20日線を30日に", "RSI 14에서 9로" */
 const OLD_BEFORE = /(?<=\d\D{0,3})(?:から|에서)|を|[을를](?=\s)/
 /** "Keep only the 20 and 60 day averages" sets exactly these, and leaves other indicators alone. */
-export const ONLY_PERIODS =
+const ONLY_PERIODS =
   /[只就]要|只(?:留|保留|剩|显示|看)|留(?=[^，。]*就[行好够可])|\b(?:keep|leave|want|need|show) (?:only|just)\b|\b(?:only|just) (?:keep|leave|want|show)\b|^\W*(?:only|just) (?:the )?(?=\d)|だけ(?:残|に|表示)|\dだけ|\d only\b|만 (?:남기|남겨|보여)|\d만$/i
 /** "RSI overbought at 70" is no period. */
 const OTHER_PARAMETER =
