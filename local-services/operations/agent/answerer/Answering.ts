@@ -42,7 +42,7 @@ import type {
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { readableQuestion, writtenPart } from '#packages/core/instruments/simplifiedText.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import { QuestionDetails } from './QuestionDetails.ts'
+import { QuestionDetails, tellLeftOut } from './QuestionDetails.ts'
 
 const MAX_BLOCKS = AGENT_SCHEMA_LIMITS.Turn.answerBlocks.maxItems
 
@@ -231,6 +231,14 @@ export class Answering {
   }
 
   /** Sets what is written next apart from what stands there already. */
+  /** Names below the answer what it doesn't deal with, in the user's own words. */
+  tellLeftOut(parts: readonly string[]): void {
+    if (parts.length === 0) return
+    const written = parts.map((part) => this.asWritten(part))
+    this.startParagraph()
+    this.write(tellLeftOut(written, this.reading.language))
+  }
+
   startParagraph(): void {
     if (this.text && !this.text.endsWith('\n\n')) this.write('\n\n')
   }

@@ -27,7 +27,7 @@ import { marketIndexBeside, marketIndexIn, marketNamedIn } from './namedMarkets.
 import { idsNamedIn, namesInQuestion, UNCLEAR, withoutTopics } from './namesInQuestion.ts'
 import { notTold } from './notTold.ts'
 import { dragonTopic, newsTopic, quoteNews } from './publishedTopics.ts'
-import { QuestionDetails, tellLeftOut } from './QuestionDetails.ts'
+import { QuestionDetails } from './QuestionDetails.ts'
 import { asksForStocksAlone, partOfEntry, partsOf, type QuestionPart } from './questionParts.ts'
 import { changeLast } from './requestGoingOn.ts'
 import { carryOutRequests, refuseChange } from './requests/carryOutRequests.ts'
@@ -286,11 +286,7 @@ async function answerQuestion(
   await letOthersIn(answering)
   const missing = parts.flatMap((part) => notTold(answering, part))
   const leftOut = new Set([...namesLeftOut, ...details.flatMap((one) => one.leftOut), ...missing])
-  if (leftOut.size > 0) {
-    const written = [...leftOut].map((part) => answering.asWritten(part))
-    answering.startParagraph()
-    answering.write(tellLeftOut(written, language))
-  }
+  answering.tellLeftOut([...leftOut])
   if (!menu) await goBeyondFigures(answering, parts, subject)
 }
 

@@ -9,8 +9,6 @@ import { HIDES, type Change } from './verbs.ts'
 
 /** One thing that a question asks for. */
 export interface ClauseRequest {
-  /** As it stands in the question. */
-  quote: string
   /** The words of the question for what it is about. They need no verb: "不要KDJ" comes as "KDJ", which is to be removed. */
   text: string
   /** What is to be done with things that are there. */

@@ -1,7 +1,6 @@
 // What a question asks to be done, in the order in which it asks for it.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { ABOUT_IT, asksMeaning, questionAbout } from '#local-services/operations/agent/answerer/askedMeaning.ts'
-import { tellLeftOut } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
 import { PRICE, pricesIn } from '#local-services/operations/agent/answerer/prices.ts'
 import { anyWord, EXCEPTS, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
@@ -187,9 +186,8 @@ function withIndicators(handler: RequestHandler): RequestHandler {
     const isAlone = indicatorsNamedIn(shown.text, answering.reading.request.indicators).length === 0
     if (isAlone) {
       // "Open AAPL with a line at 200"
-      const others =
-        handler === setChartType || handler === setLayout || takeTimeframe(shown.text).timeframe ? '' : shown.text
-      if (along.length > 0) request.details.leave(others)
+      const isOther = along.length > 0 && handler !== setChartType && handler !== setLayout
+      if (isOther && !takeTimeframe(shown.text).timeframe) request.details.leave(shown.text)
       const outcome = await handler(answering, request)
       if (outcome === false && holdsAny(request.text, LENGTH_OF_TIME)) return changeView(answering, request)
       if (outcome !== false) await showNamedDays(answering, request)
@@ -214,11 +212,9 @@ const SURE_TO_REMOVE = 0.6
 const MAX_OFFERS = 2
 /** Nobody asks for so many things at once, and thousands would hold up everybody. */
 const MAX_CLAUSES = 100
+
 const ALL_OF_THEM =
   /^[\s，]*再?(?:[两三四六九][个個张張幅边])?(?:全?都|全部)|\b(?:both|all|everything)\b|全部|両方|모두|전부|(?:둘|두 ?개) ?다/i
-/** What is left of a verb in Korean and Japanese. */
-const PLEASE = /줘|주세요|해|[은는을를만]|ください|くれ|て|だけで?/g
-
 const SENTENCE_END = /[.。!！?？;；\n]\s*$/
 const REFERS_BACK = /\b(?:it|them|em|that|those|this)\b|[它这那]|それ|これ|그거|이거|그것/i
 /** Something has to happen first. The bounds keep a long text that repeats such words from taking seconds. */
@@ -232,7 +228,6 @@ const RETRACTS =
   /^\W*(?:(?:actually|wait|oh|no),? )*(?:never ?mind|forget (?:it|that|about it)|(?:just )?kidding|scratch that|(?:actually|wait),? no|(?<=\b(?:actually|wait|no),? )(?:leave|keep) (?:it|them))\W*$|^[\s，]*(?:还是|那)?算了吧?(?:还是)?(?:(?:[别別]|不要?|先不)(?:删|清|[动動]|改|[关關]|加|弄|用)?)?了?吧?[\s。！]*$|^\W*やっぱり?(?:いい|やめ(?:て|ておく|とく)?|なし)(?:です|や|わ)?\W*$|^\W*(?:아니야?,? ?)?(?:됐어|취소|그만둬)요?\W*$/i
 /** "The weekly chart with Bollinger bands", "打开AAPL带上MACD": what follows is to be on that chart. */
 const ALONG = /\b(?:with|plus|including)\b|[+＋]|\bw\/|带上?|加上?|[并並](?:且)?(?:显示|叠加)/i
-const OPENS = /^\W*(?:open(?! interest)|load|pull up)\b|^\s*打[开開]|開いて|열어/i
 /** "Switch to 1h, unless it's already there" */
 const UNLESS_DONE =
   /^\W*unless\b.*\b(?:already|there|so)\b|^[\s，]*除非.*已经|^[\s，]*(?:已经|如果已经)是.*就(?:算|不用)/i
@@ -357,7 +352,9 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
     const told = answering.text.trimEnd()
     const { kind } = clause.guesses[0]!
     // "Open Tesla, alert me under 200" is about no other chart when Tesla isn't listed.
-    if (isChartUnknown && isAboutOpenedChart(kind) && listedInstrumentsIn(answering, clause.text).length === 0) {
+    const { about, onEachChart } = REQUEST_KINDS[kind] ?? {}
+    const isOfOther = about === 'instrument' && (kind === 'chart.open' || !onEachChart || takenAwayBy(kind))
+    if (isChartUnknown && about && !isOfOther && listedInstrumentsIn(answering, clause.text).length === 0) {
       tellOf(answering, REFUSALS.whichChart, withNames(clause.text))
       continue
     }
@@ -402,13 +399,6 @@ const OR_ALERT = /\bor (?=(?:alert|notify|ping|tell) me\b)|(?:或者?|要么)(?=
 /** Whether a clause only says what is to stay, or must not be done. */
 function isWish({ text, meant, guesses }: Clause): boolean {
   return guesses[0]!.kind === 'keep' || (!meant && forbids(text) && !QUESTION_END.test(text))
-}
-
-/** Whether a request goes on about the chart that was asked for just before. */
-function isAboutOpenedChart(kind: ClauseKind): boolean {
-  const { about, onEachChart } = REQUEST_KINDS[kind] ?? {}
-  const isOfOther = about === 'instrument' && (!onEachChart || takenAwayBy(kind) !== undefined)
-  return kind !== 'chart.open' && about !== undefined && !isOfOther
 }
 
 /** Whatever begins with a "no" takes the place of the request before: "Go to monthly, no, weekly". */
@@ -488,10 +478,7 @@ const OF_INSTRUMENT =
 
 /** "去掉" and "Remove them" are about what was just named. */
 function refersBack(text: string): boolean {
-  // "画线全删了" names the drawings.
-  const namesDrawings = findDrawingType(text) !== undefined
-  const namesNone = !namesDrawings && saysOnly(text, ...ALL_VERBS, RegExp(SHOWS, 'gi'), OTHERS, PLEASE)
-  return REFERS_BACK.test(text) || namesNone
+  return REFERS_BACK.test(text) || saysOnly(text, ...ALL_VERBS, RegExp(SHOWS, 'gi'), OTHERS)
 }
 
 /** What the question says besides a request. */
@@ -550,12 +537,17 @@ async function carryOut(answering: Answering, clause: Clause, around: Around): P
   for (const { kind } of guesses.filter((one) => one.probability >= leastFor(one.kind))) {
     const handler = HANDLERS[kind]
     if (!handler) return false
-    const charts = withoutKept(answering, asked, kind, { ...around, keptCharts })
+    const { context, layout } = answering.reading.request
+    const isLeft = (id = '') => !/^(?:chart|draw)/.test(kind) || !keptCharts.includes(id)
+    const named = chartsMeantIn(answering, asked, kind, { ...around, keptCharts })
+    // "Switch to weekly, but leave this one": the others are meant.
+    const isForOthers = !named && !isLeft(context?.chartId)
+    const all = isForOthers ? { chartIds: layout!.panes.map(({ chartId }) => chartId), rest: asked } : named
+    const charts = all && { ...all, chartIds: all.chartIds.filter(isLeft) }
     const isOfAny = REQUEST_KINDS[kind]?.about === 'instrument'
     const request = {
       ...around,
       before: around.before.replace(THANKS, '') || (isOfAny && spokenOfBefore(answering)) || '',
-      quote: answering.quote,
       text: withNames(charts?.rest ?? asked),
       change: changeOf(kind),
       isForAll: clause.isForAll ?? others !== undefined,
@@ -564,7 +556,7 @@ async function carryOut(answering: Answering, clause: Clause, around: Around): P
     }
     if (charts?.chartIds.length === 0) {
       // "ビットコインの日足に50日線を出して" asks for its chart as well.
-      const asksForChart = takeTimeframe(asked).timeframe !== undefined || OPENS.test(asked)
+      const asksForChart = takeTimeframe(asked).timeframe !== undefined
       if (kind !== 'replay' && (kind !== 'indicator.add' || !asksForChart))
         return tellOf(answering, REFUSALS.whichChart)
       const unclearBefore = answering.clarifications.length
@@ -592,7 +584,6 @@ function guessesBesides(answering: Answering, { text, guesses, meant }: Clause, 
   // Whatever the classifier takes it for, "remove" neither adds nor hides one.
   const [, sort, way] = /^(indicator|draw|alert)\.(add|hide|remove|change)$/.exec(kind) ?? []
   const verbs = meant ? '' : changesIn(withoutLooks(text)).join()
-  if (sort === 'draw' && way === 'change' && verbs === 'hide') return certainly('draw.hide')
   if (sort && way !== 'change' && way !== verbs && (verbs === 'remove' || (verbs === 'add' && way === 'remove')))
     return certainly(`${sort as 'indicator' | 'draw' | 'alert'}.${verbs as 'add' | 'remove'}`)
   // "Pause the AAPL one", "pause BTC"
@@ -631,10 +622,9 @@ function kindOfRest(answering: Answering, clause: Clause, { before, wishes }: Ar
   const isAtPrice = pricesIn(things).length > 0 && saysOnly(things, REMOVE, PAUSE, PRICE)
   if (isAtPrice && wishes.some(({ text }) => holdsAny(text, ALERTS)))
     return holdsAny(things, PAUSE) ? 'alert.pause' : 'alert.remove'
-  const rest = withoutWords(things, REMOVE, OTHERS).replaceAll(PLEASE, ' ')
   // "Hide, not delete, my lines"
-  if (spared === '' && !holdsAny(things, OTHERS)) return undefined
-  if ((meant !== 'remove' && !holdsAny(things, REMOVE)) || /\p{L}/u.test(rest)) return undefined
+  if ((spared === '' && !holdsAny(things, OTHERS)) || REFERS_BACK.test(things)) return undefined
+  if ((meant !== 'remove' && !holdsAny(things, REMOVE)) || !saysOnly(things, REMOVE, OTHERS)) return undefined
   const stays = [spared, ...wishes.map((wish) => wish.text)]
   return sortOf(before, answering.reading.request) === 'indicator' ? 'indicator.remove' : kindOfOthers(answering, stays)
 }
@@ -676,12 +666,7 @@ async function handle(
   const isCutShort = steps.slice(stepsBefore).some(({ errorCode = '' }) => errorCode.startsWith('too_many'))
   const done =
     JSON.stringify(proposals.slice(countBefore).map(({ payload }) => payload)) + answering.text.slice(textBefore.length)
-  const leftOut = proposals.length > countBefore ? details.leftOutBeside(done) : []
-  if (leftOut.length > 0) {
-    answering.startParagraph()
-    const written = leftOut.map((one) => answering.asWritten(one))
-    answering.write(tellLeftOut(written, reading.language))
-  }
+  if (proposals.length > countBefore) answering.tellLeftOut(details.leftOutBeside(done))
   if (named?.chartIds.length === 1 && /"kind":"(?:indicator|display|research_tool)/.test(done))
     tellOf(answering, REFUSALS.onAllCharts)
   if (isCutShort && proposals.length > countBefore) return tellOf(answering, REFUSALS.notAll)
@@ -756,17 +741,6 @@ function chartsKept({ reading: { request } }: Answering, kind: ClauseKind, texts
       sortOf(rest, request) ?? (!/^chart\.(?:open|timeframe)$/.test(kind) && takeTimeframe(rest).timeframe)
     return isOfOther ? [] : chartIds
   })
-}
-
-function withoutKept(...given: Parameters<typeof chartsMeantIn>): ReturnType<typeof chartsMeantIn> {
-  const [{ reading }, asked, kind, { keptCharts }] = given
-  const { context, layout } = reading.request
-  const charts = chartsMeantIn(...given)
-  const isKept = (id = '') => keptCharts.includes(id)
-  if (!/^(?:chart|draw)/.test(kind) || !(charts?.chartIds ?? [context?.chartId]).some(isKept)) return charts
-  // "Switch to weekly, but leave this one": the others are meant.
-  const { chartIds, rest } = charts ?? { chartIds: layout!.panes.map(({ chartId }) => chartId), rest: asked }
-  return { chartIds: chartIds.filter((id) => !isKept(id)), rest }
 }
 
 const AND_THIS = /\bthis\b.*\band\b|\band this\b|这[个只张]?.*[和跟]|[和跟]这/i

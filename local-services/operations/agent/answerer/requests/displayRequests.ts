@@ -246,7 +246,7 @@ export const setChartType: RequestHandler = async (answering, request) => {
 
 /** The scale, what is drawn beside the bars, and the days that are in view. */
 export const changeView: RequestHandler = async (answering, request) => {
-  const { text, quote } = request
+  const { text } = request
   const rows = viewsIn(text)
   const count = Number(LAST_BARS.exec(text)?.slice(1).find(Boolean) ?? 0)
   // "看最近三个月" names nothing else that could be changed.
@@ -259,7 +259,7 @@ export const changeView: RequestHandler = async (answering, request) => {
     request.details.take('days', 'otherDays', 'time')
     return answering.use('set_chart_view', view)
   }
-  if (rows.length === 0 || BEYOND_VIEWS.test(quote)) return false
+  if (rows.length === 0 || BEYOND_VIEWS.test(answering.quote)) return false
   // "Hollow candles on a log scale" asks for both. The candles alone may only be what is spoken of.
   const besides = rows.reduce((rest, { words }) => rest.replaceAll(words, ' '), text)
   const chartType = chartTypeIn(besides, { isAsked: false })

@@ -33,12 +33,12 @@ export function lastDrawings(answering: Answering, text: string): ReturnType<typ
 /** Takes back what the agent has done last, or several changes. */
 export async function takeBack(
   answering: Answering,
-  { quote, before, change }: ClauseRequest,
+  { before, change }: ClauseRequest,
   changes = changesBefore(answering).slice(-1),
 ): Promise<void> {
   if (findDrawingType(before)) return answering.say(WHICH_DRAWING)
   const isRemoval = change === 'remove'
-  const added = lastAdded(answering, quote)
+  const added = lastAdded(answering, answering.quote)
   const last = changes.at(-1)
   if (!last) return answering.say(isRemoval ? NAME_EACH : ABOUT_LAST.nothing)
   // "Remove everything" after "hide my lines" doesn't want these back.

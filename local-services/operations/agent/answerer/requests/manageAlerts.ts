@@ -69,7 +69,7 @@ const OPS = {
 
 /** Deletes, pauses and resumes alerts, or moves them to another price. */
 export const manageAlerts: RequestHandler = async (answering, request) => {
-  const { quote, before, spared, namesChart, change } = request
+  const { before, spared, namesChart, change } = request
   if (change === undefined || change === 'toggle') return false
   const op = OPS[change]
   const isMove = op === 'set_threshold'
@@ -120,7 +120,7 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   const isClear = saysOnly(unnamed, ...AROUND, ...(isMove ? [MOVES] : []), ...(spared.isAny ? [OTHERS] : []))
   // "把AAPL的提醒换成比特币12万", "mute the alerts for an hour": an alert stays with its instrument, and nothing here sets an end.
   const isBeyond = isMove ? names.length > 1 : op === 'pause' && !isClear && FOR_A_TIME.test(unnamed)
-  if (isBeyond) return answering.say(REFUSALS.nothingChanged, { request: answering.asWritten(quote) })
+  if (isBeyond) return answering.say(REFUSALS.nothingChanged, { request: answering.asWritten(answering.quote) })
   if (!isClear || (isMove && !shift && !NEW_PRICE.test(unnamed))) return answering.say(WHICH_ALERT)
   const prices = pricesIn(`${said} ${unnamed}`)
   const toPrice = isMove && !shift ? prices.pop() : undefined

@@ -83,7 +83,8 @@ export const unwatch: RequestHandler = async (answering, request) => {
 
 /** Puts instruments on the list or into a group of it, or takes them out. "Delete Drinks" is about the group itself. */
 async function changeList(answering: Answering, request: ClauseRequest, op: 'add' | 'remove'): Promise<void> {
-  const { text, quote } = request
+  const { text } = request
+  const { quote } = answering
   if (KEEPS_ONLY.test(quote)) return answering.say(REFUSALS.oneByOne)
   // "Keep AAPL in my watchlist"
   if (op === 'remove' && KEEPS.test(quote) && changesIn(quote).length === 0) return answering.say(REFUSALS.nothingAsked)

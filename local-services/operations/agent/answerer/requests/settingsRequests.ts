@@ -62,14 +62,14 @@ export function isOfProgram(text: string, question: string): boolean {
 }
 
 /** The theme, the colors of rising and falling prices, and how new charts are drawn. Of others, it tells the place. */
-export const changeSettings: RequestHandler = async (answering, { text, quote, details }) => {
+export const changeSettings: RequestHandler = async (answering, { text, details }) => {
   const priceColors = priceColorsIn(answering, text)
   const isOfNew = DEFAULTS.test(text) || NEW_CHARTS.test(text)
   const chartType = isOfNew && !RESETS_COLORS.test(text) ? chartTypeIn(text, { isAsked: false }) : undefined
   const theme = onlyKeyIn(text.replace(TOO_MUCH, ' '), { dark: DARK, light: LIGHT })
   const brightness = NO_THEME.test(text) ? undefined : theme
   details.takeLook(({ color }) => priceColors !== undefined || color === '#ffffff')
-  const [tab] = keysIn(quote, TABS)
+  const [tab] = keysIn(answering.quote, TABS)
   if (priceColors ?? chartType ?? brightness)
     await answering.use('change_settings', { priceColors, chartType, brightness })
   else answering.say(OTHER_SETTINGS, { tab: tab ? ` › ${TAB_NAMES[answering.reading.language][tab]}` : '' })
