@@ -293,6 +293,9 @@ export const openPanel: RequestHandler = async (answering, { text, change }) => 
   // "Alerts off" is about the alerts themselves.
   if (!row || (GOES.has(change) && holdsAny(text, ALERTS))) return false
   if (GOES.has(change)) return answering.say(REFUSALS.panelsStay)
+  // The page carries out nothing of this kind for a question about no chart.
+  const request = answering.asWritten(answering.quote)
+  if (!answering.reading.request.context) return answering.say(REFUSALS.noChart, { request })
   await answering.use('set_workspace', { change: { what: 'panel', panel: row.choice } })
   if (answering.steps.at(-1)?.errorCode === 'no_order_flow') answering.say(REFUSALS.noOrderFlow)
 }

@@ -58,8 +58,8 @@ test('more marks are drawn and erased than one operation holds, and an answer th
     }),
   })
   const erased = await ask('Erase all your marks', { conversationId: drawn.conversationId })
-  // The page tells of no drawings when the user has none.
-  const mess = { conversationId: drawn.conversationId, userDrawings: undefined }
+  const userDrawings = { ...workspace.userDrawings!, total: 0, drawings: [] }
+  const mess = { conversationId: drawn.conversationId, userDrawings }
   const cleared = await ask('把那些乱七八糟的线都去掉,就留K线', mess)
   const full = await draw(150)
   expect({

@@ -1,5 +1,6 @@
 // Requests about the watchlist.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { checkWatchlist } from '#local-services/operations/agent/answerer/checkupTopic.ts'
 import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { newNameIn, RENAMES } from '#local-services/operations/agent/answerer/newNameIn.ts'
 import { WELL_KNOWN } from '#local-services/operations/agent/answerer/wellKnownNames.ts'
@@ -18,7 +19,7 @@ import { withoutQuotations } from './requestIn.ts'
 import { KEEPS } from './spared.ts'
 import { ADD, changesIn, OTHERS, REMOVE, saysOnly } from './verbs.ts'
 
-export const WATCHLIST = anyWord('自选股?|观察列表|观察清单|watch ?list|ウォッチ(?:リスト)?|관심(?: ?종목)?')
+export const WATCHLIST = anyWord('自选股?|观察列表|观察清单|关注列表|watch ?list|ウォッチ(?:リスト)?|관심(?: ?종목)?')
 /** Elsewhere, "drop" is what prices do. */
 const TAKES_OFF = /移出|拿掉|\b(?:drop|take)\b|빼/gi
 const EMPTIES = /\b(?:clear|empty|wipe)\b|清空|空に|비[우워]/gi
@@ -42,9 +43,8 @@ const OF_LISTS =
 /** "Unwatch BTC" */
 const UNWATCHES =
   /\bun-?(?:watch|follow|star|fav\w*|heart)\b|\bstop (?:watching|following|tracking)\b|取消[^，。]{0,8}(?:关注|自[选選]|收藏|星|追踪)|取关|不再?(?:关注|追踪|盯)|별표 ?해제|星を外/i
-/** It names no instrument, and the chart's isn't meant. */
-const WHOLE_LIST =
-  /\b(?:remove|delete|drop|clear|empty|wipe)(?: out)?\s+(?:my |the |all )?(?:whole |entire )?watch ?list|\b(?:everything|all(?: (?:the )?\w+)?) (?:from|off|on|in) (?:my |the )?watch ?list|(?:所有|全部|清空)(?:我的?)?自选|自选股?(?:全|都|清空)|ウォッチリストを(?:空|クリア|全部)|관심 ?종목\S* ?(?:비워|전부|모두|다 )/i
+/** "Delete my watchlist" */
+const LIST_ITSELF = /\b(?:remove|delete|drop) (?:my |the )?(?:whole |entire )?watch ?list\b/i
 
 /** "Keep only AAPL in my watchlist" would take all others off. */
 const KEEPS_ONLY =
@@ -76,8 +76,6 @@ export const unwatch: RequestHandler = async (answering, request) => {
   const { text } = request
   // "把它从图上移走" is about no list.
   if (!OF_LISTS.test(text) && listedInstrumentsIn(answering, text).length === 0) return false
-  if (WHOLE_LIST.test(text))
-    return watchedInstruments(answering.reading).length > 0 ? answering.say(REFUSALS.oneByOne) : undefined
   return changeList(answering, request, 'remove')
 }
 
@@ -89,6 +87,11 @@ async function changeList(answering: Answering, request: ClauseRequest, op: 'add
   // "Keep AAPL in my watchlist"
   if (op === 'remove' && KEEPS.test(quote) && changesIn(quote).length === 0) return answering.say(REFUSALS.nothingAsked)
   const named = groupMeantIn(answering, request)
+  const isWhole = holdsAny(text, WATCHLIST) && (holdsAny(text, OTHERS, EMPTIES) || LIST_ITSELF.test(text))
+  if (op === 'remove' && !named && isWhole && listedInstrumentsIn(answering, text).length === 0) {
+    const isEmpty = watchedInstruments(answering.reading).length === 0
+    return isEmpty ? checkWatchlist(answering) : answering.say(REFUSALS.oneByOne)
+  }
   // "Add Azure Dragon Group to my watchlist" names only a company.
   const besides = namesInQuestion(text, answering.reading.markets.catalogue).rest
   if (!named && (NAMED_LIST.test(text) || GROUP.test(besides))) return tellNoGroup(answering, text)
@@ -101,8 +104,8 @@ async function changeList(answering: Answering, request: ClauseRequest, op: 'add
       // What leaves a group stays in the watchlist.
       const instrumentIds = watchedInstruments(answering.reading, groupId).map(({ instrumentId }) => instrumentId)
       if (!holdsAny(rest, EMPTIES)) await answering.use('manage_watchlist_group', { op: 'delete', groupId })
-      else if (instrumentIds.length > 0)
-        await answering.use('change_watchlist', { op: 'remove', groupId, instrumentIds })
+      else if (instrumentIds.length === 0) await checkWatchlist(answering, groupId)
+      else await answering.use('change_watchlist', { op: 'remove', groupId, instrumentIds })
     }
     return
   }

@@ -1036,7 +1036,7 @@ test.each([
   { text: 'if it drops below 1900 delete my lines', tells: /^Only alerts can have a condition/ },
   { text: '涨到1800提醒我', tells: /^价格已经到了 1800\.00/ },
   { text: 'Delete my rectangles', tells: /^Nothing has changed, since it is so already/ },
-  { text: 'Empty my watchlist', tells: /it is so already/ },
+  { text: 'Empty my watchlist', tells: /^There is nothing in this list yet/ },
   { text: '清除所有标注', tells: /「Agent 标注」/ },
   { text: '删掉KDJ的标记', tells: /^这里只能清除.*「Agent 标注」/ },
   { text: 'Change the language to Chinese', tells: /Settings › Language/ },
@@ -1104,11 +1104,14 @@ test.each([
   expect(turn.answer.interpretation).toMatch(tells)
 })
 
-test.each(['切到周线', '打开AAPL', '加个MACD', 'Draw a trend line'])('without a chart, "%s" says so', async (text) => {
-  const bare = { context: null, layout: undefined, indicators: undefined, chartDisplay: undefined }
-  const turn = await ask(text, { ...bare, userDrawings: undefined })
-  expect(turn.answer.interpretation).toMatch(/^Nothing has changed, since no chart came with this request/)
-})
+test.each(['切到周线', '打开AAPL', '加个MACD', 'Draw a trend line', 'Open the news panel'])(
+  'without a chart, "%s" says so',
+  async (text) => {
+    const bare = { context: null, layout: undefined, indicators: undefined, chartDisplay: undefined }
+    const turn = await ask(text, { ...bare, userDrawings: undefined })
+    expect(turn.answer.interpretation).toMatch(/^Nothing has changed, since no chart came with this request/)
+  },
+)
 
 test.each([
   { text: 'Supertrend multiplier 2', params: { multiplier: 2 } },
