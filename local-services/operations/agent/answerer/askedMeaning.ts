@@ -12,22 +12,23 @@ import { ALL_VERBS, saysOnly } from './requests/verbs.ts'
 import { anyWord, holdsAny, withoutWords } from './words.ts'
 
 /** "Add RSI and explain it" asks what the RSI means, and "add BTC to my watchlist, how is it doing" about BTC. */
-export function questionAbout(answering: Answering, text: string, { text: before, guesses }: Clause): string {
+export function questionsAbout(answering: Answering, text: string, { text: before, guesses }: Clause): string[] {
   const { kind } = guesses[0]!
   const ids = indicatorsNamedIn(withIndicatorNames(before), answering.reading.request.indicators)
   const instrumentIds = ids.length > 0 ? [] : listedInstrumentsIn(answering, before)
   const names = instrumentIds.map((id) => answering.instrument(id)?.displaySymbol).join(', ')
-  if (!asksMeaning(text) || (names && WHAT.test(text))) return names && ABOUT_IT.test(text) ? `${names} ${text}` : text
-  if (/\bchart\b/i.test(text)) return 'How is the chart doing?'
-  if (ids.length > 0) return ids.map((id) => `What does ${id} mean?`).join(' ')
-  if (kind === 'question') return text
-  if (kind === 'analysis.show') return `What does ${analysesIn(before).wanted[0]} say?`
+  if (!asksMeaning(text) || (names && WHAT.test(text)))
+    return [names && ABOUT_IT.test(text) ? `${names} ${text}` : text]
+  if (/\bchart\b/i.test(text)) return ['How is the chart doing?']
+  if (ids.length > 0) return ids.map((id) => `What does ${id} mean?`)
+  if (kind === 'question') return [text]
+  if (kind === 'analysis.show') return [`What does ${analysesIn(before).wanted[0]} say?`]
   const type = kind === 'chart.type' && chartTypeIn(before, { isAsked: true })
   const named = /^(?:settings|panel|chart\.view)$/.test(kind) && withoutWords(before, ...ALL_VERBS)
   // A line at a price is where support or resistance may lie.
   const drawn = kind.startsWith('draw') && (LESSONS[findDrawingType(before) ?? ''] ?? 'support')
   const lesson = (type && (LESSONS[type] ?? type)) || named || drawn || LESSONS[kind.split('.')[0]!]
-  return lesson ? `What does ${lesson} mean?` : `How is ${names || 'the chart'} doing?`
+  return [lesson ? `What does ${lesson} mean?` : `How is ${names || 'the chart'} doing?`]
 }
 /** By what the help tells of them. */
 const LESSONS: Partial<Record<string, string>> = {
@@ -41,9 +42,13 @@ const LESSONS: Partial<Record<string, string>> = {
 const WHAT = /\bwhat\b|什么|何|뭐/i
 export const ABOUT_IT = /\bit(?:s|['’]s)?\b|^\W*(?:explain|解释|説明|설명)|它|それ|그거|그것/i
 
+/** Begins such a question behind a request: "Add OBV and MACD, | explain them". */
+export const EXPLAINS =
+  /\b(?:just )?(?:explain|describe|tell me (?:what|how)|what)\b|(?:告诉我|说说|讲讲)(?=[它这什怎是])|解释|说明|介绍|它们?(?=是|怎)|(?:(?:それ|これ)(?:ら|ぞれ)?[のがを]?)?(?:説明|解説|意味)|각각|설명|무슨|뭔지/gi
+
 export function asksMeaning(text: string): boolean {
   return holdsAny(text, ASKS_MEANING) && saysOnly(text, ASKS_MEANING, INDICATORS)
 }
 const ASKS_MEANING = anyWord(
-  "解释|说明|介绍|讲讲|讲|说说|告诉|是干嘛|干嘛|干啥|做啥|是啥|啥|是什么|什么|怎么看|怎么用|是用来|用来|作用|意思|explain|describe|what|what's|means|mean|meant|meaning|how|tell|works|work|use|used|read|does|about|for|say|says|意味|説明|解説|何|使い方|見方|教え|について|って|これ|どう見る|どう使う|か|설명|의미|뜻|뭐|뭔지|알려|어떻게 쓰|어떻게 보|이게|이건|야|는지|인지|쓰는",
+  "就行|就好|各自|分别|解释|说明|介绍|讲讲|讲|说说|告诉|是干嘛|干嘛|干啥|做啥|是啥|啥|是什么|什么|怎么看|怎么用|是用来|用来|作用|意思|explain|describe|each|what|what's|means|mean|meant|meaning|how|tell|works|work|use|used|read|does|about|for|say|says|意味|説明|解説|何|使い方|見方|教え|について|って|これ|それぞれ|どう見る|どう使う|か|설명|의미|뜻|뭐|뭔지|무슨|각각|알려|어떻게 쓰|어떻게 보|이게|이건|야|는지|인지|쓰는",
 )

@@ -213,7 +213,10 @@ export const helpTopic: Topic = {
     if (explained) return answering.write(explained)
     if (found.length === 0) return answering.say(NOTHING)
     const lines = found.slice(0, MAX_TOLD).map((text) => `- ${tell(text, language)}`)
-    answering.write([(isAboutAll ? FIRST_STEPS : FOUND)[language], '', ...lines].join('\n'))
+    // Of several things that are explained, the first one has the heading.
+    const isGoingOn = answering.text.includes(FOUND[language])
+    const heading = isGoingOn ? [] : [(isAboutAll ? FIRST_STEPS : FOUND)[language], '']
+    answering.write([...heading, ...lines.filter((line) => !answering.text.includes(line))].join('\n'))
   },
 }
 

@@ -1,6 +1,11 @@
 // What a question asks to be done, in the order in which it asks for it.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { ABOUT_IT, asksMeaning, questionAbout } from '#local-services/operations/agent/answerer/askedMeaning.ts'
+import {
+  ABOUT_IT,
+  asksMeaning,
+  EXPLAINS,
+  questionsAbout,
+} from '#local-services/operations/agent/answerer/askedMeaning.ts'
 import { PRICE, pricesIn } from '#local-services/operations/agent/answerer/prices.ts'
 import { anyWord, EXCEPTS, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
@@ -294,20 +299,29 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
     if (isWish(clause)) return REST.test(clause.text) ? [] : [wishIn(clause.text)]
     return clause.spared ? [keeping(clause.spared, clause.guesses[0]!.kind)] : []
   })
+  const questionsIn = (clause: Clause): string[] => {
+    const { text } = clause
+    const before = clauses.slice(0, clauses.indexOf(clause))
+    // "Add OBV, add MACD, explain both"
+    const explained = EXPLAINS_ALL.test(text) && asksMeaning(text) ? before.filter(asksForChange) : []
+    const about = explained.length > 0 ? explained : [before.at(-1) ?? clause]
+    return [...new Set(about.flatMap((one) => questionsAbout(answering, text, one)))]
+  }
   if (!clauses.some(asksForChange)) {
     const isNothingAsked = clauses.every((clause) => isWish(clause) && clause.guesses[0]!.kind !== 'question')
     if (isNothingAsked) return answering.say(REFUSALS.nothingAsked)
     // "别切周期，告诉我周线趋势" asks about no name, but "提醒别删，有几个" about the alerts.
-    const others = clauses.filter(({ text, guesses }) => {
-      return guesses[0]!.kind !== 'keep' || /^(?:alert|indicator)/.test(sortOf(text, reading.request) ?? '')
+    const others = clauses.filter(({ text, guesses }, index) => {
+      const isSubject = /^(?:alert|indicator)/.test(sortOf(text, reading.request) ?? '')
+      return guesses[0]!.kind !== 'keep' || (isSubject && !asksMeaning(clauses[index + 1]?.text ?? ''))
     })
     // "Explain it", after "add the RSI" or alone
     const last = answering.read(lastAnswered(answering)?.question ?? '')
     if (asksMeaning(question) && (last ? ABOUT_IT : /\bexplain\b/i).test(question)) {
       const before = clauseOf(last, last ? classifyClause(last, catalogue) : certainly('chart.open'))
-      return answer(questionAbout(answering, question, before))
+      return answer(questionsAbout(answering, question, before).join(' '))
     }
-    return answer(others.length < clauses.length ? others.map(({ text }) => withNames(text)).join('\n') : question)
+    return answer(others.length < clauses.length ? withNames(others.flatMap(questionsIn).join('\n')) : question)
   }
   // "左边BTC右边ETH" beside a single chart needs a second one.
   const isForTwo = clauses.some(({ text }, index) => index > 0 && nameOtherCharts(clauses[index - 1]!.text, text))
@@ -342,11 +356,16 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
     if (!asksForChange(clause) || (index > 0 && asksMeaning(clause.text))) {
       // "Open Tesla and tell me how it did" asks nothing of the chart when Tesla isn't listed.
       if (isChartUnknown && isOfInstrument(answering, clause.text)) continue
-      asked.push(questionAbout(answering, clause.text, clauses[index - 1] ?? clause))
+      const questions = questionsIn(clause)
+      for (const question of questions) {
+        asked.push(question)
+        // Each is explained by itself, or the help would tell most about one of them.
+        if (questions.length > 1) await tell()
+      }
       continue
     }
     // "The averages are in the way. Remove them." tells what is to go, and needs no answer.
-    const isReason = !/[?？吗]\s*$/.test(before) && !EXPLAINS.test(before)
+    const isReason = !/什么|[?？吗]\s*$/.test(before) && before.search(EXPLAINS) < 0
     if (isReason && refersBack(clause.text)) asked = asked.filter((text) => text !== before)
     await tell()
     const told = answering.text.trimEnd()
@@ -449,10 +468,8 @@ function withThingsForbidden(clauses: readonly Clause[], request: TurnRequest, c
 const LISTED = anyWord('列表|清单|一覧|一览|リスト|list|목록')
 const THAT_IS_ALL = /^[\s，]*(?:而?是|只是?)|就(?:[好行]|可以)了?|不如|\b(?:actually\W+)?(?:just|only)\b|\bactually\b/i
 
-/** "Explain the RSI and remove it", "what is MACD, add it" */
-const EXPLAINS =
-  /^\W*explain\b|^\s*[説说]明して|意味を(?:教|説|说)|^\s*설명|^[\s，]*(?:解释|说明)(?:一?下)|(?:を[説说]明して|설명하고)\s*$|^\W*what(?: is|['’]s| does)\b|是什么\s*$/i
-
+/** "Explain it" is about the last request alone. */
+const EXPLAINS_ALL = /^(?!.*(?:\b(?:it|this|that)\b|[它这](?![们些])|[そこ]れ(?!ら|ぞれ)|그거|그것|이거|이게))/i
 /** Whether it is a request, and not a sentence with the same words that only asks, forbids or tells. */
 function asksForChange({ text, guesses, meant }: Clause): boolean {
   const { kind } = guesses[0]!

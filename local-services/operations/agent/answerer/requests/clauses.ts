@@ -267,7 +267,7 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     // "Explain the MACD and add it", "我的画线呢，调出来"
     const asked = before && asks(before) ? withIndicatorNames(before.text) : ''
     const areDrawings = findDrawingType(asked) !== undefined && visibilityAskedIn(clause.text) === true
-    const [spokenOf = areDrawings ? 'lines' : ''] = indicatorsNamedIn(asked, request.indicators)
+    const spokenOf = indicatorsNamedIn(asked, request.indicators).join(' ') || (areDrawings ? 'lines' : '')
     if (spokenOf && hasVerb(clause.text) && namesNothing(clause.text, ...ALL_VERBS, RegExp(SHOWS, 'gi')))
       return { ...read(`${clause.text} ${spokenOf}`), text: clause.text }
     const other = (before && otherThan(before, clause, request)) ?? (last && sameAs(last, clause, request, catalogue))
@@ -329,7 +329,7 @@ const CONDITION_ALONE =
   /^\W*(?:if|when|once|unless|as soon as|tomorrow)\b|^[\s，]*(?:如果|要是|一旦|万一|等(?!等|会|下))|(?:たら|れば|면)\s*$/i
 /** "除|左图外全部换成周线", "all charts but | the left one", "…, on the left chart | put a line at 1500" */
 const UNFINISHED =
-  /^\W*(?:should|shall|must) (?:I|we)\b|^\W*(?:except|apart from|other than)\b[^,]*$|的[时時]候\s*$|(?<![清删移解去削消除])除\s*$|\b(?:all|every) charts?(?: but)?\s*$|(?:,|\band|\bthen) on the (?:left|right)(?: chart| one)?\s*$/i
+  /^\W*(?:should|shall|must) (?:I|we)\b|^\W*(?:except|apart from|other than)\b[^,]*$|的[时時]候\s*$|(?<![清删移解去削消除])除\s*$|\b(?:all|every) charts?(?: but)?\s*$|(?:,|\band|\bthen) on the (?:left|right)(?: chart| one)?\s*$|[가-힣a-z](?:[와과]|이?랑)$/i
 
 function namesTimeframesAlone(text: string): boolean {
   const { timeframe, rest } = takeTimeframe(withoutGrid(text))

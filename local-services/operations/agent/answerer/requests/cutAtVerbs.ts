@@ -1,6 +1,7 @@
 // Cuts a sentence where both sides have a verb and a thing of their own, whether or not anything stands between them:
 // "清掉画线 | 暂停提醒 | 切周线", "hide the KDJ | delete the RSI". That something stays, or isn't needed, counts as a verb.
 import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import { asksMeaning, EXPLAINS } from '#local-services/operations/agent/answerer/askedMeaning.ts'
 import { placesIn } from './chartsInRequest.ts'
 import { CHART_TYPES } from './chartTypesInRequest.ts'
 import { withoutLooks } from './looks.ts'
@@ -62,6 +63,11 @@ export interface Part {
 
 /** `beside` is the rest of the question. */
 export function cutAtVerbs(sentence: string, beside: string): Part[] {
+  // "Add OBV and MACD, | explain them"
+  const explains = [...sentence.matchAll(EXPLAINS)].find(({ index }) => asksMeaning(sentence.slice(index)))
+  const asked = sentence.slice(0, explains?.index).replace(AT_END, '')
+  if (explains && names(asked) && isAsked(asked))
+    return [...cutAtVerbs(asked, beside), { text: sentence.slice(explains.index) }]
   const verbs = [...sentence.matchAll(VERBS)]
   for (const [index, verb] of verbs.slice(0, -1).entries()) {
     const others = verbs.slice(index + 1)

@@ -14,8 +14,9 @@ interface Sentences {
   condition: string
   /** Says that nothing else is to be done. */
   only: (clause: string) => string
-  /** Asks about what is to be done before. */
+  /** Asks about what is to be done before, and about two such things. */
   explain: string
+  explainBoth: string
   /** What an answer has to do as well, or to name. */
   details: { add: (clause: string) => string; word: string; isDone: RegExp }[]
 }
@@ -67,6 +68,7 @@ const SENTENCES: Sentences[] = [
     condition: 'once it falls to 1500 ',
     only: (clause) => `only ${clause}`,
     explain: 'explain it',
+    explainBoth: 'explain both',
     details: [
       { add: (clause) => `${clause} in red`, word: 'red', isDone: /#f23645/ },
       { add: (clause) => `${clause} for the last 3 months`, word: 'last 3 months', isDone: /zoom_range/ },
@@ -101,6 +103,7 @@ const SENTENCES: Sentences[] = [
     condition: '跌破1500就',
     only: (clause) => `只${clause}`,
     explain: '解释一下',
+    explainBoth: '解释一下它们',
     details: [
       { add: (clause) => `${clause}，红色`, word: '红色', isDone: /#f23645/ },
       { add: (clause) => `${clause}，最近三个月的`, word: '最近三个月', isDone: /zoom_range/ },
@@ -135,6 +138,7 @@ const SENTENCES: Sentences[] = [
     condition: '跌破1500就',
     only: (clause) => `只${clause}`,
     explain: '解釋一下',
+    explainBoth: '解釋一下它們',
     details: [
       { add: (clause) => `${clause}，紅色`, word: '紅色', isDone: /#f23645/ },
       { add: (clause) => `${clause}，最近三個月的`, word: '最近三個月', isDone: /zoom_range/ },
@@ -168,6 +172,7 @@ const SENTENCES: Sentences[] = [
     condition: '1500を割ったら',
     only: (clause) => clause.replace(/(?<!チャート)を/, 'だけを'),
     explain: '説明して',
+    explainBoth: 'それぞれ説明して',
     details: [
       { add: (clause) => `赤で${clause}`, word: '赤', isDone: /#f23645/ },
       { add: (clause) => `過去3か月で${clause}`, word: '過去3か月', isDone: /zoom_range/ },
@@ -198,6 +203,7 @@ const SENTENCES: Sentences[] = [
     condition: '1500 아래로 떨어지면 ',
     only: (clause) => clause.replace(/[을를]? (?=[^ ]+ 줘$)/, '만 '),
     explain: '설명해 줘',
+    explainBoth: '둘 다 설명해 줘',
     details: [
       { add: (clause) => `빨간색으로 ${clause}`, word: '빨간', isDone: /#f23645/ },
       { add: (clause) => `최근 3개월간 ${clause}`, word: '최근 3개월', isDone: /zoom_range/ },
@@ -217,7 +223,7 @@ const ABOUT_ALERTS = /^(?:alert|pause) /
 
 test.each(SENTENCES)(
   'in $language',
-  async ({ language, clauses, join, forbidden, condition, only, explain, details }) => {
+  async ({ language, clauses, join, forbidden, condition, only, explain, explainBoth, details }) => {
     const doneBy = async (text: string) => changesOf(await ask(text)).toSorted()
     const alone = new Map<string, string[]>()
     for (const clause of clauses) alone.set(clause, await doneBy(clause))
@@ -225,6 +231,14 @@ test.each(SENTENCES)(
     const expectOf = async (text: string, changes: readonly string[]) => {
       const done = await doneBy(text)
       if (done.join() !== changes.toSorted().join()) wrong.push({ text, done })
+    }
+    const expectExplained = async (text: string, places: readonly number[]) => {
+      const turn = await ask(text)
+      const { interpretation: answer } = turn.answer
+      const done = places.flatMap((place) => alone.get(clauses[place]!)!)
+      const isDone = changesOf(turn).toSorted().join() === done.toSorted().join()
+      if (!isDone || !places.every((place) => EXPLAINED[place]!.test(answer)))
+        wrong.push({ text, done: changesOf(turn), answer })
     }
     for (const [index, one] of clauses.entries()) {
       const done = alone.get(one)!
@@ -235,13 +249,10 @@ test.each(SENTENCES)(
         if (place !== index && comesFirst) await expectOf(join(one, other), [...done, ...alone.get(other)!])
       }
       await expectOf(only(one), done)
-      const explained = await ask(join(one, explain))
-      const changes = changesOf(explained)
-      const isExplained =
-        changes.toSorted().join() === done.join() && EXPLAINED[index]!.test(explained.answer.interpretation)
-      if (!isExplained)
-        wrong.push({ text: join(one, explain), changes, answer: explained.answer.interpretation.slice(0, 100) })
-      const next = clauses[(index + 1) % clauses.length]!
+      const after = (index + 1) % clauses.length
+      const next = clauses[after]!
+      await expectExplained(join(one, explain), [index])
+      await expectExplained(join(join(one, next), explainBoth), [index, after])
       // Many write no comma.
       await expectOf(`${one}${language.startsWith('zh') ? '' : ' '}${next}`, [...done, ...alone.get(next)!])
       for (const forbid of forbidden) {
