@@ -35,6 +35,17 @@ test.each<{ matters: string; told: RegExp; asked: Texts }>([
     },
   },
   {
+    matters: 'the bare word of a figure',
+    told: leftOut('margin|利润率|利益率|이익률'),
+    asked: {
+      en: 'How high is its margin?',
+      'zh-CN': '利润率是多少',
+      'zh-TW': '利潤率是多少',
+      ja: '利益率は？',
+      ko: '이익률은?',
+    },
+  },
+  {
     matters: 'the length of an average',
     told: /200 ?(?:daily bars|根日K|本移動|개 이동)/,
     asked: {
