@@ -691,6 +691,8 @@ async function handle(
   const { state, errorCode = '' } = steps.at(-1) ?? {}
   // "Remove all but RSI" when the chart has no other, and "delete my lines" when it has none.
   const isIdle = steps.length === stepsBefore || state === 'succeeded'
+  // "Only the RSI, hide the others": nothing is left for the second part.
+  if (isIdle && countBefore > 0 && (request.isForAll || REST.test(request.text))) return true
   if (isIdle) tellOf(answering, REFUSALS.isSoAlready)
   else if (state === 'rejected') tellOf(answering, WHY_NOT[errorCode] ?? REFUSALS.nothingChanged)
   return true

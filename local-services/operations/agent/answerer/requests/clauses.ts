@@ -39,7 +39,7 @@ import { findDrawingType, takeLabel } from './drawingsInRequest.ts'
 import { aloneWantedIn, AMONG, CANDLES, cutException, KEEPS, thingsIn, wishIn } from './spared.ts'
 import { CLEARS_CHART, INDICATORS, ownerOfPeriods } from './indicatorRequests.ts'
 import { areSomeAverages, indicatorsNamedIn, linesCalledIn } from './indicatorsInRequest.ts'
-import { setsNamedParameter, shownIndicatorsIn } from './indicatorsInRequest.ts'
+import { setsNamedParameter, shownIndicator, shownIndicatorsIn } from './indicatorsInRequest.ts'
 import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
 import { namesNothing } from './instrumentsInRequest.ts'
 import { colorIn, looksIn, withoutLooks } from './looks.ts'
@@ -187,8 +187,11 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
       const isCondition = CONDITION_ALONE.test(left) && changes.length === 0 && !/\b(?:show|use)\b/i.test(left)
       return goesOn || isAll || isCondition || UNFINISHED.test(left)
     }
+    // "要MACD，其他指标都删掉"
+    const isRest = ({ left, sign, right }: Joint) =>
+      sign !== '' && right.search(REST) === 0 && takesAway(right) && !EXCEPTS.test(left)
     const isCut = (joint: Joint) =>
-      beginsAnother(joint, catalogue) &&
+      (isRest(joint) || beginsAnother(joint, catalogue)) &&
       !saysNothing(joint.left) &&
       !isException(joint) &&
       // "提醒我的时候不要响"
@@ -454,7 +457,7 @@ function perThing(clause: Clause, request: TurnRequest, catalogue: Catalogue): C
   }
   // "I want only MACD", which the chart lacks.
   if ((clause.isForAll || PREFERS.test(clause.text)) && namesMissingIndicator(clause.spared, request))
-    return [clause, clauseOf(clause.spared, certainly('indicator.add'))]
+    return [clauseOf(clause.spared, certainly('indicator.add')), clause]
   if (parts.size < 2) return [clause]
   return [...parts].map(([sort, part]) => {
     const guesses = sort === 'view' ? certainly('chart.view') : toChange(sort!, change).guesses
@@ -509,7 +512,7 @@ const SHOWN_ON = /\b(?:on|in|at|to|with|one)\b|[放看の]|에/gi
 /** What a clause asks for that leaves out what the one before has said. */
 function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalogue: Catalogue): ClauseKind | undefined {
   const { text } = clause
-  if (clause.meant || requestIn(text) === undefined) return undefined
+  if (clause.meant || requestIn(text) === undefined || REST.test(before.text)) return undefined
   const [{ kind }] = before.guesses as [Guess<ClauseKind>]
   // "Add MACD and two averages, 30 and 60"
   const isAverage = holdsAny(text, AVERAGES) && saysOnly(text.replaceAll(AVERAGES, ' '), PERIODS)
@@ -551,9 +554,10 @@ function namesIndicatorIn(text: string, { indicators }: TurnRequest): boolean {
   return indicatorsNamedIn(text, indicators).length > 0
 }
 
-/** "不要KDJ，要MACD": what the chart lacks is wanted in place of the one before. */
+/** "不要KDJ，要MACD": what the chart lacks or hides is wanted in place of the one before. */
 function namesMissingIndicator(text: string, { indicators }: TurnRequest): boolean {
-  return indicatorsNamedIn(text, indicators).length > 0 && shownIndicatorsIn(text, indicators).length === 0
+  const isHidden = (id: string) => shownIndicator(id, indicators)!.visible === false
+  return indicatorsNamedIn(text, indicators).length > 0 && shownIndicatorsIn(text, indicators).every(isHidden)
 }
 
 /** "The trend lines", but neither "an average" nor what is still to be drawn. "Lines" alone may be those of an indicator. */
@@ -589,9 +593,11 @@ function onlyIn(text: string, request: TurnRequest, catalogue: Catalogue): Claus
     return { ...clause, meant: 'change', guesses: certainly('indicator.change') }
   const sort = CANDLES.test(alone) ? 'indicator' : sortOf(text, request)
   // "只看K线" is only for now.
-  const meant = /[看显]|\b(?:see|show)\b|見|表示|보/i.test(text) ? 'hide' : 'remove'
+  const meant = /[看显]|\b(?:see|show|display)\b|見|表示|보|표시/i.test(text) ? 'hide' : 'remove'
+  // "선만 표시해 줘" asks for a line to be drawn.
+  const isNew = sort === 'draw' && changesIn(text).includes('mark')
   // "Show only the AAPL alerts" asks for a list, and "only the red line" doesn't say which.
-  const hidesNone = meant === 'hide' && (sort === 'alert' || colorIn(alone))
+  const hidesNone = meant === 'hide' && (sort === 'alert' || isNew || colorIn(alone))
   if (!sort || hidesNone || (id && !isNameAlone(alone.replace(CANDLES, ' '), catalogue))) return undefined
   return { text, things: id ? '' : `${meant} all`, spared: alone, meant, isForAll: true, ...toChange(sort, meant) }
 }

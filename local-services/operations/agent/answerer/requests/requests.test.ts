@@ -488,7 +488,7 @@ test.each<[string, string[]]>([
   ['kdjだけ残して。他の指標はいらない', ['MA close', 'RSI close']],
   ['RSI和KDJ里面只删RSI', ['RSI close']],
   ['删掉20日线，留5和10', ['MA open 5 10']],
-  ['Give me the 9 and 21 ema, nothing else', ['MA close', 'KDJ close', 'RSI close', 'EMA open 9 21']],
+  ['Give me the 9 and 21 ema, nothing else', ['EMA open 9 21', 'MA close', 'KDJ close', 'RSI close']],
   ['remove the RSI, nothing else', ['RSI close']],
   ['均线留5日和20日,其他指标都不要', ['MA open 5 20', 'KDJ close', 'RSI close']],
   [
@@ -498,7 +498,11 @@ test.each<[string, string[]]>([
   ["Remove the rsi unless it's useful", []],
   ['如果没用就把RSI删了', []],
   ['I want only RSI on the chart', ['MA close', 'KDJ close']],
-  ['只要MACD就行', ['MA close', 'KDJ close', 'RSI close', 'MACD open']],
+  ['只要MACD就行', ['MACD open', 'MA close', 'KDJ close', 'RSI close']],
+  ['只显示MACD', ['MACD open', 'MA hide', 'KDJ hide', 'RSI hide']],
+  ['只显示提醒', []],
+  ['只要5日和10日均线，其他指标都删掉', ['MA open 5 10', 'KDJ close', 'RSI close']],
+  ['Delete all indicators except the 5, 10 and 20 day averages', ['KDJ close', 'RSI close']],
   ['RSI만 있으면 돼', ['MA close', 'KDJ close']],
   ['均线太多了，留60的就行', ['MA open 60']],
   ['5日線だけ残して他は消して', ['MA open 5', 'KDJ close', 'RSI close']],
@@ -653,7 +657,7 @@ test.each<[string, string[]]>([
   ['先把指标藏起来', ['MA hide', 'KDJ hide', 'RSI hide']],
   ['均线挡住K线了，先隐藏', ['MA hide']],
   ['把MACD打开，隐藏KDJ', ['MACD open', 'KDJ hide']],
-  ['只显示RSI，其他先隐藏着', ['RSI show', 'MA hide', 'KDJ hide']],
+  ['只显示RSI，其他先隐藏着', ['MA hide', 'KDJ hide']],
   ['hdie the rsi', ['RSI hide']],
   ['opne BTC', ['open BTC/USDT']],
   ['先把KDJ关掉，等下再开', ['KDJ close']],
@@ -1141,6 +1145,7 @@ test.each([
   { text: 'Clear the chart', told: 'Your drawings stay. To remove them too, say "Delete my drawings".' },
   { text: 'Clear the chart', beside: NO_DRAWINGS, told: '' },
   { text: 'Clear the chart but keep my lines', told: '' },
+  { text: 'Show only the RSI', beside: NO_INDICATORS, told: '' },
   { text: 'Clear the chart but keep my lines', beside: NO_INDICATORS, told: 'The chart has no indicators.' },
 ])('"$text" tells what is not there, and what stays: "$told"', async ({ text, beside, told }) => {
   expect((await ask(text, beside)).answer.interpretation).toBe(told)

@@ -70,14 +70,14 @@ export function cutException(written: string): { things: string; spared: string 
 
 /** What alone is wanted: "提醒只留AAPL的", "I want only RSI on the chart", "RSIだけにして". */
 const ALONE_WANTED = anyPattern(
-  String.raw`^[\s，]*(?:图上|指标|均线|提醒|预警)?我?(?:[只仅](?:想|需)?要|[只仅就](?:想|需)?(?:看|显示(?=K线|蜡烛)|保?[留剩]))(?:留|有|下|着)?([^，]+?)(?:就[行好够可]以?了?)?(?:，(?:其[他它余]|[别別])的?都?不要)?[\s。！]*$`,
+  String.raw`^[\s，]*(?:图上|指标|均线|提醒|预警)?我?(?:[只仅](?:想|需)?要|[只仅就](?:想|需)?(?:看|显示|保?[留剩]))(?:留|有|下|着)?([^，]+?)(?:就[行好够可]以?了?)?(?:，(?:其[他它余]|[别別])的?都?不要)?[\s。！]*$`,
   String.raw`^(?:.+，|指标|均线)?留([^，,]+?)的?(?:就[行好够可]以?了?|[，,](?:其[他它余]|[别別])的?(?:指标)?都?不要了?)[\s。！]*$`,
-  String.raw`^\W*(?:I )?(?:(?:want|need|show|keep|leave) (?:only|just)|(?:only|just) (?:want|need|show(?! me)|keep|leave|(?=(?:the )?(?:\d|candles\b|bars\b))))(?: to (?:see|have))? ?(?:the )?(.+?)(?: on (?:the|my) chart)?(?: please)?\W*$`,
-  String.raw`^\W*keep (?:the )?(.+?) only\W*$`,
+  String.raw`^\W*(?:I )?(?:(?:want|need|show|display|keep|leave) (?:only|just|nothing but)|(?:only|just) (?:want|need|show(?! me)|display|keep|leave|(?=(?:the )?(?:\d|candles\b|bars\b))))(?: to (?:see|have))? ?(?:the )?(.+?)(?: on (?:the|my) chart)?(?: please)?\W*$`,
+  String.raw`^\W*(?:keep|show|display) (?:the )?((?:(?! on ).)+?) only\W*$`,
   String.raw`^\W*(?:(?:just|only|give me|show me|I want|I need) )*(?:the )?(.+?),? (?:and |but )?nothing else(?: on (?:the|my) chart)?(?: please)?\W*$`,
-  String.raw`^(?:チャートに)?(.+?)だけ(?:に(?:して|したい)|でいい|表示|残して)\S*$`,
+  String.raw`^(?:チャートに)?(.+?)(?:だけ|のみ)を?(?:に(?:して|したい)|でいい|表示|残して)\S*$`,
   String.raw`^(.+?)だけ(?:で|にして)?、?(?:他|ほか)(?:のもの)?は(?:全部)?(?:いらない|不要|なし)\S*$`,
-  String.raw`^(?:차트에 )?(.+?)만 ?(?:보게 .+|(?:있으면|필요|남겨|보여)\S*(?: ?(?:돼|줘|주세요)\S*)?\W*)$`,
+  String.raw`^(?:차트에 )?(.+?)만 ?(?:보게 .+|(?:있으면|필요|남겨|보여|표시)\S*(?: ?(?:돼|줘|주세요)\S*)?\W*)$`,
   String.raw`^(.+?)만,? (?:다른 건|나머지는?) (?:다 )?(?:필요 ?없|빼)\S*$`,
 )
 
@@ -144,21 +144,22 @@ export function sparedBy(answering: Answering, wishes: readonly Wish[], kind: Cl
   if (wishes.some(({ text }) => holdsAny(text, THIS_INSTRUMENT))) symbols.push(answering.instrument()?.displaySymbol)
   const prices = parts.flatMap(pricesIn)
   const areAllAlerts = parts.some((part) => holdsAny(part, ALERTS) && namesNothing(part, ALERTS, OWN))
+  // Of averages that share an indicator, one may stay as it is while the others change.
+  const averages = (indicators?.active ?? []).flatMap(({ id: indicatorId = '' }) => {
+    const texts = wishes.flatMap(({ text }) => {
+      const named = indicatorsNamedIn(text, indicators)
+      return named.length === 0 || named.includes(indicatorId) ? text : []
+    })
+    const periods = new Set(texts.flatMap((text) => periodsNamedIn(text, indicatorId, indicators) ?? []))
+    return periods.size > 0 ? { indicatorId, params: { periods: [...periods] } } : []
+  })
   return {
     indicators: parts.flatMap((part) => {
       const areAll = holdsAny(part, INDICATORS) && namesNothing(part, INDICATORS, OWN)
       if (areAll) return shownNames(indicators)
-      // Of averages that share an indicator, one may stay as it is while the others change.
-      return indicatorsNamedIn(part, indicators).filter((id) => !periodsNamedIn(part, id, indicators))
+      return indicatorsNamedIn(part, indicators).filter((id) => averages.every(({ indicatorId }) => indicatorId !== id))
     }),
-    averages: (indicators?.active ?? []).flatMap(({ id: indicatorId = '' }) => {
-      const texts = wishes.flatMap(({ text }) => {
-        const named = indicatorsNamedIn(text, indicators)
-        return named.length === 0 || named.includes(indicatorId) ? text : []
-      })
-      const periods = new Set(texts.flatMap((text) => periodsNamedIn(text, indicatorId, indicators) ?? []))
-      return periods.size > 0 ? { indicatorId, params: { periods: [...periods] } } : []
-    }),
+    averages,
     drawingTypes: ofUser.flatMap((part) => findDrawingType(part) ?? (isOwnAlone(part) ? '' : [])),
     areAgentsMarks: ofUser.length < drawings.length,
     hasAlert: (symbol, price) => areAllAlerts || symbols.includes(symbol) || prices.includes(price),

@@ -166,7 +166,7 @@ export function changeAskedBy(kind: ClauseKind, text: string): Change | undefine
     // "Unmute the gold one, that alert": the last words ask for nothing.
     const changes = changesIn(text)
     // "アラートを追加して" deletes none, whatever the classifier takes it for.
-    if (!isStopped && changes.every((verb) => verb === 'add' || verb === 'mark')) return undefined
+    if (!isStopped && changes.every((verb) => /^(?:add|on|mark)$/.test(verb))) return undefined
     // "알림은 지우고" deletes them, whatever the classifier takes it for.
     const isPaused = isStopped || HIDES.test(text) || (kind === 'alert.pause' && changes.join() !== 'remove')
     return isPaused ? 'pause' : 'remove'
