@@ -58,13 +58,13 @@ const EXTREMES: readonly Extreme[] = [
     tell: ({ changePercent }) => changeText(changePercent),
   },
   {
-    words: /最低|\blow(?:est)?\b|安値|최저|저가/i,
+    words: /最低|新低|见底|\b(?:low|lowest|bottom|bottomed)\b|底値|安値|최저|저가|저점/i,
     name: { 'zh-CN': '价格最低', 'zh-TW': '價格最低', en: 'lowest price', ja: '最安値', ko: '최저가' },
     rank: ({ low }) => -low,
     tell: ({ low }, { instrument }) => priceText(instrument, low),
   },
   {
-    words: /最高|\bhigh(?:est)?\b|高値|최고|고가/i,
+    words: /最高|新高|见顶|\b(?:high|highest|peak|peaked|top|topped)\b|天井|高値|최고|고가|고점/i,
     name: { 'zh-CN': '价格最高', 'zh-TW': '價格最高', en: 'highest price', ja: '最高値', ko: '최고가' },
     rank: ({ high }) => high,
     tell: ({ high }, { instrument }) => priceText(instrument, high),

@@ -235,6 +235,9 @@ test.each<[string, RegExp]>([
   ['这几天涨了多少', /^2026-03-02 至/],
   ['今年最高价是哪天', /价格最高的是 2026-01-08：2211\.69/],
   ['When was the highest price this year?', /2211\.69 \(2026-01-08\)/],
+  ['什么时候创的新高', /价格最高的是 2026-01-08：2211\.69/],
+  ["Show AAPL's dividends", /Qiaomo Software · Dividends/],
+  ['显示财报', /净利润/],
   ['600519涨停了吗', /当日涨停价 2211\.34/],
   ['今天放量了吗', /此前 5 个交易日日均 .*是其 0\.63 倍/],
   ['对比一下今天和昨天', /^2026-03-06，.*2026-03-05，/],
@@ -724,6 +727,7 @@ test.each<[string[], RegExp]>([
   [['苹果今天怎么样', '支撑在哪'], /岚川酒业/],
   [['How did Banks do today?', 'And Software?'], /^Software: (?![^]*Banks)/],
   [['Any news about Automobiles?', 'And yesterday?'], /2026-03-05 · Automobiles/],
+  [['加个MACD', '什么意思'], /MACD 交叉/],
   [
     ['Which rose more today, 600519 or 000001.SZ?', 'And over the last three years?'],
     /^From 2023-03-\d\d to 2026-03-06: Lanchuan Spirits .* and Jingzhou Bank/,

@@ -22,7 +22,7 @@ import {
   withMentionsAlike,
 } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import { indicatorsIn } from '#local-services/operations/agent/answerer/indicatorsInQuestion.ts'
-import { lastAnswered, spokenOfBefore } from '#local-services/operations/agent/answerer/followUps.ts'
+import { lastAnswered, spokenOfBefore, toldFigures } from '#local-services/operations/agent/answerer/followUps.ts'
 import { changeLast, detailOfLast, requestGoingOn } from '#local-services/operations/agent/answerer/requestGoingOn.ts'
 import { groupNamedIn, groupsBeside } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import { MAX_QUOTE_LENGTH } from '#local-services/operations/agent/tools/actions/chartTools.ts'
@@ -105,6 +105,7 @@ import { addIndicators, changeIndicators, CLEARS_CHART, INDICATORS, removeIndica
 import { indicatorsNamedIn, namesWithPeriods } from './indicatorsInRequest.ts'
 import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
 import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
+import { figuresNotTold } from '#local-services/operations/agent/answerer/figureWords.ts'
 import { LENGTH_OF_TIME, listedInstrumentsIn, namesNothing, namesUnlisted } from './instrumentsInRequest.ts'
 import { looksIn, partsByColor, withoutLooks } from './looks.ts'
 import { contentsByPlace, fillNewChart, setLayout, withoutGrid } from './layoutRequests.ts'
@@ -268,6 +269,7 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
     const isOfScript = OF_SCRIPT_LIST.test(text) && !holdsAny(text, REMOVE) && !groupNamedIn(text, reading)
     if (isOfScript) return certainly('script')
     if (OF_CLOSES.test(text) && changesIn(text).includes('mark')) return certainly('draw.add')
+    if (asksToTell(answering, text)) return certainly('question')
     return REMINDS.test(text) ? certainly('alert.add') : isOfProgram(text, question) && certainly('settings')
   }
   const found = cut.slice(0, MAX_CLAUSES).map((clause) => ({
@@ -315,9 +317,11 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
       const isSubject = /^(?:alert|indicator)/.test(sortOf(text, reading.request) ?? '')
       return guesses[0]!.kind !== 'keep' || (isSubject && !asksMeaning(clauses[index + 1]?.text ?? ''))
     })
-    // "Explain it", after "add the RSI" or alone
-    const last = answering.read(lastAnswered(answering)?.question ?? '')
-    if (asksMeaning(question) && (last ? ABOUT_IT : /\bexplain\b/i).test(question)) {
+    // "Explain it" or "What does that mean?", after "add the RSI" or alone
+    const turn = lastAnswered(answering)
+    const last = answering.read(turn?.question ?? '')
+    const isOfRequest = turn !== undefined && !toldFigures(turn)
+    if (asksMeaning(question) && (isOfRequest || (last ? ABOUT_IT : /\bexplain\b/i).test(question))) {
       const before = clauseOf(last, last ? classifyClause(last, catalogue) : certainly('chart.open'))
       return answer(questionsAbout(answering, question, before).join(' '))
     }
@@ -476,6 +480,18 @@ function asksForChange({ text, guesses, meant }: Clause): boolean {
   if (HANDLERS[kind] === undefined || asksForFigure(kind, text)) return false
   return meant !== undefined || (!REQUEST_KINDS[kind]?.isAnswered?.test(text) && requestIn(text) !== undefined)
 }
+
+/** "Show AAPL's dividends", "显示财报": no chart shows these, so they are told. "Show the news" opens its panel. */
+function asksToTell(answering: Answering, text: string): boolean {
+  const { indicators } = answering.reading.request
+  const isOnChart = isAboutDisplay(text) || findDrawingType(text) || indicatorsNamedIn(text, indicators).length > 0
+  if (isOnChart || !IS_SHOWN.test(text) || /[调調]整|조정|adjust/i.test(text)) return false
+  const isPublished = PUBLISHED.test(text) || (NEWS.test(text) && listedInstrumentsIn(answering, text).length > 0)
+  return isPublished || figuresNotTold(text, '').length > 0
+}
+const IS_SHOWN = /^\W*(?:show|display)\b|^[\s，]*(?:显示|看)|(?:見せて|表示(?:して)?|보여 ?줘요?|보여 ?주세요)\W*$/i
+const PUBLISHED = /\b(?:earnings|results|filings?|announcements?)\b|财报|公告|決算|开示|開示|실적|공시/i
+const NEWS = /\bnews\b|新闻|ニュース|뉴스/i
 
 /** "Show the RSI on February 13", "MACD of 300750.SZ" and "show me AAPL's MACD" ask for values, and "show the RSI" for its line. */
 function asksForFigure(kind: ClauseKind, text: string): boolean {
