@@ -83,7 +83,7 @@ export class QuestionDetails {
   /** The indicators that are asked about, but for plain averages. */
   readonly indicators: readonly AskedIndicator[]
   /** What no topic has taken yet, as it was written. */
-  private readonly left = new Map<Detail | AskedIndicator, string>()
+  private readonly left = new Map<Detail | AskedIndicator, readonly string[]>()
   private readonly withoutRoom: string[] = []
   /** The part of the question that names the days. */
   private readonly dateText: string
@@ -106,32 +106,31 @@ export class QuestionDetails {
       const { indicatorId: id, days } = menu
       this.indicators = id ? [indicators.find((indicator) => indicator.id === id) ?? { id }] : indicators
       this.dateText = ''
-      if (days) this.left.set('days', [...new Set([days.from, days.to])].map(dateKeyOfDay).join(' – '))
+      if (days) this.left.set('days', [[...new Set([days.from, days.to])].map(dateKeyOfDay).join(' – ')])
       return
     }
     this.indicators = indicators
     for (const indicator of indicators) {
-      if (indicator.written) this.left.set(indicator, `${indicator.id}(${indicator.written})`)
+      if (indicator.written) this.left.set(indicator, [`${indicator.id}(${indicator.written})`])
     }
     const named = findTimeframe(withoutDates(text))
     this.timeframe = (named ?? findTimeframe(withoutDates(question)))?.timeframe
     // What is published comes out on days, so that "daily" asks for nothing else.
     const otherTimeframe = named && findTimeframe(withoutDates(text).toLowerCase().replaceAll(named.word, ' '))
-    if (named && named.timeframe !== '1d') this.left.set('timeframe', named.word)
+    if (named && named.timeframe !== '1d') this.left.set('timeframe', [named.word])
     if (otherTimeframe && otherTimeframe.timeframe !== named.timeframe) {
-      this.left.set('otherTimeframe', otherTimeframe.word)
+      this.left.set('otherTimeframe', [otherTimeframe.word])
     }
     const extreme = extremeBarIn(text)
-    if (extreme) this.left.set('extreme', extreme.written)
+    if (extreme) this.left.set('extreme', [extreme.written])
     const { time, holiday } = timesIn(text)
-    if (time !== undefined) this.left.set('time', time)
-    const dates = dateWordsIn(text)
-    if (holiday !== undefined && !dates?.includes(holiday)) this.left.set('holiday', holiday)
+    if (time !== undefined) this.left.set('time', [time])
+    const [dates, ...otherDates] = dateWordsIn(text)
+    if (holiday !== undefined && !dates?.includes(holiday)) this.left.set('holiday', [holiday])
     this.dateText = dates === undefined ? question : text
     if (dates === undefined) return
-    this.left.set('days', dates)
-    const others = dateWordsIn(text.replaceAll(dates, ' '))
-    if (others !== undefined) this.left.set('otherDays', others)
+    this.left.set('days', [dates])
+    this.left.set('otherDays', otherDates)
   }
 
   /**
@@ -307,13 +306,13 @@ export class QuestionDetails {
   /** The days and times among that. */
   protected get timesLeft(): string[] {
     this.acceptToday()
-    return (['days', 'otherDays', 'time', 'holiday'] as const).flatMap((detail) => this.left.get(detail)?.trim() ?? [])
+    return (['days', 'otherDays', 'time', 'holiday'] as const).flatMap((detail) => this.left.get(detail) ?? [])
   }
 
   /** What the answer has not told about. That it tells of today needs no words. */
   get leftOut(): string[] {
     if (!this.lacksToday) this.acceptToday()
-    return [...this.left.values(), ...this.withoutRoom].map((text) => text.trim())
+    return [...[...this.left.values()].flat(), ...this.withoutRoom]
   }
 
   private spanOn(today: Day): DaySpan | undefined {

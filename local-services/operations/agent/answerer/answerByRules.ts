@@ -16,7 +16,7 @@ import { correctTopic, topicBesideComparison, topicOfFigures } from './correctTo
 import { shareTablesTopic } from './datasetTopics.ts'
 import { dateWordsIn, saysOnlyDays } from './datesInQuestion.ts'
 import { findSubject, type Subject } from './findSubject.ts'
-import { asksAmongThem, correctsRequest, goOn } from './followUps.ts'
+import { asksAmongThem, correctsRequest, goOn, toldFigures } from './followUps.ts'
 import { helpTopic } from './helpTopic.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
 import { hoursTopic } from './instrumentFacts.ts'
@@ -142,11 +142,14 @@ async function letOthersIn({ reading: { turns } }: Answering): Promise<void> {
 const ASKS_HOW_MUCH = /[?？]\s*$|多少|いくら|教えて|얼마/
 
 /** Conditions such as "剔除ST" and the rules of a strategy, such as "高于80卖出", ask for no change by themselves. */
-function asksOneThing({ question, reading: { markets } }: Answering): boolean {
+function asksOneThing({ question, reading }: Answering): boolean {
+  const { catalogue } = reading.markets
+  const last = reading.earlierTurns().at(-1)
   const [days = '', ...asked] = question.split(/[、，,]/)
   return (
-    // "1/10 to 2/20" changes nothing, but "最近三个月" may ask for another view of the chart.
-    (saysOnlyDays(question) && classifyClause(question, markets.catalogue)[0]!.kind !== 'chart.view') ||
+    // "1/10 to 2/20" changes nothing, but "最近三个月" may ask for another view of the chart, unless a question came before.
+    (saysOnlyDays(question) &&
+      ((last && toldFigures(last)) || classifyClause(question, catalogue)[0]!.kind !== 'chart.view')) ||
     // "2025年、AAPLの上昇率は？" asks about that year, and for no other view of the chart.
     (saysOnlyDays(days) && ASKS_HOW_MUCH.test(asked.join()) && !hasChartVerb(question)) ||
     asksForStocksAlone(question) ||
@@ -368,7 +371,7 @@ function tellUnsure(answering: Answering, { text, nearest = [] }: QuestionPart):
   const { names } = namesInQuestion(text, catalogue)
   const [namedId] = idsNamedIn(text, catalogue)
   const instrument = answering.instrument(namedId)
-  const days = dateWordsIn(text)?.trim()
+  const [days] = dateWordsIn(text)
   const offered = nearest.flatMap(({ topic }) => {
     return topic === STRANGE || isAboutProgram(topic) || topic.suits?.(instrument, answering.reading) === false
       ? []

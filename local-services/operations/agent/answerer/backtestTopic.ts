@@ -196,7 +196,7 @@ async function tellBacktest(answering: Answering, instrumentId: string | undefin
   const isNamed = named !== undefined
   // The words of "Weekly stop" ask for nothing.
   if (named && findTimeframe(named.title)) answering.details.take('timeframe')
-  if (named && dateWordsIn(named.title)) answering.details.take('days')
+  if (named && dateWordsIn(named.title).length > 0) answering.details.take('days')
   const ready = readyScriptFor(question, language)
   if (!isNamed && describesRules(answering)) return offerReady(answering, ready?.isStrategy ? ready.code : undefined)
   const strategy = isNamed || ready ? own : undefined

@@ -20,18 +20,15 @@ const NAMED_STOCKS = [
 const NO_BOARD_NAME =
   /\b(?:which|what|how|many|much|every|each|all|any|some|other|more|most|few|the|an?|this|that|these|those|its?|my|your|our|their|his|whole|top|bottom|leading|lagging|single|one|same|rising|falling|winning|losing|gaining|moving|hot|good|bad|strong|weak|up|down|today|first|next|new|old|chinese|china|hong|kong|hk|us|american|korean|japanese|asian|mainland|individual|similar|growth|value|large|small|cap|and|or|not|is|are|was|in|of|by|for|me|did|do|with|to|on|at|from|has|have|\w+est|best|worst)\b|^(?:어떤|어느|무슨|오늘|이번|지난|주도|급등|급락|상승|하락|관심|테마|대장|종목|꼴찌|日本|中国|米国|香港|大型|小型|中小|個別|保有|主力|上昇|下落|今日|昨日|関連|テーマ|グロース|バリュー)|[는은른진운한된고나]$/iu
 const ASKS_WHICH = /[这那我它哪什相全今昨各所最热强弱大个的和与些领跌涨看下]|比较|比較|资金|資金/
-/** "银行、白酒、医药四个板块" and "banks, liquor and pharma sectors", up to the word for a board. */
+/** "银行、白酒、医药四个板块", "banks, liquor and pharma sectors" and "how are banks and food doing", up to the end of the list. */
 const LISTED_BOARDS =
-  /^(.*?)(?:的?这?[两三四五六七八几\d]个|の\d*)?\s*(?:板块|概念|行业|产业|类股|業種|セクター|업종|섹터|\b(?:sectors|industries)\b)/iu
-/** Boards that people call by half of their names. Companies have these in theirs, so they count only beside a word for stocks. */
+  /^(.*?)(?:的?这?[两三四五六七八几\d]个|の\d*)?\s*(?:板块|概念|行业|产业|类股|業種|セクター|업종|섹터|\b(?:sectors|industries|doing|performing)\b)/iu
+/**
+ * What people call boards beside the halves of their names, such as 煤炭 and "food". Companies have these in theirs, so they
+ * count only beside a word for stocks.
+ */
 const SHORT_NAMES: ReadonlyMap<string, string> = new Map([
-  ['石油', '煤炭石油'],
-  ['煤炭', '煤炭石油'],
   ['地产', '房地产'],
-  ['军工', '国防军工'],
-  ['医药', '医药生物'],
-  ['有色', '有色金属'],
-  ['化工', '基础化工'],
   ['稀土', '稀土永磁'],
   ['家电', '家用电器'],
   ['car', '汽车'],
@@ -47,7 +44,7 @@ const SHORT_NAMES: ReadonlyMap<string, string> = new Map([
 ])
 const LIST_JOINT = /[、和与跟及と]|,\s+(?:and\s+)?|\s(?:and|or|with|vs\.?)\s|[와과]\s/iu
 const AROUND_LIST =
-  /^(?:.*\b(?:are|is|do|did|of|compare|about|show|me)\b(?: the)?|对比|比较|看看|看一下|看下)\s*|\s*(?:怎么|如何|哪|谁|表现|走势|[涨跌比呢？?]).*$/giu
+  /^(?:.*\b(?:are|is|do|did|of|compare|about|show|me)\b(?: the)?|对比|比较|看看|看一下|看下)\s*|\s*(?:怎么|如何|哪|谁|表现|走势|[涨跌比呢？?は]).*$/giu
 const BOARD_NAME = /^(?:\p{Script=Han}{2,6}|[\p{L}-]{2,20}(?: [\p{L}-]{2,20})?)$/u
 
 /** What people call boards beside their names. */
@@ -71,13 +68,18 @@ export function boardsMeant(question: string, market: BoardMarket): { named: Boa
   const written = boardsIn(question, market)
   // Where no board is known, the figures of all of them would pass for an answer about the one that was meant.
   const besides = [...unknownBoardsIn(question, market), ...(written.length > 0 ? [] : boardsOfStocks(question))]
-  const others = [...new Set(besides)].map((name) => {
-    return { name, boards: boardsIn(SHORT_NAMES.get(name) ?? '', market) }
-  })
+  const others = [...new Set(besides)].map((name) => ({ name, boards: boardsCalled(name, market) }))
   return {
     named: [...new Set([...written, ...others.flatMap(({ boards }) => boards)])],
     missing: others.filter(({ boards }) => boards.length === 0).map(({ name }) => name),
   }
+}
+
+function boardsCalled(name: string, market: BoardMarket): Board[] {
+  const byHalf = boardsOf(market, 'industry').filter(({ names: { zh, en } }) => {
+    return [zh.slice(0, 2), zh.slice(2), ...en.toLowerCase().split(' and ')].includes(name.toLowerCase())
+  })
+  return byHalf.length > 0 ? byHalf : boardsIn(SHORT_NAMES.get(name) ?? '', market)
 }
 
 /** What a question lists beside boards, or calls one, and what is none. */
@@ -89,7 +91,7 @@ function unknownBoardsIn(question: string, market: BoardMarket): string[] {
     writtenNamesOf(board).map((name) => text.toLowerCase().indexOf(singularOf(name).toLowerCase())),
   )
   const between = text.slice(Math.min(...places.filter((place) => place >= 0)), Math.max(0, ...places))
-  const [, list = /\p{Script=Han}/u.test(text) ? text : between] = LISTED_BOARDS.exec(text) ?? []
+  const [, list = /\p{Script=Han}|^\W*compare\b/iu.test(text) ? text : between] = LISTED_BOARDS.exec(text) ?? []
   const items = list.split(LIST_JOINT)
   return (items.length > 1 ? items.map((item) => item.replaceAll(AROUND_LIST, '').trim()) : named).filter(
     (name) => BOARD_NAME.test(name) && !ASKS_WHICH.test(name) && boardsIn(name, market).length === 0,

@@ -9,20 +9,20 @@ import { course, levels, volume } from './barTopics.ts'
 import { comparesBoards, namesOnlyBoard } from './boardsInQuestion.ts'
 import { checkupTopic } from './checkupTopic.ts'
 import { namesTable, shareTablesTopic } from './datasetTopics.ts'
-import { comparesTimes, datesInQuestion, saysOnlyDays, withoutDates } from './datesInQuestion.ts'
+import { comparesTimes, datesInQuestion, saysOnlyDays, timesIn, withoutDates } from './datesInQuestion.ts'
 import { extremeBarTopic } from './extremeBarTopic.ts'
 import { helpTopic } from './helpTopic.ts'
-import { hoursTopic, priceLimitTopic } from './instrumentFacts.ts'
+import { hoursTopic, ONCE, priceLimitTopic } from './instrumentFacts.ts'
 import { BANDS, comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
 import { limitTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
 import { asksAboutOwnStocks, greetingTopic, holdingsTopic, NEWS } from './memberTopics.ts'
 import { marketNamedIn } from './namedMarkets.ts'
 import { asksOnlyAboutUnlisted, idsNamedIn, namesInQuestion, withoutNames } from './namesInQuestion.ts'
-import { PATTERN_NAMES, patternsTopic } from './patternTopics.ts'
+import { PATTERN_NAMES, patternsTopic, wyckoffTopic } from './patternTopics.ts'
 import { announcementsTopic, dragonTopic, newsTopic } from './publishedTopics.ts'
 import type { QuestionPart } from './questionParts.ts'
 import { rareNamesIn } from './rareNames.ts'
-import { ranksStocks, screenTopic } from './screenTopic.ts'
+import { ranksStocks, screenTopic, STOCKS } from './screenTopic.ts'
 import { toCompanies } from './suits.ts'
 import type { Topic } from './Topic.ts'
 import { isAboutMarket, type NearTopic, STRANGE, TOPICS, topicsNear } from './topics.ts'
@@ -45,6 +45,9 @@ const RATINGS = /分析师|评级|\b(?:analysts?|ratings?)\b|アナリスト|애
 const CLOSE = /收盘(?!了)|开盘价|\bclos(?:e|ing)\b|\bopening price\b|[終始]値|종가|시가(?!총)/i
 const TIME_OF_CLOSE = /几点|什么时候|时间|\b(?:when|times?|hours?)\b|何時|몇 ?시/i
 
+/** "市值排第几" asks for the place of one share. */
+const PLACE = /第几(?!天)|\bit(?:s P\/[EB])? rank\b|何位|몇 ?위/i
+const LIMIT = /[涨跌]停|\blimit[- ](?:up|down)\b|ストップ[高安]|[상하]한가/i
 /** "金叉了没" */
 const CROSS = /[金死]叉|\b(?:golden|death) cross\b/i
 /** "创新高了没有" */
@@ -87,6 +90,14 @@ const CORRECTIONS: readonly Correction[] = [
     isMeant: (text, { markets }) => ranksStocks(text) && namesInQuestion(text, markets.catalogue).names.length === 0,
     to: screenTopic,
   },
+  { from: [screenTopic, sectorTopic], isMeant: (text) => namesTable(text) && PLACE.test(text), to: shareTablesTopic },
+  {
+    from: [limitTopic, undefined],
+    isMeant: (text) => LIMIT.test(text) && ONCE.test(text) && !STOCKS.test(text),
+    to: priceLimitTopic,
+  },
+  // "How long is the Spring Festival break?" asks for no spring of a range.
+  { from: [wyckoffTopic], isMeant: (text) => timesIn(text).holiday !== undefined, to: hoursTopic },
   { from: [undefined], isMeant: (text) => CROSS.test(text), to: indicatorTopic },
   { from: [undefined], isMeant: (text) => NEW_EXTREME.test(text), to: levels },
   { from: [course, undefined], isMeant: (text) => PATTERN_NAMES.test(text), to: patternsTopic },
@@ -97,7 +108,7 @@ const CORRECTIONS: readonly Correction[] = [
   { from: [priceLimitTopic], isMeant: (text) => BANDS.test(text), to: indicatorTopic },
   { from: [hoursTopic], isMeant: (text, { markets }) => asksForPastClose(text, markets.catalogue.day), to: quoteTopic },
   {
-    from: [hoursTopic, greetingTopic, undefined],
+    from: [hoursTopic, greetingTopic, screenTopic, undefined],
     isMeant: (text, { markets }) => saysOnlyDays(withoutNames(text, markets.catalogue)),
     to: course,
   },

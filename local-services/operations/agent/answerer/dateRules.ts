@@ -75,6 +75,8 @@ const DATE = String.raw`(?<day>\d{1,2}|[二三]?十[一二三四五六七八九]
 const ENGLISH_DATE = String.raw`(?<day>\d{1,2})(?:st|nd|rd|th)?\b`
 /** The same parts at the end of a span: "3月3日到5日", "March 3 and 5". */
 const atEnd = (part: string) => part.replace('<day>', '<lastDay>').replace('<month>', '<lastMonth>')
+/** "3月3日和", before other days of the same month. */
+const LISTED_BEFORE = String.raw`(?:${OF_YEAR})?(?<!\d)${MONTH} ?[月월] ?(?:[\d一二三四五六七八九十]{1,3} ?[日号일]? ?(?:[、,，和与跟及と과와]|이?랑|하고) ?)+`
 
 /** "2025.06" may also be a price, which the words beside it tell. */
 const AT_PRICE = String.raw`(?:${ABOVE.source}|${BELOW.source}|\b(?:at|near|around|hits?|reach(?:es)?|touch(?:es)?|breaks?|crosse?s?|line to|alert for|price)|[改移挪调设][到至成为在]|[画加标](?:一?[条根]?[^，\d]{0,2}线)?在|[破过价损盈])\s*(?:\d[\d.]*\s*(?:and|or|[和或、,])\s*)?`
@@ -84,8 +86,8 @@ const LAST_KNOWN_YEAR = Number(SPRING_FESTIVALS.at(-1)!.slice(0, 4))
 const KNOWN_YEARS = Array.from({ length: LAST_KNOWN_YEAR - 1999 }, (_, later) => 2000 + later).join('|')
 
 /** "From 2024 to 2025", but not "move the line from 2010 to 2020". */
-const BEFORE_YEARS = String.raw`(?<!\b(?:alerts?|lines?|levels?|prices?|stops?|targets?|it|that|one) )\b(?:from|between) `
-const TO_YEAR = ' (?:to|until|till|through|and) '
+const BEFORE_YEARS = String.raw`(?:^\W*|(?<!\b(?:alerts?|lines?|levels?|prices?|stops?|targets?|it|that|one) )\b(?:from|between) )`
+const TO_YEAR = '(?: (?:to|until|till|through|and) | ?[-–~] ?)'
 
 const DATES = inCalendar(
   ...['-', '/', String.raw`\.`].map(
@@ -96,9 +98,11 @@ const DATES = inCalendar(
   String.raw`(?<![\d.,])(?<!${AT_PRICE})(?<year>${KNOWN_YEARS})\.(?<month>0?[1-9]|1[0-2])(?![\d/]|[.,]\d)(?!${IS_PRICE})`,
   String.raw`(?:${OF_YEAR})?(?<!\d)${MONTH} ?[月월] ?${DATE} ?[日号일]? ?(?:[-–~〜至到]|から|부터) ?(?:${atEnd(MONTH)} ?[月월] ?)?${atEnd(DATE)} ?[日号일]`,
   String.raw`\b(?<month>${MONTH_NAME})\.? ${ENGLISH_DATE} ?(?:-|–|to|until|and) ?(?:(?<lastMonth>${MONTH_NAME})\.? )?${atEnd(ENGLISH_DATE)}${YEAR_BEHIND}`,
+  String.raw`\b${ENGLISH_DATE} ?(?:-|–|to|until|and) ?(?:the )?${atEnd(ENGLISH_DATE)}(?! may [a-z])(?: of)? (?<month>${MONTH_NAME})\b${YEAR_BEHIND}`,
   String.raw`(?:${OF_YEAR})?(?<!\d)${MONTH} ?[月월] ?${DATE} ?[日号일]`,
   // "2月13涨了多少", but not "2月5日线" or "1月3只股票".
   String.raw`(?:${OF_YEAR})?(?<!\d)${MONTH}月(?<day>\d{1,2})(?![\d%％.:：/]| ?[日号天个只支家档条根次点元块手股张笔倍大年月周均线连万亿])`,
+  String.raw`(?<=${LISTED_BEFORE})${DATE} ?[日号일](?!均?线)`,
   String.raw`${OF_YEAR}${MONTH}[月월]份?`,
   String.raw`\b(?<month>${MONTH_NAME})\.? ${ENGLISH_DATE}${YEAR_BEHIND}`,
   String.raw`\b${ENGLISH_DATE}(?! may [a-z])(?: of)? (?<month>${MONTH_NAME})\b${YEAR_BEHIND}`,
@@ -127,6 +131,8 @@ const PARTS_OF_YEARS = inCalendar(
   String.raw`\b(?<month>${MONTHS.filter((name) => !['march', 'may'].includes(name)).join('|')})\b(?! ${NO_CODE})`,
   String.raw`\b(?<month>${MONTH_NAME})(?= (?:to|until|till|through) ${MONTH_NAME}\b)`,
   String.raw`(?<=\b${MONTH_NAME}(?: 20\d\d)? (?:to|until|till|through) )(?<month>${MONTH_NAME})\b`,
+  // Nothing else can be meant where nothing else is said.
+  String.raw`^\W*(?<month>${MONTH_NAME})\W*$`,
   String.raw`(?<=\bbetween )(?<month>${MONTH_NAME})(?= and ${MONTH_NAME}\b)`,
   String.raw`(?<=\bbetween ${MONTH_NAME}(?: 20\d\d)? and )(?<month>${MONTH_NAME})\b`,
 )
@@ -244,6 +250,14 @@ const MOVING_HOLIDAYS: [RegExp, dates: readonly string[]][] = [
   [/感恩节|\bthanksgiving\b|感謝祭|추수감사절/i, ['2025-11-27', '2026-11-26', '2027-11-25']],
 ]
 
+export const HOLIDAYS = new RegExp(
+  [
+    ...[...MOVING_HOLIDAYS, ...FIXED_HOLIDAYS].map(([{ source }]) => `(?:${source})节?`),
+    String.raw`[周週]末|\bweekends?\b|주말|双十一|双11|黑色星期[一二三四五]|\b(?:black friday|cyber monday)\b`,
+  ].join('|'),
+  'i',
+)
+
 /** "春节以来", "since Christmas" */
 const SINCE_HOLIDAYS = [
   ...MOVING_HOLIDAYS.map(([words, dates]) => ({
@@ -257,7 +271,7 @@ const SINCE_HOLIDAYS = [
 ].map(({ words: { source }, lastBefore }): SpanRule => {
   const behind = '节?(?:以来|[之以]?后|到现在|至今|以降| ?이후)'
   return {
-    words: new RegExp(String.raw`\b(?:since|after) (?:${source})|(?:${source})${behind}`, 'i'),
+    words: new RegExp(String.raw`\b(?:since|after) (?:the )?(?:${source})|(?:${source})${behind}`, 'i'),
     read: (today) => ({ from: lastBefore(today), to: today }),
   }
 })
@@ -334,7 +348,7 @@ export const RULES: readonly SpanRule[] = (
           String.raw`(?<=\b(?:performance|returns?|drawdown) )20\d\d\b`,
           String.raw`(?<=${BEFORE_YEARS})(?:${KNOWN_YEARS})(?=${TO_YEAR}(?:${KNOWN_YEARS})\b)`,
           String.raw`(?<=${BEFORE_YEARS}20\d\d${TO_YEAR})(?:${KNOWN_YEARS})\b(?![.,]\d)`,
-          String.raw`20\d\d ?(?:[年년]${EDGE}|(?=[和与跟、到至~-] ?20\d\d ?年)|(?=${MEASURED}\b))`,
+          String.raw`20\d\d ?(?:[年년]${EDGE}|(?=(?:[和与跟、到至~-]|(?:and|or|vs\.?) )?(?: ?20\d\d ?(?:年|${MEASURED}))|${MEASURED}\b))`,
         ].join('|'),
         'i',
       ),

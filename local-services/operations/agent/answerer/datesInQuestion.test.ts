@@ -15,6 +15,9 @@ test.each<[written: string, from: string, to: string, words?: string]>([
   ['between May and July', '2025-05-01', '2025-07-31'],
   ['3月から6月まで', '2025-03-01', '2025-06-30'],
   ['March 3 and 5', '2026-03-03', '2026-03-05'],
+  ['3 and 10 February', '2026-02-03', '2026-02-10'],
+  ['2023 to 2025', '2023-01-01', '2025-12-31'],
+  ['after the Spring Festival', '2026-02-17', '2026-03-06'],
   ['How did it do from 2024 to 2025?', '2024-01-01', '2025-12-31'],
   ['2026-02-05到2026-01-05', '2026-01-05', '2026-02-05'],
   // Until today
@@ -80,6 +83,7 @@ test.each<[written: string, from: string, to: string, words?: string]>([
   ['三月三日涨了多少', '2026-03-03', '2026-03-03'],
   ['2月13日涨了多少', '2026-02-13', '2026-02-13'],
   ['9月30日和10月10日', '2025-09-30', '2025-09-30', '9月30日'],
+  ['2月3日和10日涨了多少', '2026-02-03', '2026-02-03', '2月3日'],
   ['the structure after yesterday’s drop', '2026-03-05', '2026-03-05'],
   // In Japanese the last day, and in Chinese the one before
   ['前日終値', '2026-03-05', '2026-03-05'],
@@ -91,7 +95,7 @@ test.each<[written: string, from: string, to: string, words?: string]>([
 ])('%s', (asked, from, to, words) => {
   const span = spanNamed(asked, today)!
   expect([span.from, span.to].map(dateKeyOfDay)).toEqual([from, to])
-  if (words) expect(dateWordsIn(asked)).toBe(words)
+  if (words) expect(dateWordsIn(asked)[0]).toBe(words)
   expect(lastDaysIn(asked)).toBeUndefined()
 })
 
@@ -111,7 +115,7 @@ test.each([
   'between 2058.59-2060.10',
   '2041.10',
 ])('%s names no day', (asked) => {
-  expect(dateWordsIn(asked)).toBeUndefined()
+  expect(dateWordsIn(asked)).toEqual([])
 })
 
 test.each([
@@ -123,6 +127,16 @@ test.each([
   ['清明节休市吗', '2026-04-05'],
 ])('%s asks about a day to come', (asked, day) => {
   expect(dateKeyOfDay(dayAheadIn(asked, today)!)).toBe(day)
+})
+
+test.each([
+  ['去年3月3日、5日和9日涨了多少', ['去年3月3日', '5日', '9日']],
+  ['3月3日と5日の終値', ['3月3日', '5日']],
+  ['3월 3일과 5일 종가', ['3월 3일', '5일']],
+  ['3月3日和5日均线', ['3月3日']],
+  ['近5日和近20日涨幅', ['近5日', '近20日']],
+])('%s names %s', (asked, days) => {
+  expect(dateWordsIn(asked)).toEqual(days)
 })
 
 test('a round price before 时 or 点 is no time of day', () => {

@@ -4,6 +4,7 @@ import {
   AHEAD,
   DAYS_AHEAD,
   dayStart,
+  HOLIDAYS,
   LAST_NIGHT,
   NOT_WHICH,
   NUMBER,
@@ -21,8 +22,8 @@ export { numberOf } from './dateRules.ts'
 
 /** Trading days, whose dates depend on the market. Not the days of an average. */
 const LAST_DAYS = new RegExp(
-  `(?:过去|過去|最近|近|[前这](?!一))\\s*(${NUMBER})\\s*个?(?:交易)?[天日](?![均线])|(?:past|last)\\s+(${NUMBER})\\s+(?:trading )?days|直近(${NUMBER})日|최근 (${NUMBER})일|(?<![\\d月到至~～–-]\\s*)${NOT_WHICH}(${NUMBER})\\s*[日天](?=[涨跌振内]|平均成交|均量|新[高低]|(?<=天)最[高低])|(?<=volume )(?:over )?(${NUMBER}) ?d(?:ays)?\\b(?! ago)|(?<!best |worst |biggest |largest )(${NUMBER})(?:[- ]day|d) (?:average volume|volume|change|return|gain|loss|move|performance|(?:high|low)\\b)`,
-  'i',
+  `(?:过去|過去|最近|近|[前这](?!一))\\s*(${NUMBER})\\s*个?(?:交易)?[天日](?![均线])|(?:past|last)\\s+(${NUMBER})\\s+(?:trading )?days|直近(${NUMBER})日|최근 (${NUMBER})일|(?<!\\d)${NOT_WHICH}(${NUMBER})\\s*[日天](?=[涨跌振内]|平均成交|均量|新[高低]|(?<=天)最[高低])|(?<=volume )(?:over )?(${NUMBER}) ?d(?:ays)?\\b(?! ago)|(?<!best |worst |biggest |largest )(${NUMBER})(?:[- ]day|d) (?:average volume|volume|change|return|gain|loss|move|performance|(?:high|low)\\b)`,
+  'gi',
 )
 const FEW_DAYS = /[这前]几天|最近几天|近几[天日]|(?:past|last) few days|ここ数日|요 며칠|최근 며칠/i
 const FEW = 5
@@ -43,14 +44,10 @@ const TIMES = new RegExp(
   ].join('|'),
   'i',
 )
-const HOLIDAYS =
-  /[周週]末|\bweekends?\b|주말|圣诞节?|国庆节?|春节|春節|元旦|感恩节|耶稣受难日|复活节|清明节?|端午节?|中秋节?|劳动节|双十一|双11|黑色星期[一二三四五]|\b(?:christmas(?: eve)?|(?:good|black) friday|cyber monday|easter(?: monday)?|thanksgiving(?: day)?|independence day|new year's(?: day| eve)?)\b|クリスマス|感謝祭|크리스마스|추수감사절|추석/i
 const LIKE_BEFORE = /前年(?:同期)?比/
-const ALL_WORDS = new RegExp(
-  [LIKE_BEFORE, TIMES, LAST_DAYS, FEW_DAYS, ...RULES.map(({ words }) => words), HOLIDAYS]
-    // A name may stand in one place of a pattern only.
-    .map(({ source }) => source.replaceAll(/\?<\w+>/g, '?:'))
-    .join('|'),
+/** What names times beside days. */
+const OTHER_TIMES = new RegExp(
+  [LIKE_BEFORE, TIMES, FEW_DAYS, HOLIDAYS].map(({ source }) => source).join('|'),
   'gi',
 )
 
@@ -118,10 +115,15 @@ const MAX_TEXTS_KNOWN = 200
 const datesKnown = new LruMap<string, readonly NamedDate[]>(MAX_TEXTS_KNOWN)
 const restsKnown = new LruMap<string, string>(MAX_TEXTS_KNOWN)
 
-/** The date that a question is about, or the two ends of its span. */
-function findAskedDates(question: string): [NamedDate, NamedDate?] | undefined {
+function datesIn(question: string): readonly NamedDate[] {
   const dates = datesKnown.get(question) ?? findDates(question)
   datesKnown.set(question, dates)
+  return dates
+}
+
+/** The date that a question is about, or the two ends of its span. */
+function findAskedDates(question: string): [NamedDate, NamedDate?] | undefined {
+  const dates = datesIn(question)
   const [asked] = dates
   if (!asked) return undefined
   const inOrder = dates.toSorted((a, b) => a.start - b.start)
@@ -141,11 +143,25 @@ function areJoined(question: string, { start, end }: NamedDate, other: NamedDate
   return UNTIL.test(behindEdge) || (AND.test(behindEdge) && BETWEEN.test(question.slice(0, start)))
 }
 
-/** The words by which a question names days, as they were written. "These days" names none. */
-export function dateWordsIn(question: string): string | undefined {
-  const lastDays = LAST_DAYS.exec(question)?.[0]
+/** "10日涨了多少" is about ten days, and "2月3日和10日涨了多少" about the tenth. */
+function findLastDays(question: string): RegExpExecArray[] {
+  const dates = datesIn(question)
+  return [...question.matchAll(LAST_DAYS)].filter(({ index }) => {
+    return !dates.some(({ start, end }) => start <= index && index < end)
+  })
+}
+
+/** Where a question names days. Those that it is about come first. */
+function placesOfDays(question: string): Pick<NamedDate, 'start' | 'end'>[] {
   const [first, last = first] = findAskedDates(question) ?? []
-  return lastDays ?? (first && question.slice(first.start, last!.end))
+  const lastDays = findLastDays(question).map(({ index, 0: { length } }) => ({ start: index, end: index + length }))
+  const others = datesIn(question).filter((date) => date !== first && date !== last)
+  return [...lastDays, ...(first ? [{ start: first.start, end: last!.end }] : []), ...others]
+}
+
+/** The words by which a question names days, as they were written. "These days" names none. */
+export function dateWordsIn(question: string): string[] {
+  return placesOfDays(question).map(({ start, end }) => question.slice(start, end).trim())
 }
 
 /** What a question names beside days, as it was written. No figures are known by it. */
@@ -171,7 +187,7 @@ export function minutesIn(question: string): number[] {
 /** How many of the newest trading days a question asks about. */
 export function lastDaysIn(question: string): number | undefined {
   if (FEW_DAYS.test(question)) return FEW
-  const match = LAST_DAYS.exec(question)
+  const [match] = findLastDays(question)
   return match ? numberOf(match.slice(1).find(Boolean)) : undefined
 }
 
@@ -273,7 +289,7 @@ export function spansCompared(
   previousTradingDay: (day: Day) => Day,
 ): { now: DaySpan; before: DaySpan } | undefined {
   // "The close of March 3 and of yesterday" compares nothing with now.
-  if (dateWordsIn(question.replaceAll(ANY_SIDE, ' ')) !== undefined) return undefined
+  if (dateWordsIn(question.replaceAll(ANY_SIDE, ' ')).length > 0) return undefined
   const compared = COMPARED.find((one) => compares(question, one))
   if (!compared) return undefined
   const { startOf } = compared
@@ -297,14 +313,15 @@ const DATE_JOINTS =
   /\b(?:from|since|before|until|till|up to|in|on|for|during|over)\b|から|まで|부터|까지|[从自到にで에]/gi
 
 function cutDates(question: string): string {
-  const [first, last = first] = findAskedDates(question) ?? []
-  const before = question.slice(0, first?.start ?? 0)
-  const after = question.slice(last?.end ?? 0)
-  // "1月最后一天", "3月2日以来" and "the last trading day of January" name no instrument.
-  const rest = first
-    ? `${withoutAny(before, END_BEFORE, START_BEFORE)} ${withoutAny(after, END_AFTER, START_AFTER, BEHIND_DAYS)}`
-    : after
-  return rest.replaceAll(ALL_WORDS, ' ')
+  // From the last one on, so that the places of those before it stay.
+  return placesOfDays(question)
+    .toSorted((a, b) => b.start - a.start)
+    .reduce((left, { start, end }) => {
+      const [before, after] = [left.slice(0, start), left.slice(end)]
+      // "1月最后一天", "3月2日以来" and "the last trading day of January" name no instrument.
+      return `${withoutAny(before, END_BEFORE, START_BEFORE)} ${withoutAny(after, END_AFTER, START_AFTER, BEHIND_DAYS)}`
+    }, question)
+    .replaceAll(OTHER_TIMES, ' ')
 }
 
 function withoutAny(text: string, ...words: RegExp[]): string {

@@ -116,6 +116,7 @@ const FIGURES: readonly string[] = [
   'win rate|胜率',
   'industry average|行业平均|同行平均|业内平均|業界平均|업종 평균|업계 평균',
   'percentile|历史分位|百分位|分位|パーセンタイル|백분위',
+  '排第几|排名第几|第几名|rank|ranks|何位|몇 위>排第|number|位です|위입니다',
   'market share|市场份额|市占|シェア|점유율',
   'orders backlog|backlog|在手订单|订单量|受注残|수주잔고',
   'competitors|competitor|rivals|竞争对手|競合|경쟁사',

@@ -38,6 +38,10 @@ const LIMITS = {
   },
 } satisfies Record<string, Texts>
 
+/** "最近一次涨停是什么时候", "When did it last hit limit up?" */
+export const ONCE =
+  /(?:最近|上)一?次|哪一?[天次]|什么时候|何时|几次|\b(?:when\b.*?\b)?last(?: time)?\b|\bwhen\b|いつ|最後に|前回|何回|언제|마지막|몇 번/i
+
 export const priceLimitTopic: Topic = {
   suits: toMainland,
   example: {
@@ -62,6 +66,9 @@ export const priceLimitTopic: Topic = {
     const scale = markets.scaleTo(instrument, adjustmentOfPrices(instrument, answering.reading))
     const [up, down] = [adjustPrice(limits.up, scale), adjustPrice(limits.down, scale)]
     const distance = (price: number) => changeText((price / quote.last - 1) * 100)
+    // Only the limits of the day are known.
+    const [once] = ONCE.exec(answering.question) ?? []
+    if (once !== undefined) answering.details.leaveOut(answering.asWritten(once))
     answering.say(LIMITS.some, {
       name,
       up: priceText(instrument, up),
@@ -129,6 +136,8 @@ const PAUSE: Texts = {
 
 const NEXT_DAY = /下一?个交易日|next trading day|次の取引日|次の営業日|다음 거래일/i
 
+const HOW_LONG = /几天|多久|多长|\bhow (?:long|many days)\b|何日|どのくらい|며칠|얼마나/i
+
 /** "上周日开盘了吗", "did it trade on Monday" */
 const IS_OVER = /了[吗么没]|上[个周]|\b(?:did|was|were|has|last)\b|した|てた|지난|[었했렸]/i
 
@@ -179,6 +188,8 @@ export const hoursTopic: Topic = {
     const isClosedThen = asked !== undefined && !schedule.isTradingDay(asked)
     const day = isClosedThen ? schedule.nextTradingDay(asked) : (asked ?? next ?? schedule.nextTradingDay(opened))
     const isPast = asked !== undefined && asked < today
+    const lasts = isClosedThen && HOW_LONG.test(answering.question)
+    const closed = lasts ? [schedule.previousTradingDay(asked) + 1, day - 1] : [asked ?? day]
     const onDay = isClosedThen ? (isPast ? 'wasClosedOn' : 'closedOn') : isPast ? 'wasOpenOn' : 'openOn'
     const state = asked !== undefined ? onDay : isOpen ? 'open' : 'closed'
     const time = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit', timeZone: timezone })
@@ -195,7 +206,7 @@ export const hoursTopic: Topic = {
     answering.say(HOURS[state], {
       name: nameIn(instrument, language),
       date: dateKeyOfDay(day),
-      closed: asked === undefined ? '' : dateKeyOfDay(asked),
+      closed: closed.map(dateKeyOfDay).join(' – '),
       list: listText(windows.map(writeHours), language),
       zone: timezone,
     })

@@ -14,7 +14,7 @@ import { withIndicatorCodes } from './indicatorNames.ts'
 import { indicatorsIn } from './indicatorsInQuestion.ts'
 import { profileTopic } from './instrumentFacts.ts'
 import { indicatorTopic, quoteTopic } from './instrumentTopics.ts'
-import { greetingTopic, holdingsTopic } from './memberTopics.ts'
+import { greetingTopic } from './memberTopics.ts'
 import type { MenuQuestion } from './menuQuestions.ts'
 import { withoutMarketName } from './namedMarkets.ts'
 import { idsNamedIn, namesInQuestion, saysOnlyNames, withoutNames, withoutTopics } from './namesInQuestion.ts'
@@ -29,6 +29,7 @@ import { readStockConditions } from './stockConditions.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import type { Topic } from './Topic.ts'
 import { clarityOf, isAboutProgram, type NearTopic, STRANGE, SURE, topicOf, topicsNear } from './topics.ts'
+import { TOPIC_WORDS } from './topicWords.ts'
 import { anyWord, holdsAny, withoutWords } from './words.ts'
 
 /** A saved question has as many steps at most. */
@@ -177,13 +178,16 @@ const WHO_TRADES =
 /** With one of these, an indicator's value is asked for, and not its meaning. */
 const NOW = /现在|目前|当前|最新|\b(?:now|today|current\w*|latest)\b|今|現在|지금|오늘|현재|\d/i
 
+/** "保证金是多少" and "what is the open interest" want no meaning. */
+const ASKS_VALUE =
+  /多少|\bhow (?:much|many|high)\b|\bwhat(?:['’]?s| is| are| was) (?:the|its)\b|いくら|は[？?]?\s*$|얼마|[은는][？?]?\s*$/i
+
 /** Beside what these tell, it makes sense that a figure isn't known. */
 const OF_FIGURES: readonly Topic[] = [
   accountsTopic,
   shareTablesTopic,
   economyTopic,
   profileTopic,
-  holdingsTopic,
   indicatorTopic,
   averages,
   levels,
@@ -200,10 +204,13 @@ function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { i
   const nearest = [question, correctSpelling(question)].map((text) => topicsNear(text, catalogue))
   const [clearest] = nearest.toSorted((one, other) => clarityOf(other) - clarityOf(one)) as [NearTopic[]]
   const asksForFigure = asksForFigureAlone(question, catalogue)
-  // "What's its turnover rate?" gives no condition to find stocks by.
-  const isSearched = ({ topic }: NearTopic) =>
-    topic === screenTopic && !STOCKS.test(question) && !holdsConditions(question)
-  const [{ topic }] = (asksForFigure ? clearest.filter((near) => !isSearched(near)) : clearest) as [NearTopic]
+  const asksForValue = asksForFigure && ASKS_VALUE.test(question)
+  const isMeant = ({ topic }: NearTopic) => {
+    // "What's its turnover rate?" gives no condition to find stocks by.
+    if (topic === screenTopic) return STOCKS.test(question) || holdsConditions(question)
+    return topic !== helpTopic || !asksForValue
+  }
+  const [{ topic }] = (asksForFigure ? clearest.filter(isMeant) : clearest) as [NearTopic]
   const isExplained =
     ASKS_MEANING.test(question) &&
     namesSomething(question.replaceAll(OF_CHART, ' ')) &&
@@ -216,17 +223,16 @@ function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { i
     (indicatorsIn(question).length > 0 && !NOW.test(question))
   if (isExplained && isLesson) return { text: question, topic: helpTopic }
   const text = withIndicatorCodes(question)
-  const isClear = isChosen || clarityOf(clearest) >= SURE
+  // "仓单多少" sounds like a question about one's own holdings.
+  const isNamed = !asksForValue || (topic === clearest[0]?.topic && holdsAny(question, TOPIC_WORDS))
+  const isClear = isChosen || (isNamed && clarityOf(clearest) >= SURE)
   if (isClear && topic !== STRANGE) return { text, topic }
   // "2月13日のMACDを表示して"
   const shown = withoutWords(withoutDates(question), ...ALL_VERBS).replaceAll('の', ' ')
   const isIndicator = indicatorsIn(shown).length > 0 && isNameAlone(shown, catalogue)
   if (isIndicator) return { text, topic: indicatorTopic }
   // "What are its borrowings?" sounds like nothing that was learnt.
-  if (asksForFigure && !isClear) {
-    const told = indicatorsIn(question).length > 0 ? [...OF_FIGURES, indicatorTopic] : OF_FIGURES
-    return { text, topic: told.find((one) => one === topic) ?? quoteTopic }
-  }
+  if (asksForFigure) return { text, topic: OF_FIGURES.find((one) => one === topic) ?? quoteTopic }
   // "2月3日から2月10日まで、AAPLはどうだった？": many words for days hide what is asked of them.
   const undated = saysOnlyNames(question, catalogue) ? undefined : topicOf(withoutDates(question), catalogue)
   return undated && !isAboutProgram(undated) ? { text, topic: undated } : { text, topic: undefined, nearest: clearest }
@@ -249,7 +255,7 @@ function halvesOf(clause: string, catalogue: Catalogue): string[] {
     return topic !== undefined && topic !== backtestTopic && ('answer' in topic || topic === quoteTopic)
   }
   // "Between February 3 and 10" is one span.
-  const days = dateWordsIn(clause) ?? ''
+  const [days = ''] = dateWordsIn(clause)
   const startOfDays = clause.indexOf(days)
   const joints = [...clause.matchAll(AND)].filter(({ index }) => {
     return index < startOfDays || index >= startOfDays + days.length

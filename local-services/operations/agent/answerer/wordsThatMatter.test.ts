@@ -16,9 +16,9 @@ test.each<{ matters: string; told: RegExp; asked: Texts }>([
     matters: 'a figure that nothing tells',
     told: leftOut('margin requirement|保证金|証拠金|증거금'),
     asked: {
-      en: 'How much is the margin requirement?',
-      'zh-CN': '保证金多少',
-      'zh-TW': '保證金多少',
+      en: 'What is the margin requirement?',
+      'zh-CN': '保证金是多少',
+      'zh-TW': '保證金是多少',
       ja: '証拠金はいくらですか',
       ko: '증거금은 얼마예요?',
     },
@@ -43,6 +43,50 @@ test.each<{ matters: string; told: RegExp; asked: Texts }>([
       'zh-TW': '利潤率是多少',
       ja: '利益率は？',
       ko: '이익률은?',
+    },
+  },
+  {
+    matters: 'a place among others',
+    told: leftOut('rank|排第几|何位|몇 위'),
+    asked: {
+      en: 'Where does it rank by market cap?',
+      'zh-CN': '市值排第几',
+      'zh-TW': '市值排第幾',
+      ja: '時価総額は何位？',
+      ko: '시가총액 몇 위야?',
+    },
+  },
+  {
+    matters: 'when it was',
+    told: leftOut('When did it last|最近一次|最後に|마지막'),
+    asked: {
+      en: 'When did it last hit limit up?',
+      'zh-CN': '最近一次涨停是什么时候',
+      'zh-TW': '最近一次漲停是什麼時候',
+      ja: '最後にストップ高になったのはいつ？',
+      ko: '마지막 상한가는 언제였어?',
+    },
+  },
+  {
+    matters: 'how long a holiday lasts',
+    told: /2027-02-05 – 2027-02-08/,
+    asked: {
+      en: 'How long is the Spring Festival break?',
+      'zh-CN': '春节放几天假',
+      'zh-TW': '春節放幾天假',
+      ja: '旧正月の休場は何日間？',
+      ko: '설날 연휴는 며칠이야?',
+    },
+  },
+  {
+    matters: 'the last of several industries',
+    told: /\[ref-1\].*(?:Food and beverages|食品饮料).*\[ref-3\]/s,
+    asked: {
+      en: 'How are banks and food doing today?',
+      'zh-CN': '银行和食品今天怎么样',
+      'zh-TW': '銀行和食品今天怎麼樣',
+      ja: '銀行と食品は今日どうですか',
+      ko: '은행과 식품 업종은 오늘 어때?',
     },
   },
   {
