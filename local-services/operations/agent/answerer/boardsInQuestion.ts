@@ -38,6 +38,7 @@ const SHORT_NAMES: ReadonlyMap<string, string> = new Map([
   ['solar', '光伏'],
   ['rare earth', '稀土永磁'],
   ['제약', '医药生物'],
+  ['식품', '食品饮料'],
   ['방산', '国防军工'],
   ['화학', '基础化工'],
   ['로봇', '机器人'],
@@ -56,7 +57,7 @@ const SPOKEN_BOARDS: readonly [RegExp, string][] = [
   [/\bhealthcare\b/g, '医药生物'],
   [/\b(?:coal|oil)(?= (?:stocks|shares|companies|sector|industry)\b)/g, '煤炭石油'],
   [/\bproperty(?= (?:stocks|shares|companies|sector|industry)\b)|不动[产産]|(?<![가-힣])부동산/g, '房地产'],
-  [/(?<![가-힣])은행(?=주|업| )/g, '银行'],
+  [/(?<![가-힣])은행(?=[주업과, ])/g, '银行'],
   [/自动车|(?<![가-힣])자동차(?=주|업| )/g, '汽车'],
 ]
 
