@@ -46,10 +46,7 @@ const TIMES = new RegExp(
 )
 const LIKE_BEFORE = /前年(?:同期)?比/
 /** What names times beside days. */
-const OTHER_TIMES = new RegExp(
-  [LIKE_BEFORE, TIMES, FEW_DAYS, HOLIDAYS].map(({ source }) => source).join('|'),
-  'gi',
-)
+const OTHER_TIMES = new RegExp([LIKE_BEFORE, TIMES, FEW_DAYS, HOLIDAYS].map(({ source }) => source).join('|'), 'gi')
 
 /** "Since Monday" and "3月2日以来" go on until now. */
 const SINCE = /^since\b/i
