@@ -61,13 +61,16 @@ const NAMED_LIST =
 const OUT_OF_GROUP =
   /\b(?:it|this)\b|[它这]|これ|이 종목|\b(?:from|out of|off)\b(?!\s+(?:my |the )?watch)|从(?!自)|(?<!自[选選]股?)里|(?<!リスト)から|(?<!종목)에서/iu
 export const NEW_GROUP =
-  /(?:新建|创建|創建|建立|新增|建|开|開|加(?![到入进進密])|[搞弄整]一?[个個])[^，。]{0,20}(?:[组組]|分[类類])|新分?[组組]|\b(?:create|make|new|add(?!.* to (?:\S+ ){0,4}?group\b)|set up|need)\b.*\b(?:group|folder|(?:watch ?)?list (?:called|named))\b|[组類][^，。]{0,4}[建创]|(?:グループ|という組)\s*[もを]?(?:新しく)?(?:作(?:って)?|追加)|그룹[을도]? ?(?:\S+ )?(?:만들고?|추가)/iu
+  /(?:新建|创建|創建|建立|新增|建|开|開|加(?![到入进進密])|[搞弄整]一?[个個])[^，。]{0,20}(?:[组組]|分[类類])|新分?[组組]|\b(?:create|make|new|add(?!.* to (?:\S+ ){0,4}?(?:group|(?:watch ?)?list)\b)|set up|need)\b.*\b(?:group|folder|(?:watch ?)?list (?:called|named))\b|[组類][^，。]{0,4}[建创]|新しいグループ|새 그룹|(?:グループ|という組)\s*[もを]?(?:新しく)?(?:作(?:って)?|追加)|그룹[을도]? ?(?:\S+ )?(?:만들고?|추가)/iu
 const TO_END =
   /(?:[放移排挪拖]|沉到)[^，。]{0,8}(?:最[后後下底][面下]?|底部)|\b(?:to|at) (?:the )?(?:very )?(?:bottom|end)\b|一番下|いちばん下|맨 ?(?:아래|밑)/iu
 export const INTO_IT = /\b(?:to|in|into|on|onto|from|out of|off) it\b|放?[进進]去|里面/iu
 
 export const watch: RequestHandler = async (answering, request) => {
   if (UNWATCHES.test(request.text)) return unwatch(answering, request)
+  // "Add AAPL to a new watchlist named Tech"
+  const isNew = NEW_GROUP.test(withoutQuotations(request.text)) && newNameIn(request.text)
+  if (isNew) return arrangeWatchlist(answering, request)
   request.details.passOver(WATCH_FIRST)
   return changeList(answering, request, 'add')
 }
@@ -166,9 +169,9 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
     // Only the user opens a group.
     request.details.leave(/\bopen (?:it|that)\b|打[开開]\p{L}*|開いて|열어\p{L}*/iu.exec(behind)?.[0] ?? '')
     const isFilled = isAdded || THE_CHARTS.test(rest) || listedInstrumentsIn(answering, rest).length > 0
-    const about = (/\p{L}/u.test(behind) ? behind : rest.replace(made, ' '))
+    const about = (listedInstrumentsIn(answering, behind).length > 0 ? behind : rest.replace(made, ' '))
       .replace(INTO_IT, ' ')
-      .replace(/\bwith\b/i, ' ')
+      .replaceAll(/\b(?:with|called|named)\b/gi, ' ')
     const instrumentIds = isFilled ? await watchedInstrumentsIn(answering, { ...request, text: about }) : []
     request.details.passOver(name)
     const created = { name: answering.asWritten(name), ...(instrumentIds.length > 0 && { instrumentIds }) }

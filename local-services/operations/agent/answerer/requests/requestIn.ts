@@ -4,7 +4,7 @@ import { ANY_CHANGE, changesIn, hasChartVerb } from './verbs.ts'
 
 /** "Could you …", "I'd like you to …", "Don't forget to …": what follows is the request. */
 const POLITE_START = anyPattern(
-  String.raw`^\W*(?:(?:hi|hello|hey|ok|okay|so|now|then|also|and|just|well|yes|please)\b[,\s]+)*(?:(?:can|could|would|will) (?:you|u|ya|we)(?: please| pls| plz| kindly)?(?! not\b)|would you mind|can I (?:have|get)|let['’]?s|I(?:['’]d| would) (?:like|love)(?: you)? to|I (?:want|need)(?! (?:only|just)\b|[^.]*\bnot the\b)(?: you)?(?: to)?|I (?:told|asked) you to|go ahead and|(?:don['’]?t|do not) forget to|you (?:can|may)(?= (?:delet|remov|hid|clear|drop)\w*\b)|please|pls|plz)\s+`,
+  String.raw`^\W*(?:(?:hi|hello|hey|ok|okay|so|now|then|also|and|just|well|yes|please)\b[,\s]+)*(?:(?:can|could|would|will) (?:you|u|ya|we)(?: please| pls| plz| kindly)?(?! not\b)|would you mind|can I(?: have| get|(?= see (?!how\b|wh)))|let['’]?s|I(?:['’]d| would) (?:like|love)(?: you)? to|I (?:want|need)(?! (?:only|just)\b|[^.]*\bnot the\b)(?: you)?(?: to)?|I (?:told|asked) you to|go ahead and|(?:don['’]?t|do not) forget to|you (?:can|may)(?= (?:delet|remov|hid|clear|drop)\w*\b)|please|pls|plz)\s+`,
   // Of one change alone, "can I" may only ask.
   String.raw`^\W*can I (?=(?:add|remove|hide|show|switch|go|change) [^?]+ and (?:add|remove|hide|show|switch|go|change) [^?]*$)`,
   '^[\\s，]*(?:那|好的?|现在|現在|顺便|順便)*(?:[别別]忘了|不要忘了|[别別]忘[记記]|[记記]得)',

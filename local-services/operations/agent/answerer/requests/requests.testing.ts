@@ -89,7 +89,10 @@ function describe(action: AgentAction): string[] {
   if (alertChange)
     return alertChange.items.map(({ name, toValue }) => [alertChange.op, name, toValue].filter(Boolean).join(' '))
   if (watchlistChange) return watchlistChange.items.map(({ displaySymbol }) => `${watchlistChange.op} ${displaySymbol}`)
-  if (watchlistGroupChange) return [`${watchlistGroupChange.op} group ${watchlistGroupChange.name}`]
+  if (watchlistGroupChange) {
+    const { op, name, items = [] } = watchlistGroupChange
+    return [[`${op} group ${name}`, ...items.map(({ displaySymbol }) => displaySymbol)].join(' + ')]
+  }
   if (watchlistReorder)
     return watchlistReorder.items.map((item) => `${item.displaySymbol} ${watchlistReorder.position}`)
   if (settingsChange) return settingsChange.ops.map(({ setting }) => setting)

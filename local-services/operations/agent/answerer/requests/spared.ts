@@ -60,9 +60,12 @@ export const AMONG = anyPattern(
   String.raw`^[^,.]+?(?:와|과|랑|하고) [^,.]+? ?중(?:에서?)?,? (?=[^,.]+만 )`,
 )
 
+/** "Let me see the RSI" asks for the same as "show the RSI". */
+const TO_SEE = /^(\W*)(?:let me )?see (?!you\b|if\b|how\b|wh)/i
+
 /** Takes out of a request what it makes an exception of. */
 export function cutException(written: string): { things: string; spared: string } {
-  const text = written.replace(NOT_THE_OTHER, ' ')
+  const text = written.replace(NOT_THE_OTHER, ' ').replace(TO_SEE, '$1show ')
   const found = EXCEPTION.exec(text)
   if (!found) return { things: text, spared: '' }
   return { things: text.replace(found[0], ' ').trim(), spared: found.slice(1).find(Boolean)! }
