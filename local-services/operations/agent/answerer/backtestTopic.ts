@@ -109,10 +109,10 @@ const TIME_SPAN =
 
 /** On which side of the market the strategy may open positions, where the question says so. */
 const DIRECTIONS = {
-  both: /多空都做|多空都可|[双雙]向|\bboth (?:directions|sides)\b|両方向|양방향/i,
-  long_only: /[只仅僅]做多|\blong[- ]only\b|\bonly (?:go )?long\b|(?:買い|ロング)(?:のみ|だけ)|(?:매수|롱)만/i,
+  both: /多空都做|多空都可|双向|\bboth (?:directions|sides)\b|両方向|양방향/i,
+  long_only: /[只仅]做多|\blong[- ]only\b|\bonly (?:go )?long\b|(?:買い|ロング)(?:のみ|だけ)|(?:매수|롱)만/i,
   short_only:
-    /[只仅僅](?:做空|放空)|\bshort[- ]only\b|\bonly (?:go )?short\b|(?:売り|ショート)(?:のみ|だけ)|(?:매도|숏)만/i,
+    /[只仅](?:做空|放空)|\bshort[- ]only\b|\bonly (?:go )?short\b|(?:売り|ショート)(?:のみ|だけ)|(?:매도|숏)만/i,
 } satisfies Record<BacktestTradeDirection, RegExp>
 
 /** What a run would take from the strategy's own settings. */

@@ -121,10 +121,10 @@ const DATES = inCalendar(
 const NO_CODE = String.raw`\d(?!\d{4}|\d{3}\.HK)`
 
 const PARTS_OF_YEARS = inCalendar(
-  String.raw`(?<year>20\d\d) ?Q(?<quarter>[1-4])(?![线線足봉])`,
+  String.raw`(?<year>20\d\d) ?Q(?<quarter>[1-4])(?![线足봉])`,
   String.raw`(?<!than |compared to |vs )\b(?:in |since )?(?:the )?(?:Q(?=\d)|(?=\w+ quarter))(?<quarter>[1-4]|${ORDINALS.join('|')})(?: quarter)?\b${YEAR_BEHIND}`,
   // "前三季度" are nine months.
-  String.raw`(?:${OF_YEAR})?(?<upTo>前(?=.季))?第?(?<quarter>[一二三四1-4])(?:季度?|四半期| ?분기)(?![线線足봉])`,
+  String.raw`(?:${OF_YEAR})?(?<upTo>前(?=.季))?第?(?<quarter>[一二三四1-4])(?:季度?|四半期| ?분기)(?![线足봉])`,
   String.raw`(?<![\d一二三四五六七八九十])${MONTH}[月월]份?(?!\s*${NO_CODE}|线|線|K)`,
   // "May" and "march" alone may be other words.
   String.raw`\b(?:in|on|since|during|for|of|last) (?<month>${MONTH_NAME})\b(?! ${NO_CODE})`,

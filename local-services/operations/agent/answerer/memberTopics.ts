@@ -78,7 +78,7 @@ const HOLDINGS = {
 
 /** "持仓里哪只最差": the list begins with it. */
 const WORST =
-  /最差|最惨|[亏跌]得?最|最亏|\b(?:worst|lost (?:the )?most|biggest loser|weakest)\b|最も(?:下|损|損)|一番(?:下|损|損)|[损損]が(?:一番|最も)大|(?:가장|제일) (?:많이 )?(?:나쁜|내린|떨어진|손실|잃은)/i
+  /最差|最惨|[亏跌]得?最|最亏|\b(?:worst|lost (?:the )?most|biggest loser|weakest)\b|最も(?:下|损|損)|一番(?:下|损|損)|损が(?:一番|最も)大|(?:가장|제일) (?:많이 )?(?:나쁜|내린|떨어진|손실|잃은)/i
 const BEST =
   /最好|[赚涨]得?最|最赚|\b(?:best|gained (?:the )?most|biggest winner|strongest)\b|最も(?:上|利)|一番(?:上|利)|益が(?:一番|最も)大|(?:가장|제일) (?:많이 )?(?:좋은|오른|수익)/i
 const TOTAL =
@@ -255,7 +255,7 @@ async function tellNewsOf(answering: Answering, instrument: Instrument): Promise
   await newsTopic.answer(answering, instrument.instrumentId)
 }
 
-export const NEWS = /\b(?:news|headlines?)\b|新[闻聞]|资讯|消息|ニュース|뉴스|소식/i
+export const NEWS = /\b(?:news|headlines?)\b|新闻|资讯|消息|ニュース|뉴스|소식/i
 /** "Any news on my stocks?" */
 const OWN_STOCKS =
   /\bmy (?:own )?(?:stocks?|shares?|companies|holdings?|positions?|portfolio|watch ?list)\b|\b(?:stocks?|shares?|companies) (?:that )?I (?:own|hold|have|bought|watch|follow)\b|我(?:的|买的|持有的)?(?:股票|个股|持[仓股])|自选|^[\s，。]*持[仓股](?!量|比例|成本|集中)|(?:自分|私)の(?:株|銘柄)|保有(?:銘柄|株)|ウォッチリスト|내 ?(?:종목|주식)|(?:보유|관심) ?(?:종목|주식)/i

@@ -294,7 +294,7 @@ function thingBefore(answering: Answering): string | undefined {
 
 /** What may stand beside a color, a number or "hide" when nothing is named. */
 const AROUND_DETAIL =
-  /参数|周期|週期|颜色|[它们把再吧成为為点要的粗细細]|\b(?:it|that|them|of|this|period|length|color|colour|line|to|into|a|an|the|now|please|in|again)\b|期间|期間|色|それ|これ|く?して|[をはにで]|기간|(?:해 ?)?(?:줘요?|주세요)|[日天]的?|\bdays?\b|일|색|그거|이거|[을를로]|으로/gi
+  /参数|周期|週期|颜色|[它们把再吧成为点要的粗细細]|\b(?:it|that|them|of|this|period|length|color|colour|line|to|into|a|an|the|now|please|in|again)\b|期间|期間|色|それ|これ|く?して|[をはにで]|기간|(?:해 ?)?(?:줘요?|주세요)|[日天]的?|\bdays?\b|일|색|그거|이거|[을를로]|으로/gi
 
 /**
  * What a text asks for that names nothing but a detail, such as "make it 9" or "换成红色", after an indicator was added or
@@ -318,7 +318,7 @@ const ACTUALLY = /^\W*(?:actually|wait|hmm)\b[\s,]*|^[\s，]*(?:还是|算了)[\
 const AROUND_PRICE = /\b(?:at|to)\b|[在到元吧]|[円원]?(?:に(?:変えて|して|動かして)|으?로 ?(?:바꿔|옮겨|해) ?줘)/gi
 /** "Make it 2200", "改成2200". With the code of a share, "改成600519" asks for its chart. */
 const NEW_PRICE =
-  /^[\s，]*(?:make it|(?:change|move|set) (?:it|that) (?:to|at)|(?:把[它这那]条?线?)?[改移挪][成为為到])\s*(?!0\d|(?:30|60|68)\d{4}\b)(?=\d[\d.,]*[k万]?\s*元?吧?[\s.!。！]*$)/i
+  /^[\s，]*(?:make it|(?:change|move|set) (?:it|that) (?:to|at)|(?:把[它这那]条?线?)?[改移挪][成为到])\s*(?!0\d|(?:30|60|68)\d{4}\b)(?=\d[\d.,]*[k万]?\s*元?吧?[\s.!。！]*$)/i
 
 /**
  * "No, I meant 2200" moves the line or the alert of the last answer to this price, or proposes the alert anew as long as it

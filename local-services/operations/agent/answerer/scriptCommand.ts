@@ -75,7 +75,7 @@ const OFFERED = ['MACD', 'RSI', 'KDJ']
 
 export function scriptCommandOf(question: string): ((answering: Answering) => Promise<unknown>) | undefined {
   // "保存的策略" is one that has been saved.
-  const isSaved = /(?:保存|[储儲]存)的/.test(question) || requestIn(question) === undefined
+  const isSaved = /(?:保存|储存)的/.test(question) || requestIn(question) === undefined
   if (holdsAny(question, SCRIPT) && isToldTo(SAVE, question) && !isSaved)
     return (answering) => answering.use('save_script', { quote: question.trim() })
   return asksForNewScript(question) ? giveReadyScript : undefined

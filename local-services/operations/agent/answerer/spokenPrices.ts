@@ -42,10 +42,10 @@ export function withPricesInDigits(text: string): string {
 /** "Up 20", "往上挪20", "20下に", "20 내려줘". */
 const SHIFTS = (
   [
-    [1, String.raw`\b(?:up|higher)\b|(?<=\braise\b.*) by\b|[往向]上[移挪调調]?|上[移挪调調]|[调調抬提]高|위로|올려`],
+    [1, String.raw`\b(?:up|higher)\b|(?<=\braise\b.*) by\b|[往向]上[移挪调]?|上[移挪调]|[调抬提]高|위로|올려`],
     [
       -1,
-      String.raw`\b(?:down|lower(?! (?:the|my)\b))\b|(?<=\blower\b.*) by\b|[往向]下[移挪调調]?|下[移挪调調]|[调調降放]低|아래로|내려`,
+      String.raw`\b(?:down|lower(?! (?:the|my)\b))\b|(?<=\blower\b.*) by\b|[往向]下[移挪调]?|下[移挪调]|[调降放]低|아래로|내려`,
     ],
   ] as const
 ).flatMap(([sign, way]) => {

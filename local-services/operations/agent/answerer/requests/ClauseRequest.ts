@@ -108,9 +108,9 @@ export class RequestDetails extends QuestionDetails {
 
 const ENDS_BY_ITSELF = /zoom_range|scroll_to|alertProposal|"replay"/
 export const UNTIL =
-  /\b(?:until|till)\b[^,.]*|\bfor (?:today|tonight|now only)(?: only)?\b|\b(?:today only|overnight|tonight)\b|(?:直?到|等到)(?:今[天晚]|明|[后後]天|[下本][周週]|[周週][一二三四五六日天末](?![线線])|收[盘盤]|[开開][盘盤]|月底)[^，。]*|[^，。]{1,8}前(?=[先都也]*(?:[别別]|不要|不用))|今[天晚日]は?(?=[先都也]*(?:[别別]|不要|不用)|通知しない)|(?<=\bme )(?:today|tonight)\b|오늘은?(?= 알림)|[^、。\sをはにも]+まで|\S+까지/i
+  /\b(?:until|till)\b[^,.]*|\bfor (?:today|tonight|now only)(?: only)?\b|\b(?:today only|overnight|tonight)\b|(?:直?到|等到)(?:今[天晚]|明|后天|[下本]周|周[一二三四五六日天末](?!线)|收盘|开盘|月底)[^，。]*|[^，。]{1,8}前(?=[先都也]*(?:别|不要|不用))|今[天晚日]は?(?=[先都也]*(?:别|不要|不用)|通知しない)|(?<=\bme )(?:today|tonight)\b|오늘은?(?= 알림)|[^、。\sをはにも]+まで|\S+까지/i
 const HIDDEN_FOR =
-  /\bfor (?:an?|half an?|\d+|the next|the rest of the)(?: \w+)? ?(?:minutes?|hours?|days?|weeks?|day|week)\b|\d+个?(?:分[钟鐘]|小[时時]|天)/i
+  /\bfor (?:an?|half an?|\d+|the next|the rest of the)(?: \w+)? ?(?:minutes?|hours?|days?|weeks?|day|week)\b|\d+个?(?:分钟|小时|天)/i
 
 export function isOnChart({ reading: { request } }: Answering, id: string): boolean {
   return [request.context, ...(request.layout?.panes ?? [])].some((chart) => chart?.instrumentId === id)

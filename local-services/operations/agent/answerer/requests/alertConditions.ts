@@ -19,7 +19,7 @@ export const ALERT = anyWordOf({
 export const REACHES = anyWord('触及|到达|碰到|回到|接近|at|reaches|hits|touches|breaks|達し|触れ|届い|닿으면|도달')
 /** Between conditions that must all be met, or of which any will do. "And when" begins another alert. */
 const ALL_OF =
-  /(?:[，；;]|,(?=\s))(?!\s*(?:或|or\b|and (?:when|if|once)\b|または|또는))|[并並而]且|且|同[时時]|\band\b(?!\s+(?:(?:also|again) )?(?:when|if|once)\b)|かつ|그리고/i
+  /(?:[，；;]|,(?=\s))(?!\s*(?:或|or\b|and (?:when|if|once)\b|または|또는))|[并而]且|且|同[时時]|\band\b(?!\s+(?:(?:also|again) )?(?:when|if|once)\b)|かつ|그리고/i
 /** "Ping me at 2100 and again at 2200" sets two alerts. */
 const PRICE_ALONE = /^\W*(?:again|also|another(?: one| alert)?|one more)?\s*at [$¥]?[\d.,]+k?(?: too| as well)?\W*$/i
 const ANY_OF =
@@ -30,7 +30,7 @@ export const TO_TRADE = RegExp(
   [
     String.raw`(?:(?:,? ?\b(?:because|since|as|so(?: that)?|then)\b)?,? ?\b(?:(?:I|we)(?:['’](?:d|ll|m))?(?: (?:can|could|will|would|want|wanna|like|need|plan|planning|looking|hoping|going|might|may)(?: to)?)*|to|for|gonna|wanna) (?:buy|sell|short|purchase|pick up|get (?:in|out)|buying|selling)\b(?: (?:it|some|more|all|half|\d[\d.,]*k?(?: shares?| coins?| units?)?)\b)*`,
     String.raw`[，,]?\s*(?:因为|以便|方便|好让|这样|到时候?|准备|打算|想|要|好|去|可以|再|来|就|(?<![醒知诉叫喊帮给替])我){0,6}(?<![帮给替]我)(?<=[我去好想要备算便以来再就让]|[我想要][^，。]{0,8}\d)(?:[买卖](?:[入出进掉]|(?![点家盘方]))|[加减补建清]仓|抄底|上车|[进入离]场|出货|换一?[点些])(?!了)(?:一半|一?点|一?些|\d[\d.]*万?[股手个枚]?)?)((?:(?! (?:and|or)\b|[或和])[^,，.。]|[,.](?=\d))*)`,
-    String.raw`(?:(?<![\d.])\d[\d.]*(?!円|ドル|[でに\d.])[^、。\d]{0,9}?)?(?:[买買购購][いう](?:増し|足し)?|[卖売][りる])(?:たい|ため|つもり|予定)[^、。]{0,6}?(?:ので|から|です|(?=[、。]|$))`,
+    String.raw`(?:(?<![\d.])\d[\d.]*(?!円|ドル|[でに\d.])[^、。\d]{0,9}?)?(?:[买買购][いう](?:増し|足し)?|[卖売][りる])(?:たい|ため|つもり|予定)[^、。]{0,6}?(?:ので|から|です|(?=[、。]|$))`,
     String.raw`(?:(?<![\d.])\d[\d.]*(?!에|원|달러|[\d.])[^\s\d]{0,6} ?|(?:절반|전부|더|좀) )?(?<![가-힣])(?:(?:[사팔]|매[수도]하)(?:게|려고|고 싶\S*|기 위해)|(?:[살팔]|매[수도]할) ?(?:거|생각|예정|수 있)\S*)`,
     String.raw`\b(?:buy|sell)(?:ing)?(?= (?:price )?al(?:ert|arm)s?\b)|(?:(?<!超)[买卖][入出]?|[加减补]仓)(?=的?(?:提醒|预警|警示))|[買売][いり](?=の?アラート)|매[수도](?= ?알[림람])`,
     SO_THAT_NOT,
@@ -119,7 +119,7 @@ const BANDS = {
 }
 /** "When the price crosses the 20-day average" doesn't say which way. */
 const CROSSES = /[穿越]过?|\bcross\w*|交差|クロス|抜け|교차|뚫/i
-const REACHES_LEVEL = /[到达達]|\b(?:reach\w*|hits?|touch\w*)\b|達し|도달/i
+const REACHES_LEVEL = /[到达]|\b(?:reach\w*|hits?|touch\w*)\b|達し|도달/i
 const LEVEL = /(?<![\w.:/])[-−]?\d+(?:\.\d+)?(?![\w.])/g
 
 /** Of the indicators that swing between two ends. */

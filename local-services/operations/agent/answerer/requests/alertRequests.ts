@@ -53,21 +53,21 @@ const FALLS = anyWord(
 
 /** Times, counts, distances ("if it drops 50 yuan"), coins priced in another one and figures of the market, none of which an alert waits for. */
 const WAITS_FOR_OTHER =
-  /\bby [$¥]?\d[\d.,]*k?(?![\d.,%k]| ?(?:%|percent))|\b(?:drops?|falls?|rises?|gains?|loses?|climbs?|jumps?) (?:[$¥]\d|\d[\d.,]*k? ?(?:yuan|dollars?|bucks|points?|rmb|usdt?)\b)|[涨跌]了?\d[\d.]*万?(?:元|块(?!\d)|点)|再[涨跌]\d[\d.]*(?![\d.]|\s*[%％])|\d(?:円|ドル|ポイント)(?:上が|下が|上昇|下落)|\d ?(?:원|달러|포인트) ?(?:오르|올라|내리|떨어|하락|상승)|\d{1,2} ?(?:時(?!間)|시(?!간))|\d[:：]\d\d|20\d\d(?:年\d|[-/]\d{1,2}(?!\d)|\.\d+\.\d)|\b\d{1,2} ?(?:am|pm)\b|\bevery [$¥]?\d|每隔?\d|[%％] (?:below|above|under|over|off|from) (?:[\w'’]+ ){0,2}(?:highs?|lows?|close|open|average|peak|top|bottom)\b|(?:高点|低点|最[高低]价?|[开收]盘价?|成本价?|高値|安値|終値|고점|저점|[고저종]가)(?:[^，。\d]{0,6}|에서 ?| ?대비 ?)\d[\d.]*\s*[%％]|\b(?:tomorrow|in \d+ (?:min|hour|day|week)\w*|days in a row|volume|turnover|p\/e|market cap|[a-z]{3,5}\/(?:btc|eth|bnb|sol)|(?<!take[- ])profit|(?<!stop[- ])loss|worth)\b|(?<!\d)[012]?\d点(?!\d)|\d+\s*(?:分[钟鐘]|小[时時]|天|[周週])[后後]|\d月\d+[日号]|\d ?[a-z]* (?:above|over|below|under) (?:the )?(?:current|present|today['’]?s) price|现价[^，。%％]{1,4}\d+ ?[元块]|明天|成交[量额額]|[放缩]量|[换換周週]手?率|市盈率|本益比|市[值净]|[赚亏]|(?<!止)盈|[连連][涨跌]|出来高|時価総額|거래량|시가총액/i
+  /\bby [$¥]?\d[\d.,]*k?(?![\d.,%k]| ?(?:%|percent))|\b(?:drops?|falls?|rises?|gains?|loses?|climbs?|jumps?) (?:[$¥]\d|\d[\d.,]*k? ?(?:yuan|dollars?|bucks|points?|rmb|usdt?)\b)|[涨跌]了?\d[\d.]*万?(?:元|块(?!\d)|点)|再[涨跌]\d[\d.]*(?![\d.]|\s*[%％])|\d(?:円|ドル|ポイント)(?:上が|下が|上昇|下落)|\d ?(?:원|달러|포인트) ?(?:오르|올라|내리|떨어|하락|상승)|\d{1,2} ?(?:時(?!間)|시(?!간))|\d[:：]\d\d|20\d\d(?:年\d|[-/]\d{1,2}(?!\d)|\.\d+\.\d)|\b\d{1,2} ?(?:am|pm)\b|\bevery [$¥]?\d|每隔?\d|[%％] (?:below|above|under|over|off|from) (?:[\w'’]+ ){0,2}(?:highs?|lows?|close|open|average|peak|top|bottom)\b|(?:高点|低点|最[高低]价?|[开收]盘价?|成本价?|高値|安値|終値|고점|저점|[고저종]가)(?:[^，。\d]{0,6}|에서 ?| ?대비 ?)\d[\d.]*\s*[%％]|\b(?:tomorrow|in \d+ (?:min|hour|day|week)\w*|days in a row|volume|turnover|p\/e|market cap|[a-z]{3,5}\/(?:btc|eth|bnb|sol)|(?<!take[- ])profit|(?<!stop[- ])loss|worth)\b|(?<!\d)[012]?\d点(?!\d)|\d+\s*(?:分钟|小时|天|周)后|\d月\d+[日号]|\d ?[a-z]* (?:above|over|below|under) (?:the )?(?:current|present|today['’]?s) price|现价[^，。%％]{1,4}\d+ ?[元块]|明天|成交[量额]|[放缩]量|[换周]手?率|市盈率|本益比|市[值净]|[赚亏]|(?<!止)盈|连[涨跌]|出来高|時価総額|거래량|시가총액/i
 
 /** "告诉我RSI" asks for the value now. An alert has a condition as well: "RSI超过70时告诉我". */
 const ASKS_VALUE =
-  /^(?!.*(?:[时時就到过過破穿叉]|\d ?시에|如果|一旦|[高低]于|\b(?:when|if|once|as soon as)\b|たら|ても|면|때|[가져라]도 )).*(?:告[诉訴]我|\btell me\b|教えて|알려 ?(?:줘|주세요))/is
+  /^(?!.*(?:[时時就到过破穿叉]|\d ?시에|如果|一旦|[高低]于|\b(?:when|if|once|as soon as)\b|たら|ても|면|때|[가져라]도 )).*(?:告诉我|\btell me\b|教えて|알려 ?(?:줘|주세요))/is
 
 /** An alert goes by the last price, and says so in the program. */
 const IN_OTHER_WAYS =
-  /\b(?:by|via) (?:e-?mail|phone|sms|text)\b|\bsilently\b|\b(?:it )?(?:close|open)s?(?= (?:above|below|over|under) \d)|收[盘盤]价?(?=[跌突站高低][破上于].{0,3}\d(?!\d*日))/gi
+  /\b(?:by|via) (?:e-?mail|phone|sms|text)\b|\bsilently\b|\b(?:it )?(?:close|open)s?(?= (?:above|below|over|under) \d)|收盘价?(?=[跌突站高低][破上于].{0,3}\d(?!\d*日))/gi
 
 const EVERY_TIME = /每次|每回|\b(?:every|each) time\b|毎回|매번|때마다/i
 
 /** "3月20日前有效", "valid until March 20" */
 const ENDS_ON =
-  /[，,、]?\s*(?:\b(?:valid|good) (?:until|till|to|through)\b[^,.]*|\b(?:until|till) (?:tomorrow|\w+day|next \w+|[a-z]+ \d{1,2}(?:st|nd|rd|th)?)\b|\b(?:it )?expires?\b[^,.]*|(?:[今明后][天日]|[这本下][周週月]|[周週][一二三四五六日天]|收[盘盤]|[月年]底|\d+[号號日])+(?:之?前|以?[内內])(?:有效)?|有效期[^，。,]*|[^，。,]{0,12}(?:前|内)?(?:有效|[过過到]期|失效)|[^、。]{0,12}(?:まで有効|[日曜]まで)|(?:다음 주 )?\S{0,6} ?\S{0,6}(?:까지 유효|일까지(?=\W*$| )))/i
+  /[，,、]?\s*(?:\b(?:valid|good) (?:until|till|to|through)\b[^,.]*|\b(?:until|till) (?:tomorrow|\w+day|next \w+|[a-z]+ \d{1,2}(?:st|nd|rd|th)?)\b|\b(?:it )?expires?\b[^,.]*|(?:[今明后][天日]|[这本下][周月]|周[一二三四五六日天]|收盘|[月年]底|\d+[号日])+(?:之?前|以?内)(?:有效)?|有效期[^，。,]*|[^，。,]{0,12}(?:前|内)?(?:有效|[过到]期|失效)|[^、。]{0,12}(?:まで有効|[日曜]まで)|(?:다음 주 )?\S{0,6} ?\S{0,6}(?:까지 유효|일까지(?=\W*$| )))/i
 
 /** "Alert me below 1900, | valid until next Friday" */
 export function saysOnlyEnd(text: string): boolean {
@@ -223,7 +223,7 @@ const NO_NAME =
   /(?<=\bit\s+)[a-z]+\b|(?<=\b(?:this|an?|we|you|me)\s+)[a-z]+\b(?! alert| \d)|\b(?:pretty|a?round|about|near|roughly|somewhere|give|up|with|so|then|there)\b|到时候?(?=[提叫喊通告])|なったら|(?<!る)か(?=\d)|(?<=[醒叫喊知]我)[^，。\d]{1,4}$/g
 
 const CURRENCY = /(?<=\d ?)(?:dollars?|bucks|euros?|usdt?|yuan|rmb)\b/gi
-const THIS_ONE = /\bthis (?:one|stock|chart)\b|(?<!from )\bhere\b|[这這][个個只支]|この銘柄|이 종목/i
+const THIS_ONE = /\bthis (?:one|stock|chart)\b|(?<!from )\bhere\b|这[个只支]|この銘柄|이 종목/i
 
 /** An instrument may be named by a number, too, and "alert me at 200 nvda" is about one that isn't listed. */
 function withoutPrices(answering: Answering, text: string, prices: readonly number[]): string {
@@ -251,7 +251,7 @@ function wayIn(text: string) {
   return onlyKeyIn(text, { above: ABOVE, below: BELOW })
 }
 const PARTS =
-  /[，、；;]|,(?!\d)|\b(?:or|and|then|also)\b|[或和并並再]|然后|同[时時]|または|また|(?<!る)か(?=\d)|그리고|(?<=거나|주고|줘요?|주세요)[.,]?\s/i
+  /[，、；;]|,(?!\d)|\b(?:or|and|then|also)\b|[或和并再]|然后|同[时時]|または|また|(?<!る)か(?=\d)|그리고|(?<=거나|주고|줘요?|주세요)[.,]?\s/i
 
 /** "Above 2100 and below 1900" can't be true at once, so each of them is an alert of its own. */
 function excludeEachOther(text: string): boolean {

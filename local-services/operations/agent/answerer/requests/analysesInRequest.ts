@@ -5,7 +5,7 @@ import { choicesIn } from './verbs.ts'
 
 const ANALYSES = rowsOf<AdvancedIndicatorType>({
   CHANLUN:
-    '缠论|纏論|缠中说禅|禅论|chanlun|chan lun|chan theory|チャン理論|찬론|笔|筆|线段|線段|中枢|分型|背驰|买卖点|[一二三][买買卖]',
+    '缠论|纏論|缠中说禅|禅论|chanlun|chan lun|chan theory|チャン理論|찬론|笔|筆|线段|線段|中枢|分型|背驰|买卖点|[一二三][买卖]',
   SMC: '聪明钱|smart money|smc|スマートマネー|스마트 머니',
   DOW_THEORY: '道氏|dow theory|dow trend|ダウ理論|다우 이론|다우이론|higher highs|higher lows|swing highs|swing labels',
   PATTERNS:
@@ -24,7 +24,7 @@ const PARTS: Partial<Record<AdvancedIndicatorType, ReturnType<typeof rowsOf<stri
     showBis: '笔|筆|strokes|ストローク',
     showXianDuans: '线段|線段|segments',
     showZhongShus: '中枢|pivot zones|centers',
-    showBuySellPoints: '买卖点|[一二三][买買卖]|buy points|buy point|buy and sell points',
+    showBuySellPoints: '买卖点|[一二三][买卖]|buy points|buy point|buy and sell points',
     showDivergences: '背驰',
     showFenxings: '分型|fractals',
   }),

@@ -220,20 +220,20 @@ const MAX_OFFERS = 2
 const MAX_CLAUSES = 100
 
 const ALL_OF_THEM =
-  /^[\s，]*再?(?:[两三四六九][个個张張幅边])?(?:全?都|全部)|\b(?:both|all|everything)\b|全部|両方|모두|전부|(?:둘|두 ?개) ?다/i
+  /^[\s，]*再?(?:[两三四六九][个张幅边])?(?:全?都|全部)|\b(?:both|all|everything)\b|全部|両方|모두|전부|(?:둘|두 ?개) ?다/i
 const SENTENCE_END = /[.。!！?？;；\n]\s*$/
 const REFERS_BACK = /\b(?:it|them|em|that|those|this)\b|[它这那]|それ|これ|그거|이거|그것/i
 /** Something has to happen first. The bounds keep a long text that repeats such words from taking seconds. */
 const WAITS =
-  /^\W*tomorrow\b|明天再|^\s*내일|(?:如果|要是|一旦|等它?)[^，。]{0,40}\d|\b(?:if|when|once|as soon as|after|until)\b.{0,200}(?:\d|\b(?:above|below|over|under|cross\w*|close[sd]?|opens?|breaks?|falls?|rises?|drops?)\b)|(?:如果|要是|一旦|等|当|[到过過破上下])[^，。]{0,40}\d[^，。]{0,40}(?:就|再|(?<!小)[时時]|的话|的話)|(?:突破|跌破|站上|金叉|死叉|收[盘盤])[^，。]{0,40}(?:就|再|之?[后後])|たら|れば|(?:ない|[たるの])なら|(?:[으하가오르지넘되래])면 (?!돼|됩|되[고니요])/i
+  /^\W*tomorrow\b|明天再|^\s*내일|(?:如果|要是|一旦|等它?)[^，。]{0,40}\d|\b(?:if|when|once|as soon as|after|until)\b.{0,200}(?:\d|\b(?:above|below|over|under|cross\w*|close[sd]?|opens?|breaks?|falls?|rises?|drops?)\b)|(?:如果|要是|一旦|等|当|[到过破上下])[^，。]{0,40}\d[^，。]{0,40}(?:就|再|(?<!小)[时時]|的话|的話)|(?:突破|跌破|站上|金叉|死叉|收盘)[^，。]{0,40}(?:就|再|之?后)|たら|れば|(?:ない|[たるの])なら|(?:[으하가오르지넘되래])면 (?!돼|됩|되[고니요])/i
 /** "Remove the RSI unless it's useful", "没用的话删掉": nobody can judge that for the user. */
 const DEPENDS =
   /\bunless\b(?!.*\b(?:already|there|so|shown)\b)|\bif\b[^,]*\b(?:use(?:ful|less)|helps?|matters?|worth|think|good|bad|sense|important|relevant|need it|needed(?!\W*$))\b|除非(?!.*已)|(?:[没有]用|必要|重要|意义|好用|需要)(?:的话|就(?![行好够]))/i
 /** The request before isn't meant any more: "Delete my alerts, never mind", "全删了，算了别删". */
 const RETRACTS =
-  /^\W*(?:(?:actually|wait|oh|no),? )*(?:never ?mind|forget (?:it|that|about it)|(?:just )?kidding|scratch that|(?:actually|wait),? no|(?<=\b(?:actually|wait|no),? )(?:leave|keep) (?:it|them))\W*$|^[\s，]*(?:还是|那)?算了吧?(?:还是)?(?:(?:[别別]|不要?|先不)(?:删|清|[动動]|改|[关關]|加|弄|用)?)?了?吧?[\s。！]*$|^\W*やっぱり?(?:いい|やめ(?:て|ておく|とく)?|なし)(?:です|や|わ)?\W*$|^\W*(?:아니야?,? ?)?(?:됐어|취소|그만둬)요?\W*$/i
+  /^\W*(?:(?:actually|wait|oh|no),? )*(?:never ?mind|forget (?:it|that|about it)|(?:just )?kidding|scratch that|(?:actually|wait),? no|(?<=\b(?:actually|wait|no),? )(?:leave|keep) (?:it|them))\W*$|^[\s，]*(?:还是|那)?算了吧?(?:还是)?(?:(?:别|不要?|先不)(?:删|清|动|改|关|加|弄|用)?)?了?吧?[\s。！]*$|^\W*やっぱり?(?:いい|やめ(?:て|ておく|とく)?|なし)(?:です|や|わ)?\W*$|^\W*(?:아니야?,? ?)?(?:됐어|취소|그만둬)요?\W*$/i
 /** "The weekly chart with Bollinger bands", "打开AAPL带上MACD": what follows is to be on that chart. */
-const ALONG = /\b(?:with|plus|including)\b|[+＋]|\bw\/|带上?|加上?|[并並](?:且)?(?:显示|叠加)/i
+const ALONG = /\b(?:with|plus|including)\b|[+＋]|\bw\/|带上?|加上?|并(?:且)?(?:显示|叠加)/i
 /** "Switch to 1h, unless it's already there" */
 const UNLESS_DONE =
   /^\W*unless\b.*\b(?:already|there|so)\b|^[\s，]*除非.*已经|^[\s，]*(?:已经|如果已经)是.*就(?:算|不用)/i
@@ -485,7 +485,7 @@ function asksForChange({ text, guesses, meant }: Clause): boolean {
 function asksToTell(answering: Answering, text: string): boolean {
   const { indicators } = answering.reading.request
   const isOnChart = isAboutDisplay(text) || findDrawingType(text) || indicatorsNamedIn(text, indicators).length > 0
-  if (isOnChart || !IS_SHOWN.test(text) || /[调調]整|조정|adjust/i.test(text)) return false
+  if (isOnChart || !IS_SHOWN.test(text) || /调整|조정|adjust/i.test(text)) return false
   const isPublished = PUBLISHED.test(text) || (NEWS.test(text) && listedInstrumentsIn(answering, text).length > 0)
   return isPublished || figuresNotTold(text, '').length > 0
 }
@@ -779,7 +779,7 @@ function chartsKept({ reading: { request } }: Answering, kind: ClauseKind, texts
 }
 
 const AND_THIS = /\bthis\b.*\band\b|\band this\b|这[个只张]?.*[和跟]|[和跟]这/i
-const BECOMES = /^[\s，]*(?:[换換]成|改成|切到)|^\W*(?:make|change|switch) it\b/i
+const BECOMES = /^[\s，]*(?:换成|改成|切到)|^\W*(?:make|change|switch) it\b/i
 
 function offer(answering: Answering, guesses: Clause['guesses']): true {
   const said = asSaid(answering, answering.quote)

@@ -30,7 +30,7 @@ const TYPES: Partial<Record<ChartType, string>> = {
 }
 /** These mean a type only when the type is what is asked for. */
 const SHORT_WORDS: Partial<Record<ChartType, string>> = {
-  line: '折线|折線|(?<![日周週月季年时分])线图|收盘价连线|收盘价线|收盘价的线|一条线|一根线|用线|成线|line|line graph|折れ線|ライン|線に|線で|라인차트|라인|선 그래프|선으로',
+  line: '折线|折線|(?<![日周月季年时分])线图|收盘价连线|收盘价线|收盘价的线|一条线|一根线|用线|成线|line|line graph|折れ線|ライン|線に|線で|라인차트|라인|선 그래프|선으로',
   // "对着看面积" is about that of the MACD.
   area: '(?<!看)面积|(?<!看)面[积積]|area|mountain|エリア|영역',
   ohlc: 'bars|bar|bar图|바로',

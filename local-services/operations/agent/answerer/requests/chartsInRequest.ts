@@ -4,7 +4,7 @@ import type { AgentLayout } from '#packages/core/agent/workspaceState.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { LIST } from './verbs.ts'
 
-const CHART = String.raw`(?:图表|图表|图|窗口|视窗|K[线線]|那[个個张張边只支档]|这[个個張张边])`
+const CHART = String.raw`(?:图表|图表|图|窗口|视窗|K线|那[个张边只支档]|这[个张边])`
 const ENGLISH_CHART = String.raw`(?:[- ]hand)?(?: side)?(?: (?:chart|pane|window|one|screen))`
 /** "Draw a line at the top" and "Pin BTC at the top" are about no chart there. */
 const OF_CHARTS = String.raw`(?<!\b(?:draw|lines?|mark|pin|keep|alert|notify|ping|tell|remind|warn)\b.*)`
@@ -16,7 +16,7 @@ const [UPPER, LOWER] = [
   ['上', 'top', 'upper', '위'],
   ['下', 'bottom', 'lower', '아래'],
 ].map(([asian, english, other, korean]) => {
-  const chinese = String.raw`${asian}[面边方](?:的?${CHART}|(?=的?(?:[放換换开開切]|\d+\s*[分小时時hm])|[日周週月季][线線kK]))|(?:${asian}角|(?<=[左右])${asian})的?${CHART}`
+  const chinese = String.raw`${asian}[面边方](?:的?${CHART}|(?=的?(?:[放换开切]|\d+\s*[分小时hm])|[日周月季][线kK]))|(?:${asian}角|(?<=[左右])${asian})的?${CHART}`
   const inEnglish = String.raw`\b(?:${english}|${other})(?:${ENGLISH_CHART}|(?=[- ](?:left|right)\b))|\b(?:on|at) (?:the )?${english}\b(?! of)${OF_CHARTS}`
   return RegExp(`${chinese}|${inEnglish}|${asian}のチャート|${korean}(?:쪽)? ?차트`, 'i')
 }) as [RegExp, RegExp]
@@ -27,14 +27,14 @@ const [LEFT, RIGHT] = [
   // "左苹果右比特币", "AAPL left, bitcoin right"
   const isShort = asian === '左' ? '左(?=[^边侧側，。]{2,12}右[^边])' : '(?<=左[^边侧側，。]{2,12})右(?=[^边])'
   const isBehind = String.raw`(?<=(?:^|, ?)(?!(?:what\w*|nothing|time|all|scroll|go|move|shift|pan|turn)\b)[\w.]+ )${english}(?=\W*$|,)`
-  const chinese = `${isShort}|${isBehind}|${asian}[边侧側]?(?:的)?${CHART}|${asian}[上下]角?的?${CHART}|(?<![到在去回移往看]最)${asian}[边侧側](?!的?(?:工具|面板|价格|刻度|坐[标標]|[栏欄轴軸菜]))[的那]?`
+  const chinese = `${isShort}|${isBehind}|${asian}[边侧側]?(?:的)?${CHART}|${asian}[上下]角?的?${CHART}|(?<![到在去回移往看]最)${asian}[边侧側](?!的?(?:工具|面板|价格|刻度|坐标|[栏轴菜]))[的那]?`
   const inEnglish = String.raw`\b(?:top|upper|bottom|lower)[- ]${english}(?:${ENGLISH_CHART})?\b|\b${english}(?:most)?${ENGLISH_CHART}|\b(?:on|at) the ${english}\b(?! (?:axis|scale|edge))|(?<!\b(?:to|from) )\bthe ${english}(?=\W*$| and\b)|^\W*(?:the )?${english}(?=:| (?:to|daily|weekly|monthly|hourly|\d)\b| \d)`
   const others = `${asian}(?:侧|側)?[のにをはと](?:チャート)?|${asian}[上下]のチャート|^\\s*${asian}\\s*$|${korean}(?: ?차트)?(?:에(?!서))?`
   return RegExp(`${chinese}|${inEnglish}|${others}`, 'i')
 }) as [RegExp, RegExp]
 
 const MIDDLE = RegExp(
-  String.raw`(?:正?中间|中央)[那这]?的?${CHART}|(?:正中间|中间)(?=[放換换开開切\d]|的?(?:不|[别別]))|(?<=(?:^|, ?)[\w.]+ )middle(?=\W*$|,)|\b(?:middle|cent(?:er|re))(?: (?:chart|pane|window|screen)|(?<!\b(?:delete|remove|hide)\b.*) one)|\b(?:in|on|at) the (?:middle|cent(?:er|re))\b(?! of)${OF_CHARTS}|(?:真ん中|中央)(?:のチャート|[にはをと])|가운데(?! ?(?:선|밴드|줄))(?: ?차트)?(?:에(?!서))?`,
+  String.raw`(?:正?中间|中央)[那这]?的?${CHART}|(?:正中间|中间)(?=[放换开切\d]|的?(?:不|别))|(?<=(?:^|, ?)[\w.]+ )middle(?=\W*$|,)|\b(?:middle|cent(?:er|re))(?: (?:chart|pane|window|screen)|(?<!\b(?:delete|remove|hide)\b.*) one)|\b(?:in|on|at) the (?:middle|cent(?:er|re))\b(?! of)${OF_CHARTS}|(?:真ん中|中央)(?:のチャート|[にはをと])|가운데(?! ?(?:선|밴드|줄))(?: ?차트)?(?:에(?!서))?`,
   'i',
 )
 const NUMBERS =
@@ -51,27 +51,27 @@ export const PLACES: [RegExp, (place: Place, layout: AgentLayout) => boolean][] 
   [MIDDLE, ({ index }, { rows, cols }) => index === (rows * cols - 1) / 2],
   [
     RegExp(
-      String.raw`最[后後](?:一?[个個张張]|那)${CHART}|\blast (?:chart|pane|window)\b|最[后後]のチャート|마지막 ?차트`,
+      String.raw`最后(?:一?[个张]|那)${CHART}|\blast (?:chart|pane|window)\b|最[后後]のチャート|마지막 ?차트`,
       'i',
     ),
     ({ index }, { rows, cols }) => index === rows * cols - 1,
   ],
   ...NUMBERS.map(([chinese, english, korean], place): [RegExp, (place: Place) => boolean] => {
     const number = place + 1
-    const pattern = String.raw`第[${chinese}${number}][个個张張]?${CHART}|\b(?:${english}|${number}(?:st|nd|rd|th))${ENGLISH_CHART}|\bchart ${number}\b|图表?${number}(?!\d)|${number}(?:つ|番)目のチャート|${korean} ?번째 ?차트`
+    const pattern = String.raw`第[${chinese}${number}][个张]?${CHART}|\b(?:${english}|${number}(?:st|nd|rd|th))${ENGLISH_CHART}|\bchart ${number}\b|图表?${number}(?!\d)|${number}(?:つ|番)目のチャート|${korean} ?번째 ?차트`
     return [RegExp(pattern, 'i'), ({ index }) => index === place]
   }),
 ]
 const OTHERS = RegExp(
-  String.raw`(?:其[他它余]|剩下|另外[两几])[个個张張]?的?${CHART}|\bother (?:\w+ )?(?:charts|panes|windows)\b|\brest of the charts\b|(?:他|ほか|残り)のチャート|(?:다른|나머지) ?차트(?:들|는? ?(?:모두|전부|다 ))`,
+  String.raw`(?:其[他它余]|剩下|另外[两几])[个张]?的?${CHART}|\bother (?:\w+ )?(?:charts|panes|windows)\b|\brest of the charts\b|(?:他|ほか|残り)のチャート|(?:다른|나머지) ?차트(?:들|는? ?(?:모두|전부|다 ))`,
   'i',
 )
 const OTHER = RegExp(
-  String.raw`另外?一?[个個张張边]?(?:的)?${CHART}|\bother (?:chart|pane|window)\b|(?:もう一つ|别|別)のチャート|(?:다른|나머지) ?차트`,
+  String.raw`另外?一?[个张边]?(?:的)?${CHART}|\bother (?:chart|pane|window)\b|(?:もう一つ|别|別)のチャート|(?:다른|나머지) ?차트`,
   'i',
 )
 const ALL = RegExp(
-  String.raw`(?:(?<!第)[两二三四六九2-9][个個张張]|所有的?|全部的?|每[个個张張])${CHART}(?:表)?(?=.{0,4}(?:都|全|一起|各)|[^，。]{0,2}[加切换換改])|\b(?:both|all|every|(?:all |the |my )+(?:two|three|four|six|nine|[23469]))(?: of)?(?: the| my)? (?:charts?|panes?|windows?)\b|(?:両方|すべて|全部)のチャート|[二三四2-9]つの(?:全部の)?チャート(?=に|の|とも)|(?:모든|두) ?차트`,
+  String.raw`(?:(?<!第)[两二三四六九2-9][个张]|所有的?|全部的?|每[个张])${CHART}(?:表)?(?=.{0,4}(?:都|全|一起|各)|[^，。]{0,2}[加切换改])|\b(?:both|all|every|(?:all |the |my )+(?:two|three|four|six|nine|[23469]))(?: of)?(?: the| my)? (?:charts?|panes?|windows?)\b|(?:両方|すべて|全部)のチャート|[二三四2-9]つの(?:全部の)?チャート(?=に|の|とも)|(?:모든|두) ?차트`,
   'i',
 )
 /** "Remove KDJ from the hourly chart" names it by what it shows, and not what it is to show. */
@@ -89,7 +89,7 @@ export function nameOtherCharts(one: string, other: string): boolean {
 
 /** Beside charts that were spoken of: "Left on daily, the others on weekly". */
 export const THE_OTHERS =
-  /^[\s，]*(?:[把将])?(?:其[他它余]|剩下|另一[个个張张边])的?|\bthe (?:others|rest|other one)\b(?= (?:on|to|in)\b)|^\s*(?:他|ほか|残り|もう(?:一つ|片方))は|^\s*(?:나머지|다른 (?:하나|쪽))[는은]?/i
+  /^[\s，]*(?:[把将])?(?:其[他它余]|剩下|另一[个个张边])的?|\bthe (?:others|rest|other one)\b(?= (?:on|to|in)\b)|^\s*(?:他|ほか|残り|もう(?:一つ|片方))は|^\s*(?:나머지|다른 (?:하나|쪽))[는은]?/i
 
 interface NamedCharts {
   /** Empty when nobody can tell which one is meant. */

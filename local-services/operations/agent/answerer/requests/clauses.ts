@@ -76,9 +76,9 @@ const BETWEEN =
 export const ONLY_THIS = /^[\s，]*[只就]|^\W*(?:only|just)\b|だけ|만(?=\W*$)/i
 /** Something on the chart is not wanted, which asks for it to go. */
 const UNWANTED = anyPattern(
-  String.raw`^[\s，]*(?:算了|还是|那|就|也)?我?(?:再也)?(?:(?:不想?|[别別])再?(?:要|用|看[到见]?|需要)(?!了)(?:看|用)?|(?:不[带帶]|[无無])(?!提醒|预警|.*的))(.+?)了?[\s。！]*$`,
+  String.raw`^[\s，]*(?:算了|还是|那|就|也)?我?(?:再也)?(?:(?:不想?|别)再?(?:要|用|看[到见]?|需要)(?!了)(?:看|用)?|(?:不带|无)(?!提醒|预警|.*的))(.+?)了?[\s。！]*$`,
   String.raw`^\W*(?:I )?(?:really )?(?:do not|don['’]?t|no longer|never) (?:want|wanna|need|like)(?:(?: to)? see)?(?: any)? (.+?)(?: any ?(?:more|longer)| again)?\W*$`,
-  String.raw`^[\s，]*(?:算了)?(.+?)(?:都?(?:[别別]|不想?)(?:要|用|看)了|都不[要用看]|也?不要)[\s。！]*$`,
+  String.raw`^[\s，]*(?:算了)?(.+?)(?:都?(?:别|不想?)(?:要|用|看)了|都不[要用看]|也?不要)[\s。！]*$`,
   String.raw`^\W*(?:no(?: more| need (?:for|of))?|without)(?: the)? (.+?)(?: please| any ?more)?\W*$`,
   String.raw`^(?:もう)?(.+?)[はがも也都]?(?:もう)?(?:(?<!(?:アラート|通知)は?)なしで?|[い要]らない|[い要]りません|不要|必要(?:ない|ありません)|見たく(?:ない|ありません)|邪魔)(?:です|から|ので|し|けれ?ど)?[\s。]*$`,
   String.raw`^(.+?)(?:은|는|이|가|도)? ?(?:이제 |더 ?이상 )?(?:(?<!알[림람] ?)없이|필요 ?없(?:어요?|고|으니까?|습니다)|안 ?써요?|됐(?:고|어요?)|보기 ?싫(?:어요?|고|습니다))[\s.]*$`,
@@ -86,22 +86,22 @@ const UNWANTED = anyPattern(
 /** "I'm in a meeting, mute the alerts": a reason needs no answer beside the request. */
 export const REASON = anyPattern(
   String.raw`^\W*(?:I(?:['’]?m| am| have|['’]ve)|it(?:['’]?s| is)|they(?:['’]re)?|that(?:['’]?s| is)|going to|gonna)\b[^?]*$`,
-  '^(?![\\s，]*(?:再|也|顺便)?[把将]|.*(?:什么|怎|哪|[谁誰]|几|多少|吗)).*了[啊啦吧]?[\\s。，,!！]*$',
-  '^[^?？]*(?:太[^平阳陽\\p{Script=Hiragana}]{1,3}|看不清.*|[开開]会中?呢?|上班|休息)[\\s。，,!！]*$|^[\\s，]*(?:免得|省得|以免)',
+  '^(?![\\s，]*(?:再|也|顺便)?[把将]|.*(?:什么|怎|哪|谁|几|多少|吗)).*了[啊啦吧]?[\\s。，,!！]*$',
+  '^[^?？]*(?:太[^平阳陽\\p{Script=Hiragana}]{1,3}|看不清.*|开会中?呢?|上班|休息)[\\s。，,!！]*$|^[\\s，]*(?:免得|省得|以免)',
   '(?:から|ので|し|けど)[\\s、。]*$',
   '(?:니까?|는데|어서|아서)[\\s,.]*$',
 )
 /** "别显示成交量" asks for the same as "hide the volume". */
 const NOT_SHOWN =
-  /(?:[别別]|不要|不用|(?<=能|可以|能否|请)不)再?显示了?|\b(?:(?:do|(?:can|could|would|will) you(?: please)?) not|don['’]?t) (?:show|display)\b(?! me)|[をは]?表示しないで|(?:표시하|보여 ?주)지 ?(?:마세요|마|말고)/i
-const NOT_WATCHED = /^(.+?)[也都]?(?:[别別]|不要|不用)再?[放留]?在?自[选選]股?里?了?[\s。！]*$/
+  /(?:别|不要|不用|(?<=能|可以|能否|请)不)再?显示了?|\b(?:(?:do|(?:can|could|would|will) you(?: please)?) not|don['’]?t) (?:show|display)\b(?! me)|[をは]?表示しないで|(?:표시하|보여 ?주)지 ?(?:마세요|마|말고)/i
+const NOT_WATCHED = /^(.+?)[也都]?(?:别|不要|不用)再?[放留]?在?自选股?里?了?[\s。！]*$/
 const NOT_ALERTED =
-  /^[\s，]*(?:[让把])?(?:提醒|预警|警示)?[都先也]*(?:[别別]|不要|不用)再?[响響吵叫]了?[\s。！]*$|^[\s，]*(?:先|以后|以後|我)?(?:[别別]|不要|不用|不想)再?(?:收到)?(?:提醒|通知)我?了?[\s。！]*$|^\W*(?:do not|don['’]?t) (?:alert|notify|ping|message) me(?: any ?more)?\W*$|^\s*(?:もう)?通知(?:しないで|は?(?:いらない|不要))[\s。]*$|^\s*(?:이제 )?(?:알리지|알려 ?주지|알림 보내지) ?(?:마|말아)\S*\W*$|^\s*알림 그만[\s.]*$/i
+  /^[\s，]*(?:[让把])?(?:提醒|预警|警示)?[都先也]*(?:别|不要|不用)再?[响吵叫]了?[\s。！]*$|^[\s，]*(?:先|以后|以後|我)?(?:别|不要|不用|不想)再?(?:收到)?(?:提醒|通知)我?了?[\s。！]*$|^\W*(?:do not|don['’]?t) (?:alert|notify|ping|message) me(?: any ?more)?\W*$|^\s*(?:もう)?通知(?:しないで|は?(?:いらない|不要))[\s。]*$|^\s*(?:이제 )?(?:알리지|알려 ?주지|알림 보내지) ?(?:마|말아)\S*\W*$|^\s*알림 그만[\s.]*$/i
 /** "Stop alerting me about AAPL" */
 const NOT_ALERTED_OF =
-  /^\W*(?:stop (?:alert|notify|ping|messag)ing|(?:do not|don['’]?t) (?:alert|notify|ping|message)) me (?:about|on|for) (.+?)(?: any ?more)?\W*$|^[\s，]*先?(?:[别別]|不要|不用)再?(?:提醒|通知)我(.+?)了?[\s。！]*$|^(.+?)の(?:通知|アラート)は?(?:もう)?(?:いらない|不要|やめて|しないで)[\s。]*$|^(.+?) 알림 ?(?:그만|필요 ?없)\S*$|^([^，]+?)[也都]?(?:[别別]|不要|不用)再?(?:提醒|通知)我?了[\s。！]*$|^[\s，]*(?:[别別]|不要|不用)再?在(.+?)(?:提醒|通知)我?了?[\s。！]*$/i
+  /^\W*(?:stop (?:alert|notify|ping|messag)ing|(?:do not|don['’]?t) (?:alert|notify|ping|message)) me (?:about|on|for) (.+?)(?: any ?more)?\W*$|^[\s，]*先?(?:别|不要|不用)再?(?:提醒|通知)我(.+?)了?[\s。！]*$|^(.+?)の(?:通知|アラート)は?(?:もう)?(?:いらない|不要|やめて|しないで)[\s。]*$|^(.+?) 알림 ?(?:그만|필요 ?없)\S*$|^([^，]+?)[也都]?(?:别|不要|不用)再?(?:提醒|通知)我?了[\s。！]*$|^[\s，]*(?:别|不要|不用)再?在(.+?)(?:提醒|通知)我?了?[\s。！]*$/i
 const NO_ALERT =
-  /^\W*no alerts?\b|^[\s，]*(?:不用|不要|[别別])(?:再|加|设)?(?:提醒|预警|通知)|^[\s，]*(?:[别別]|其[他它])的都?(?:不用|不需要)[\s。！]*$|^\s*(?:アラート|通知)は?(?:[い要]らない|不要|なし)|^\s*알[림람]은? ?(?:필요 ?없|없이|안 ?해)/i
+  /^\W*no alerts?\b|^[\s，]*(?:不用|不要|别)(?:再|加|设)?(?:提醒|预警|通知)|^[\s，]*(?:别|其[他它])的都?(?:不用|不需要)[\s。！]*$|^\s*(?:アラート|通知)は?(?:[い要]らない|不要|なし)|^\s*알[림람]은? ?(?:필요 ?없|없이|안 ?해)/i
 /** "先别显示四个图" only waits with something. */
 const SURE_TO_HIDE = 0.8
 const HIDES_THINGS = /^(?:indicator|draw)\.hide$|^chart\.view$|^analysis\.show$/
@@ -305,7 +305,7 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
 
 const LONGEST_REQUESTS = 400
 const AVERAGES =
-  /均[线線]|移[动動]平均[线線]?|이평선|이동평균선?|(?<!\d)\d+\s*[日天周週月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
+  /均[线線]|移[动動]平均[线線]?|이평선|이동평균선?|(?<!\d)\d+\s*[日天周月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
 
 /** What a text asks for that names nothing but what a chart can show: "거래량은 빼 줘", "把KD拿掉", "the others on weekly". */
 function settingIn(text: string, request: TurnRequest): Clause['guesses'] | undefined {
@@ -332,7 +332,7 @@ const CONDITION_ALONE =
   /^\W*(?:if|when|once|unless|as soon as|tomorrow)\b|^[\s，]*(?:如果|要是|一旦|万一|等(?!等|会|下))|(?:たら|れば|면)\s*$/i
 /** "除|左图外全部换成周线", "all charts but | the left one", "…, on the left chart | put a line at 1500" */
 const UNFINISHED =
-  /^\W*(?:should|shall|must) (?:I|we)\b|^\W*(?:except|apart from|other than)\b[^,]*$|的[时時]候\s*$|(?<![清删移解去削消除])除\s*$|\b(?:all|every) charts?(?: but)?\s*$|(?:,|\band|\bthen) on the (?:left|right)(?: chart| one)?\s*$|[가-힣a-z](?:[와과]|이?랑)$/i
+  /^\W*(?:should|shall|must) (?:I|we)\b|^\W*(?:except|apart from|other than)\b[^,]*$|的时候\s*$|(?<![清删移解去削消除])除\s*$|\b(?:all|every) charts?(?: but)?\s*$|(?:,|\band|\bthen) on the (?:left|right)(?: chart| one)?\s*$|[가-힣a-z](?:[와과]|이?랑)$/i
 
 function namesTimeframesAlone(text: string): boolean {
   const { timeframe, rest } = takeTimeframe(withoutGrid(text))
@@ -544,7 +544,7 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   return holdsAny(text, REMOVE) ? 'watch.remove' : LISTS.test(text) ? 'watch.add' : undefined
 }
 
-export const ONE_ALERT = /\bones?\b|那[个個条條]|的(?=[停关删去取])|の(?=[はをも])|[거꺼것]/i
+export const ONE_ALERT = /\bones?\b|那[个条]|的(?=[停关删去取])|の(?=[はをも])|[거꺼것]/i
 
 function namesInstrument(text: string, catalogue: Catalogue): boolean {
   return withNameSigns(text.replaceAll(WELL_KNOWN, ' # '), '#', catalogue).includes('#')
@@ -562,12 +562,12 @@ function namesMissingIndicator(text: string, { indicators }: TurnRequest): boole
 
 /** "The trend lines", but neither "an average" nor what is still to be drawn. "Lines" alone may be those of an indicator. */
 function namesDrawingsAlone(text: string, request: TurnRequest): boolean {
-  if (/要|^\s*(?:(?:[两几][条根])?[线線]|lines)\s*$/.test(text)) return false
+  if (/要|^\s*(?:(?:[两几][条根])?线|lines)\s*$/.test(text)) return false
   return findDrawingType(text) !== undefined && !namesIndicatorIn(text, request) && !hasChartVerb(text)
 }
 
 const MOVES_ALERT =
-  /^(?=.*(?:提醒|预警|警示|\balert\b|アラート|알림))(?=.*(?:不要|[别別]|取消|删|去掉|\b(?:forget|cancel|delete|drop|not|don['’]?t)\b|いらない|消|필요 ?없|취소)).*\d.*[，,、]\s*(?:(?:就|那)?(?:[换換]成?|改[成到为]?|i want it at|make it|set it (?:at|to))\s*\d[\d.,]*\s*(?:元|块|吧)*|\d[\d.,]*\s*(?:円?に(?:して|変えて)|원?으?로 ?(?:해|바꿔) ?줘))[\s.。!！]*$/i
+  /^(?=.*(?:提醒|预警|警示|\balert\b|アラート|알림))(?=.*(?:不要|别|取消|删|去掉|\b(?:forget|cancel|delete|drop|not|don['’]?t)\b|いらない|消|필요 ?없|취소)).*\d.*[，,、]\s*(?:(?:就|那)?(?:换成?|改[成到为]?|i want it at|make it|set it (?:at|to))\s*\d[\d.,]*\s*(?:元|块|吧)*|\d[\d.,]*\s*(?:円?に(?:して|変えて)|원?으?로 ?(?:해|바꿔) ?줘))[\s.。!！]*$/i
 const INSTEAD_OF_PRICE = /(\d[\d.,]*) ?(?:instead of|rather than|, ?not|而?不是) ?(?:at )?(\d[\d.,]*)/i
 /** "不要KDJ" wants it to go, while "不要删KDJ" and "I don't want to pause my alerts" don't want that to happen. */
 function unwantedThingIn(text: string): string {
@@ -670,7 +670,7 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   // "600那条线不要了"
   if (!namesDrawingsAlone(things, request)) return undefined
   // A screenshot is to be without them for now.
-  const way = /^\W*(?:(?:no|without) [a-z]+\W*$|不[带帶]|[无無])|なし|없이/i.test(text) ? 'hide' : 'remove'
+  const way = /^\W*(?:(?:no|without) [a-z]+\W*$|不带|无)|なし|없이/i.test(text) ? 'hide' : 'remove'
   return asks(`draw.${way}`, way, { things })
 }
 
@@ -687,7 +687,7 @@ function asks({ text, guesses }: Clause): boolean {
   return !forbids(text) && (/^(?:question|backtest)$/.test(guesses[0]!.kind) || requestIn(text) === undefined)
 }
 
-const THAT_ONE = /^\W*(?:that|the|my|those)\b|^[\s，]*[那这][个個条]/i
+const THAT_ONE = /^\W*(?:that|the|my|those)\b|^[\s，]*[那这][个条]/i
 
 /** "我回来了，提醒打开". What names something, such as "BTC不看了", is part of the request. */
 export function givesReason(text: string, { text: next }: Clause, request: TurnRequest, catalogue: Catalogue): boolean {

@@ -25,8 +25,8 @@ import { ALL_VERBS, choicesIn, GO, hasChartVerb, REPLACES, saysOnly, turnsOff } 
 
 /** "SOL/BTC" is neither of the two. */
 const PAIR = /(?<![a-z\d])[a-z]{2,6}\/[a-z]{2,6}(?![a-z\d])/i
-const FUTURES = /期[货貨指]|先物|\bfutures\b|선물/i
-const SPOKEN_OF = /\b(?:it|that)\b|[它牠]|[过過]去|それ|그거|그걸/i
+const FUTURES = /期[货指]|先物|\bfutures\b|선물/i
+const SPOKEN_OF = /\b(?:it|that)\b|[它牠]|过去|それ|그거|그걸/i
 
 const CHART = /\bchart\b|图表?|チャート|차트/i
 
@@ -74,7 +74,7 @@ const SPANS = [
 const LONGER =
   /\b(?:higher|bigger|larger|longer|next(?!.*\b(?:lower|smaller|shorter|down)\b)|up)\b|[大高升]|[长長](?!江|城|安|期)|下一个周期|上(?:[のげ]|一级)|긴|길게|큰|크게|높|올려|다음/i
 const SHORTER =
-  /\b(?:lower|smaller|shorter|previous|down)\b|小(?!时)|[低降]|短(?!期|[线線])|缩|上一个周期|下(?:[のげ]|一级)|짧|작은|작게|낮|내려/i
+  /\b(?:lower|smaller|shorter|previous|down)\b|小(?!时)|[低降]|短(?!期|线)|缩|上一个周期|下(?:[のげ]|一级)|짧|작은|작게|낮|내려/i
 
 export const setTimeframe: RequestHandler = async (answering, request) => {
   const { text } = request
@@ -163,15 +163,15 @@ const VIEWS: readonly Row[] = [
     volumeMaEnabled: VOLUME_AVERAGE,
     showGrid: anyWord('网格线|网格|格线|格線|那些格子|grid lines|gridlines|grid|グリッド|그리드|격자'),
     showCrosshairInfoPanel:
-      /(?:(?:十字[光游]?[标標线線]|光标|游标|鼠标|滑鼠)[^，。]{0,6})?(?:信息框|信息面板|数据框|数据面板|资讯框|资讯面板)|\b(?:box with the )?ohlc values\b(?: by the (?:cursor|crosshair))?|\b(?:crosshair )?info (?:box|panel)\b|情報パネル|정보 ?(?:창|패널)/gi,
+      /(?:(?:十字[光游]?[标线線]|光标|游标|鼠标|滑鼠)[^，。]{0,6})?(?:信息框|信息面板|数据框|数据面板|资讯框|资讯面板)|\b(?:box with the )?ohlc values\b(?: by the (?:cursor|crosshair))?|\b(?:crosshair )?info (?:box|panel)\b|情報パネル|정보 ?(?:창|패널)/gi,
     showCrosshair: anyWord('十字线|十字線|十字光标|十字游标|crosshair|crosshairs|十字カーソル|십자선'),
     showLabels: anyWord('价格标签|price label|price labels|価格ラベル|가격 라벨'),
     showChartWatermark: anyWord('水印|浮水印|watermark|透かし|ウォーターマーク|워터마크'),
     showGapMarks: anyWord('缺口|price gaps|(?<!weekend )gaps|gap marks|窓|갭'),
     showHighLowMarks:
-      /最高(?:价)?[和与跟、]?最低价?|高低点[标標][记記]|\b(?:the )?high(?:est)?(?: price)?(?: and |[/ ])low(?:est)?\b(?= (?:labels?|marks?|prices?)\b)|高値[・と]?安値|최고가[ ·와]*최저가/gi,
+      /最高(?:价)?[和与跟、]?最低价?|高低点标记|\b(?:the )?high(?:est)?(?: price)?(?: and |[/ ])low(?:est)?\b(?= (?:labels?|marks?|prices?)\b)|高値[・と]?安値|최고가[ ·와]*최저가/gi,
     invertScale:
-      /倒[过過]来|颠倒|(?:[轴軸标標][^，。]{0,2})(?:反转|翻[转回])|反转(?=[^，。]{0,4}[轴軸标標])|[轴軸]反[过過]来|\bupside down\b|\b(?:un-?)?invert(?:ed)?\b|\bflip the (?:chart|scale|axis)\b|上下反転|위아래로 뒤집|뒤집어/gi,
+      /倒过来|颠倒|(?:[轴标][^，。]{0,2})(?:反转|翻[转回])|反转(?=[^，。]{0,4}[轴标])|轴反过来|\bupside down\b|\b(?:un-?)?invert(?:ed)?\b|\bflip the (?:chart|scale|axis)\b|上下反転|위아래로 뒤집|뒤집어/gi,
   } satisfies Partial<Record<DisplaySwitch, RegExp>>).map(([name, words]) => ({
     words,
     change: (isSeen: boolean) => ({ what: 'switches' as const, switches: { [name]: isSeen } }),
@@ -185,7 +185,7 @@ const VIEWS: readonly Row[] = [
 const BEYOND_VIEWS =
   /同步|[联连連][动動]|\b(?:un)?(?:sync|link)|같이|放[在到]?[左右]|每\s*\d+\s*根|网格.*自[动動]|\b(?:every \d+|taller|shorter)\b|太高|压低/i
 /** An inverted scale that is to be as before. */
-const UPRIGHT = /翻转?回|正[过過]?[回来]|\bun-?invert|\bright way up\b|元に戻|원래대로/i
+const UPRIGHT = /翻转?回|正过?[回来]|\bun-?invert|\bright way up\b|元に戻|원래대로/i
 const PANELS = rowsOf({
   orderflow:
     '订单流|盘口|盤口|五档|买卖盘|逐笔|逐筆|成交明细|成交明細|order flow|order book|market depth|depth panel|time and sales|time & sales|オーダーフロー|板(?=[をのは出])|歩み値|오더플로우|호가|체결창',
@@ -206,7 +206,7 @@ const LONGEST_PAUSE_MS = 10 * DAY_MS
 const MIN_BARS_IN_VIEW = 4
 /** "The last 50 candles" */
 const LAST_BARS =
-  /(?:最近|最[后後]|近|只[留看])的?\s*(\d{1,3})\s*[根個个]|\b(?:last|latest|past|newest) (\d{1,3}) (?:bars|candles|candlesticks)\b|(?:直近|最后|最後)の?(\d{1,3})本|(?:최근|마지막) ?(\d{1,3})개/i
+  /(?:最近|最[后後]|近|只[留看])的?\s*(\d{1,3})\s*[根个]|\b(?:last|latest|past|newest) (\d{1,3}) (?:bars|candles|candlesticks)\b|(?:直近|最后|最後)の?(\d{1,3})本|(?:최근|마지막) ?(\d{1,3})개/i
 
 const ZOOM = anyWord(
   '放大到|缩放到|只看|只显示|定位到|跳到|滚动到|移到|卷动到|zoom to|zoom in on|zoom into|scroll to|jump to|go to|go back to|take me to|ズーム|移動|スクロール|확대|이동|스크롤',

@@ -48,7 +48,7 @@ const LEVELS = anyWord(
 )
 
 const PRESENT_PRICE =
-  /[现現最当][在新前]?价|\b(?:current|present|last|latest|market) price\b|\bwhere (?:it|the price) is\b|現在値|今の価格|현재가|지금 가격/i
+  /[现最当][在新前]?价|\b(?:current|present|last|latest|market) price\b|\bwhere (?:it|the price) is\b|現在値|今の価格|현재가|지금 가격/i
 /** One of the extremes in view. "The highs and lows" are levels. */
 const EXTREMES = {
   high: /最高|前高|(?<!高低)高点(?!低)|\b(?:highest|(?:last|latest|recent|previous|prior|swing) high|the high|the top)\b|高値|최고|고점|고가/i,
@@ -56,7 +56,7 @@ const EXTREMES = {
 }
 
 export const OF_CLOSES =
-  /\b(?:highest|lowest) (?:\w+ )?clos|最[高低]的?收[盘盤]|收[盘盤]价?[的中]?最[高低]|最[高安]の?終値|終値の?最[高安]|(?:최고|최저) ?종가/i
+  /\b(?:highest|lowest) (?:\w+ )?clos|最[高低]的?收盘|收盘价?[的中]?最[高低]|最[高安]の?終値|終値の?最[高安]|(?:최고|최저) ?종가/i
 
 /** What only the drawing tools of the chart make, and lines at a distance: "5% below the price". */
 const OTHER_SHAPES =
@@ -66,7 +66,7 @@ const AT_DISTANCE =
   /\d(?: ?(?:points?|dollars?|yuan))? (?:above|below|over|under)\b|[上下]方\d|\d[元块点]?[上下]方|\d円?下に|보다 ?\d/i
 const UNDRAWN_TYPES = ['arrow', 'text', 'channel', 'pitchfork', 'gann', 'verticalLine']
 /** "Connect the last two lows" asks for a trend line. */
-const CONNECTS = /[连連](?!续)|\b(?:connect|join|(?:up|down)trend line)\b|結[ぶん]|이어/i
+const CONNECTS = /连(?!续)|\b(?:connect|join|(?:up|down)trend line)\b|結[ぶん]|이어/i
 const ZONE = /区域|区间|高亮|\b(?:highlight|shade|range)\b|ゾーン|구간/i
 const MONTH = /\b(?:january|february|march|april|june|july|august|september|october|november|december)\b/i
 const ON_IT = /\b(?:on|in) it\b|[在给]它|それに|거기에/i
@@ -176,7 +176,7 @@ const AROUND = [
 ]
 /** "This line", "the trend line". */
 const ONE =
-  /\b(?:this|that|the|my)(?: [a-z]+)? (?:line|trendline|drawing(?! layer)|box|rectangle|arrow|note|text|channel)\b|[这那][条根个個]|[选選]中|(?:この|その)(?!..全)|(?:이|그) (?:선|박스|화살표|드로잉)/i
+  /\b(?:this|that|the|my)(?: [a-z]+)? (?:line|trendline|drawing(?! layer)|box|rectangle|arrow|note|text|channel)\b|[这那][条根个]|选中|(?:この|その)(?!..全)|(?:이|그) (?:선|박스|화살표|드로잉)/i
 
 const JUST_DRAWN = /刚(?!.*[都全])|さっき(?!.*(?:全|すべて))|방금(?!.*(?:다|모두|전부) )/
 const HIDDEN_ONES = /\bhidden\b|隐藏的|非表示の|숨긴|숨겨진/i

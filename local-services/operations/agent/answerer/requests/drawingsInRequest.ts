@@ -33,7 +33,7 @@ const NAMES = Object.fromEntries(Object.entries(DRAWINGS).map(([type, words]) =>
 const DRAWING_WORDS = toWords(DRAWINGS)
 
 /** "帮我删掉" says nothing of whose they are. */
-export const OWN = anyWord('(?<![帮幫给給替])我的?|my|mine|i drew|i made|i have drawn|私の|自分[ので]|내가?|제가?')
+export const OWN = anyWord('(?<![帮给替])我的?|my|mine|i drew|i made|i have drawn|私の|自分[ので]|내가?|제가?')
 export const AGENTS = anyWordOf({
   'zh-CN': '你的|你画|你标|AI画|AI标|标注|标记',
   en: "your|yours|ai|ai's|agent's|you drew|you just drew|you have drawn|mark|marks|annotations",
@@ -47,7 +47,7 @@ export const ONE_OF_THEM =
 
 /** Neither bars nor averages are drawn by hand: "陽線を赤に", "make the 20-day line red". */
 const NO_DRAWINGS =
-  /[阳陽阴陰K格][线線]|半?年[线線]|[季月周週日][线線]|(?:唐奇安|布林带?|肯特纳|肯特納|维加斯|維加斯)通道|\b(?:donchian|bollinger|keltner|vegas) channels?\b|\b\d+[\s-]*(?:days?|weeks?) lines?\b|(?<!\d)\d+\s*(?:[日天周週](?:均)?[线線]|일선)/gi
+  /[阳陽阴陰K格][线線]|半?年线|[季月周日]线|(?:唐奇安|布林带?|肯特纳|肯特納|维加斯|維加斯)通道|\b(?:donchian|bollinger|keltner|vegas) channels?\b|\b\d+[\s-]*(?:days?|weeks?) lines?\b|(?<!\d)\d+\s*(?:[日天周週](?:均)?[线線]|일선)/gi
 
 /** An empty text stands for drawings of any type, and undefined for none. */
 export function findDrawingType(text: string): string | undefined {
@@ -82,7 +82,7 @@ export function linePricesIn(text: string): number[] {
 
 /** What a line is to be called: "标上压力", 'label it "base 2"'. In quotation marks it may stand anywhere: "标注“止损”在1700". */
 const LABELS =
-  '(?:标上|標上|并[标標]注|[标標](?:注|注)?[为為成]|写[上着]|注明|备注|叫做?|\\b(?:label(?:l?ed)?|call(?:ed)?|named|saying|says|with the (?:text|label))(?: it)?(?: as)?\\b)\\s*'
+  '(?:标上|標上|并标注|标(?:注|注)?[为成]|写[上着]|注明|备注|叫做?|\\b(?:label(?:l?ed)?|call(?:ed)?|named|saying|says|with the (?:text|label))(?: it)?(?: as)?\\b)\\s*'
 const LABEL = RegExp(`${LABELS}([^"”」』'，。,]{1,30})[\\s。.]*$`, 'i')
 const QUOTED_LABEL = RegExp(
   `(?:${LABELS})?["“「『']([^"”」』']{1,30})["”」』'](?:(?:と|이?라고) ?(?:メモ|書い\\S*|적어\\S*|써\\S*)?)?`,

@@ -42,14 +42,14 @@ export const INDICATORS = RegExp(
 )
 /** "这个指标", "the last indicator" */
 const ONE_INDICATOR =
-  /(?:[这那哪该該][个個]?|最[后後新]|刚[才刚]?|第.[个個]?)[^，。些堆]{0,8}(?:指[标標]|副图)|\b(?:this|that|last|latest|first|newest)\b[^,]*\bindicator\b|\bindicator (?:I|you|we|that)\b|この(?:指标|指標|インジ)|(?:이|그|마지막) ?지표/i
+  /(?:[这那哪该]个?|最[后後新]|刚[才刚]?|第.个?)[^，。些堆]{0,8}(?:指[标標]|副图)|\b(?:this|that|last|latest|first|newest)\b[^,]*\bindicator\b|\bindicator (?:I|you|we|that)\b|この(?:指标|指標|インジ)|(?:이|그|마지막) ?지표/i
 /** "趋势类指标", "the indicators I added last week": nobody says which. */
 const SOME_INDICATORS =
-  /(?:[类類种種]|上[周週次]|新加|昨|其中|没用|多余|重[复複]|[一几两二三][个個]|网格[线線]?|不用的)[^，。]{0,4}指[标標]|\b(?:an|one|some|few|two|three|which|momentum|trend|volume|useless)\b[^,]*\bindicators?\b|[1-9一二三][つ個]|하나|[1-9한두세] ?개|\bindicators (?:I|you|we|that)\b/i
+  /(?:[类种種]|上[周次]|新加|昨|其中|没用|多余|重[复複]|[一几两二三]个|网格线?|不用的)[^，。]{0,4}指[标標]|\b(?:an|one|some|few|two|three|which|momentum|trend|volume|useless)\b[^,]*\bindicators?\b|[1-9一二三][つ個]|하나|[1-9한두세] ?개|\bindicators (?:I|you|we|that)\b/i
 /** The part of the chart whose indicators are meant. */
 const PLACES = {
   sub: /副图|下面|下方|底下|下边|\bsub-?pan(?:el|e)s?\b|\b(?:at|on|from) the bottom\b|\bbottom indicators\b|\bpan(?:el|e)s below\b|サブパネル|下のパネル|하단|보조 ?지표/i,
-  main: /主图|K[线線棒]上|\boverlays\b|\bon the (?:price|main) chart\b|メインチャート|메인 ?차트/i,
+  main: /主图|K[线棒]上|\boverlays\b|\bon the (?:price|main) chart\b|メインチャート|메인 ?차트/i,
 } as const
 const SUB_PANELS = /副图|\bsub-?pan(?:el|e)s\b/i
 /** "Weekly pivots" and "the daily VWAP" have periods of their own, whatever the chart shows. */
@@ -59,9 +59,9 @@ const OWN_PERIOD = /\b(?:intraday|daily|weekly|monthly|quarterly|yearly) (?:anch
  * "add a 50 line to the RSI".
  */
 const BEYOND_SETTINGS =
-  /\b(?:levels|combine|merge|smooth|shift|anchor|double|halve|recolou?r|reset|transparent|\d+ line|(?:for|means) (?:up|down|ris\w+|fall\w+)|settings$|panels|readouts?|labels?|(?:one|same|own) pane|positions?|places)\b|位置|[顺順]序|順番|위치|순서|放(?:到|在)?[左右]|合[到并併在]|(?<!指数)平滑|起点|偏移|往[前后左右][移挪]|翻倍|[换換][个個一][^，。]{0,2}颜色|中[线線]|底色|填充|\bfill\b|数值|名字|[标標]签|透明|只显示\d(?!\d*[日天周])|[打开開]的?[^，。]*[设設]置$|起点を|시작점/i
+  /\b(?:levels|combine|merge|smooth|shift|anchor|double|halve|recolou?r|reset|transparent|\d+ line|(?:for|means) (?:up|down|ris\w+|fall\w+)|settings$|panels|readouts?|labels?|(?:one|same|own) pane|positions?|places)\b|位置|[顺順]序|順番|위치|순서|放(?:到|在)?[左右]|合[到并在]|(?<!指数)平滑|起点|偏移|往[前后左右][移挪]|翻倍|换[个一][^，。]{0,2}颜色|中线|底色|填充|\bfill\b|数值|名字|标签|透明|只显示\d(?!\d*[日天周])|[打开]的?[^，。]*设置$|起点を|시작점/i
 const TAKES = /\b(?:drop|lose|no|without|remove)\b|不要|不用|[去拿]掉|删|빼/i
-const BECOMES_ANOTHER = /[改换換]成?|\b(?:to|for|with)\b|(?:じゃ|では)なくて?|말고|を(?=.+に)|[을를](?=.+로)/i
+const BECOMES_ANOTHER = /[改换]成?|\b(?:to|for|with)\b|(?:じゃ|では)なくて?|말고|を(?=.+に)|[을를](?=.+로)/i
 
 export const addIndicators: RequestHandler = async (answering, request) => {
   if (BEYOND_SETTINGS.test(request.text)) return false
@@ -199,7 +199,7 @@ export const changeIndicators: RequestHandler = async (answering, request) => {
 
 /** "The line" may also be that of an indicator, and several drawings are never meant by it. */
 const NAMES_DRAWINGS =
-  /\b(?:drawings?|lines|marks|my|all)\b|[画绘]|我的|所有|全部|都|[标標][记記注]|描画|すべて|드로잉|모든|전부|모두/i
+  /\b(?:drawings?|lines|marks|my|all)\b|[画绘]|我的|所有|全部|都|标[记注]|描画|すべて|드로잉|모든|전부|모두/i
 
 /** Gives an indicator, some of its lines or drawings another color, width or stroke. Returns false when the text names none. */
 export const restyle: RequestHandler = async (answering, { text, before, details, spared }) => {

@@ -16,7 +16,7 @@ import { saysOnly, SET } from './verbs.ts'
 
 /** Between "the 20-day average" and the "30 days" that take its place, or before all periods that there are to be. */
 const BECOMES =
-  /\b(?:in)?to\b|(?<=\b(?:replace|swap)\b.*)\b(?:with|for|by)\b|\bshould be\b|[-=]>|→|[统統]一[成为為]|[改换換](?:[成为為到]|(?=\s*\d))|[设設][成为為]|[设設]置[为為]|[调調][成到为為]|[换換]成/i
+  /\b(?:in)?to\b|(?<=\b(?:replace|swap)\b.*)\b(?:with|for|by)\b|\bshould be\b|[-=]>|→|统一[成为]|[改换](?:[成为到]|(?=\s*\d))|设[成为]|设置为|调[成到为]|换成/i
 /** In Japanese and Korean, all that there is to be stands before the verb: "20日線を30日に", "이평선 5 20 60으로 바꿔". */
 const BECOMES_BEHIND = /\d[^\d]{0,6}(?:に(?:して|変|[\s。]*$)|으?로(?:[\s.]*$| ?(?:바[꿔꾸]|변경|설정|해|맞춰)))/
 /** "20日線を30日に", "RSI 14에서 9로" */
@@ -26,17 +26,17 @@ const ONLY_PERIODS =
   /[只就]要|只(?:留|保留|剩|显示|看)|留(?=[^，。]*就[行好够可])|\b(?:keep|leave|want|need|show) (?:only|just)\b|\b(?:only|just) (?:keep|leave|want|show)\b|^\W*(?:only|just) (?:the )?(?=\d)|だけ(?:残|に|表示)|\dだけ|\d only\b|만 (?:남기|남겨|보여)|\d만$/i
 /** "RSI overbought at 70" is no period. */
 const OTHER_PARAMETER =
-  /超[买買]|超卖|overbought|oversold|買われ|売られ|과매|[上下中]限|[上下中]轨|\d+那[条根][线線]|\b(?:upper|lower|mid(?:dle)?) (?:level|line|band)\b|\b\d+ (?:level|line)\b(?! average)|\blevel\b|hl2|hlc3|ohlc4|#[\da-f]{6}/i
+  /超买|超卖|overbought|oversold|買われ|売られ|과매|[上下中]限|[上下中]轨|\d+那[条根]线|\b(?:upper|lower|mid(?:dle)?) (?:level|line|band)\b|\b\d+ (?:level|line)\b(?! average)|\blevel\b|hl2|hlc3|ohlc4|#[\da-f]{6}/i
 /** A setting that a text calls by its name, and how the indicators call it. */
 const NAMED_PARAMETERS: readonly { words: string; keys: readonly string[] }[] = [
   {
     words:
-      '倍?(?:标准|標準)差|(?<=带[^，。]{0,8})宽度(?=[改调调設设放收拉]?[到成为為至])|倍数|σ|シグマ|標準偏差|시그마|표준편차|배수|multipliers?|sigmas?|(?:standard )?deviations?|std ?dev',
+      '倍?(?:标准|標準)差|(?<=带[^，。]{0,8})宽度(?=[改调调设放收拉]?[到成为至])|倍数|σ|シグマ|標準偏差|시그마|표준편차|배수|multipliers?|sigmas?|(?:standard )?deviations?|std ?dev',
     keys: ['multiplier', 'stdDev', 'bbMult', 'stdDevBands'],
   },
-  { words: '快[线線]|fast(?: line| length| period)?|短期线|短期線|단기선', keys: ['fast'] },
-  { words: '慢[线線]|slow(?: line| length| period)?|长期线|長期線|장기선', keys: ['slow'] },
-  { words: '信号[线線]?|signal(?: line| length| period)?|シグナル|시그널', keys: ['signal'] },
+  { words: '快线|fast(?: line| length| period)?|短期线|短期線|단기선', keys: ['fast'] },
+  { words: '慢线|slow(?: line| length| period)?|长期线|長期線|장기선', keys: ['slow'] },
+  { words: '信号线?|signal(?: line| length| period)?|シグナル|시그널', keys: ['signal'] },
 ]
 const COUNTED_AVERAGE =
   /\d+[\s-]*(?:[日天周週]|days?|weeks?|일)?[\s-]*(?:(?:simple |moving )*averages?\b|均[线線]|移[动動]平均|이동평균|이평선)/gi
@@ -182,7 +182,7 @@ export function styleOfLines<Value>(lines: readonly number[], value: Value): (Va
 
 /** "The red average", "短期均线", "two averages": some of several lines, which their periods don't tell. */
 const SOME_LINES =
-  /[红绿蓝黄橙紫][色的]?(?:[那这]?[条根]|均线)|[那这][条根][红绿蓝黄橙紫]|[短中长長]期|最[短长長]|[一两二三四几][条根]|[一两二三四几加来画放添][条根个](?=[^，、和与跟]{0,4}均[线線])|[一二三几]本|[한두세네几] ?[개줄]|하나|(?<!\bto )\b(?:an?|one|two|three|four|another)(?= (?:[a-z]+ ){0,3}averages?\b)|[一两三四几](?= [a-z])|重[复複]|(?<!\bin )\b(?:red|green|blue|yellow|orange|purple|white|short(?:est)?|long(?:est)?|fastest|slowest|duplicate|second|first|last|one of)\b|赤い|青い|緑の|短期|长期|長期|빨간|파란|초록|단기|장기/i
+  /[红绿蓝黄橙紫][色的]?(?:[那这]?[条根]|均线)|[那这][条根][红绿蓝黄橙紫]|[短中长]期|最[短长長]|[一两二三四几][条根]|[一两二三四几加来画放添][条根个](?=[^，、和与跟]{0,4}均[线線])|[一二三几]本|[한두세네几] ?[개줄]|하나|(?<!\bto )\b(?:an?|one|two|three|four|another)(?= (?:[a-z]+ ){0,3}averages?\b)|[一两三四几](?= [a-z])|重[复複]|(?<!\bin )\b(?:red|green|blue|yellow|orange|purple|white|short(?:est)?|long(?:est)?|fastest|slowest|duplicate|second|first|last|one of)\b|赤い|青い|緑の|短期|长期|長期|빨간|파란|초록|단기|장기/i
 
 /** "All three averages" are some of them unless the chart has three. "Both MACD and the averages" counts no lines. */
 const COUNTED = [
@@ -206,15 +206,15 @@ export function areSomeAverages(text: string, indicators?: AgentIndicators): boo
 }
 
 const LINES: readonly { words: RegExp; names: readonly string[] }[] = [
-  { words: /\bDIF\b|快[线線]|\bmacd line\b/i, names: ['DIF'] },
-  { words: /\bDEA\b|慢[线線]|信号[线線]|\bsignal(?: line)?\b|シグナル|시그널/i, names: ['DEA', '信号线'] },
+  { words: /\bDIF\b|快线|\bmacd line\b/i, names: ['DIF'] },
+  { words: /\bDEA\b|慢线|信号线|\bsignal(?: line)?\b|シグナル|시그널/i, names: ['DEA', '信号线'] },
   { words: /柱|\bhistogram\b|ヒストグラム|히스토그램/i, names: ['柱状'] },
-  { words: /中[轨線线]|\bmid(?:dle)? (?:band|line)\b|真ん中|중심선/i, names: ['中轨', '中线'] },
+  { words: /中[轨线]|\bmid(?:dle)? (?:band|line)\b|真ん中|중심선/i, names: ['中轨', '中线'] },
   { words: /上下?轨|\bupper (?:band|line)\b/i, names: ['上轨'] },
   { words: /上?下轨|\blower (?:band|line)\b/i, names: ['下轨'] },
   // "K线" are the candles.
   { words: /\bK line\b/i, names: ['K'] },
-  { words: /(?<![a-z])D[线線]|\bD line\b/i, names: ['D'] },
+  { words: /(?<![a-z])D线|\bD line\b/i, names: ['D'] },
   { words: /(?<![a-z])J(?![a-z])/i, names: ['J'] },
 ]
 
@@ -230,14 +230,14 @@ const READS = /[算源]|\bsource\b|\bcalculat\w*|\bcompute\w*|计算|計算|계�
 export const PRICES_OF_BARS = {
   high: /high|高|고[가점]|최고/i,
   low: /\blow|低|安値|저[가점]|최저/i,
-  close: /\bclos|收[盘盤]|昨收|終値|종가/i,
+  close: /\bclos|收盘|昨收|終値|종가/i,
   open: /\bopen|开盘|開盤|始値|시가/i,
 }
 /** Averages of several of them. */
 const MIDDLE_PRICE = /\b(?:ohlc4|hlc3|hl2)\b/i
 export const ONLY = /只|\b(?:only|just)\b|だけ|만(?=\s)/i
 const SEEN = /显示|出现|出現|\b(?:show\w*|display\w*|visible)\b|表示|보이|표시/i
-const DEFAULTS = /默[认認]|预[设設]|\bdefaults?\b(?! colou?rs?)|初期値|기본값/i
+const DEFAULTS = /默认|预设|\bdefaults?\b(?! colou?rs?)|初期値|기본값/i
 const COLORS = /颜色|配色|\bcolou?rs?\b|色/i
 
 /** "Calculate the average from the highs", "均线只在日线上显示", "恢复MACD默认参数". Undefined when a text asks for none of it. */
@@ -263,7 +263,7 @@ function partAbout(text: string, id: string): string {
   return coded.slice(own === 0 ? 0 : named[own]!.index, next?.index)
 }
 /** "A 21-day EMA" */
-const NAME_WITH_DAYS = /(?:\d+[\s-]*(?:[日天周週일]|days?|periods?)[的の]?[\s-]*)?([a-z]{2,})/gi
+const NAME_WITH_DAYS = /(?:\d+[\s-]*(?:[日天周일]|days?|periods?)[的の]?[\s-]*)?([a-z]{2,})/gi
 
 /** The names of those on the chart that the text means, by which they can be changed. */
 export function shownIndicatorsIn(text: string, indicators?: AgentIndicators): string[] {

@@ -23,7 +23,7 @@ const NAME = /^(?:\p{Script=Han}{2,8}|[\p{Script=Katakana}ー]{2,12}|\p{Script=H
 
 /** "5 years weekly", "半年的日线": such a length of time ends now. "10 year notes" and "a 2 week chart" name none. */
 export const LENGTH_OF_TIME =
-  /(?<![\d.])(?:\d{1,2}|[一两三五十半]|\b(?:an?|one|two|three|five|ten)) ?(?:(?:year|month|week)s?\b(?! (?:ago|old|chart|candle|bar|line|average|ma|high|low|treasur|note|bond|yield))|年(?![期国线線足K])|个月|[ヶか]月|週間|周(?![线線K均])|년(?!물)|개월)/gi
+  /(?<![\d.])(?:\d{1,2}|[一两三五十半]|\b(?:an?|one|two|three|five|ten)) ?(?:(?:year|month|week)s?\b(?! (?:ago|old|chart|candle|bar|line|average|ma|high|low|treasur|note|bond|yield))|年(?![期国线足K])|个月|[ヶか]月|週間|周(?![线K均])|년(?!물)|개월)/gi
 
 /** The ids of those that the text names, and that are listed. */
 export function listedInstrumentsIn({ reading }: Answering, text: string): string[] {

@@ -17,7 +17,7 @@ import { partsBeside } from './looks.ts'
 type Grid = (typeof CHART_GRIDS)[number]
 /** How many charts there are to be: "three panes", "四宫格", "チャートを2つ", "차트 네 개". */
 const COUNTS = Object.entries({
-  '1x1': '[1单]|一(?!屏|[个個]?画面)|one|single|한|하나',
+  '1x1': '[1单]|一(?!屏|个?画面)|one|single|한|하나',
   '1x2': '[2两二双]|two|둘|두',
   '1x3': '[3三]|three|셋|세',
   '2x2': '[4四]|four|넷|네',
@@ -25,8 +25,8 @@ const COUNTS = Object.entries({
   '3x3': '[9九]|nine|아홉',
 }).map(([grid, count]) => {
   const words = [
-    String.raw`(?<![\d.第*×x])(?:${count})(?:[个張张]?(?:图|屏|分屏|宫格|格|窗口|视窗|分割|画面)(?!线)|[ -](?:charts?|panes?|per screen)\b|枚|つの?(?:チャート|(?=並べ))| ?(?:분할|화면|개로))`,
-    String.raw`(?:分成?|分[为為]|左右|上下|\b(?:in|into|grid of) |チャートを?|차트 |화면 )(?:${count})(?!\d| ?(?:[hmdw]\b|hours?|min|days?|weeks?)|[分小]|시간|분)`,
+    String.raw`(?<![\d.第*×x])(?:${count})(?:[个张]?(?:图|屏|分屏|宫格|格|窗口|视窗|分割|画面)(?!线)|[ -](?:charts?|panes?|per screen)\b|枚|つの?(?:チャート|(?=並べ))| ?(?:분할|화면|개로))`,
+    String.raw`(?:分成?|分为|左右|上下|\b(?:in|into|grid of) |チャートを?|차트 |화면 )(?:${count})(?!\d| ?(?:[hmdw]\b|hours?|min|days?|weeks?)|[分小]|시간|분)`,
   ]
   return { grid: grid as Grid, words: RegExp(words.join('|'), 'gi') }
 })
@@ -50,18 +50,18 @@ const GRIDS: readonly { grid: Grid; words: RegExp }[] = [
 ]
 
 /** "2行3列", "2*3", "2 by 2". In Taiwan, a 列 is a row. */
-const SIZE = /([一二两三1-3])\s*(?:[*×x]|by|行|列(?=.[欄栏]))\s*([一二两三1-3])/i
+const SIZE = /([一二两三1-3])\s*(?:[*×x]|by|行|列(?=.栏))\s*([一二两三1-3])/i
 /** Nothing here enlarges a chart, links charts, lets them change places or moves them to a window. */
 const BEYOND =
-  /\bswap\b|[互对][换換调調]|交[换換]|入れ替え|자리.*바꿔|放大|放到最大|最大化|全屏|全萤幕|铺满|[联连連][动動]|联动|同步|一起[变切]|跟[着著]|绑|弹|独立|单独|各[占放]|存[成一]|[保储儲]存|\b(?:maximi[sz]e|full ?screen|blow up|link|unlink|sync\w*|detach|pop|own window|save)\b|全画面|连动|連動|同期|최대화|전체 ?화면|연동|동기화/i
+  /\bswap\b|[互对][换调]|交[换換]|入れ替え|자리.*바꿔|放大|放到最大|最大化|全屏|全萤幕|铺满|[联连連][动動]|联动|同步|一起[变切]|跟着|绑|弹|独立|单独|各[占放]|存[成一]|[保储]存|\b(?:maximi[sz]e|full ?screen|blow up|link|unlink|sync\w*|detach|pop|own window|save)\b|全画面|连动|連動|同期|최대화|전체 ?화면|연동|동기화/i
 
 /** "再加一个图表": one more than there are. */
 const ONE_MORE =
-  /(?:再|多|新增?|添加|增加)[来加开開弄]?一?[个個张張](?!股)|^[\s，]*[加开開]一?[个個张張]图|\b(?:another|one more|an extra|an additional|a new|add an?) (?:chart|pane|window)\b|もう(?:一つ|1つ|ひとつ)|하나 더|차트 추가/i
+  /(?:再|多|新增?|添加|增加)[来加开弄]?一?[个张](?!股)|^[\s，]*[加开]一?[个张]图|\b(?:another|one more|an extra|an additional|a new|add an?) (?:chart|pane|window)\b|もう(?:一つ|1つ|ひとつ)|하나 더|차트 추가/i
 
 /** "Open BTC next to this one" leaves this one as it is. */
 const BESIDE =
-  /\b(?:next to|beside|alongside|below|under(?:neath)?|above) (?:this|the current|my)(?: (?:one|chart|pane|window))?\W*$|旁[边邊]|(?:隣|横)に|옆에/i
+  /\b(?:next to|beside|alongside|below|under(?:neath)?|above) (?:this|the current|my)(?: (?:one|chart|pane|window))?\W*$|旁边|(?:隣|横)に|옆에/i
 const NTH_CHART = /\ba (?:second|third|fourth) (?:chart|pane|window)\b/i
 const BELOW_THIS = /\b(?:below|under(?:neath)?|above)\b/i
 

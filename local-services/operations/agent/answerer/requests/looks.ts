@@ -24,9 +24,9 @@ const LOOKS: readonly { look: Look | ((found: RegExpExecArray) => Look); words: 
   ...Object.entries(COLORS).map(([color, words]) => ({ look: { color }, words })),
   // As a page of colors writes one.
   { look: ([code]) => ({ color: code.toLowerCase() }), words: /#[\da-f]{6}\b/gi },
-  { look: { lineStyle: 'dashed' }, words: /虚[线線]|\bdash(?:ed|es)?\b|破線|파선/gi },
+  { look: { lineStyle: 'dashed' }, words: /虚线|\bdash(?:ed|es)?\b|破線|파선/gi },
   { look: { lineStyle: 'dotted' }, words: /点[线線]|\bdotted\b|\b(?:to|as|with|in) dots\b|点線|점선/gi },
-  { look: { lineStyle: 'solid' }, words: /实[线線]|\bsolid\b|実線|실선/gi },
+  { look: { lineStyle: 'solid' }, words: /实线|\bsolid\b|実線|실선/gi },
   // "太细了" complains, and wants the opposite.
   {
     look: { lineWidth: 3 },

@@ -38,19 +38,19 @@ const MOVES = anyWord(
 )
 /** One alone, so that several can't be meant. */
 const ONE =
-  /\balert\b(?!.*\b(?:all|every|each|both)\b)(?<!\b(?:all|every|each|both)\b.*)|[这那](?:[个個条]|提醒|预警|警示)|一[个個条]|[こそあ]のアラート|(?:이|그) ?알림/i
+  /\balert\b(?!.*\b(?:all|every|each|both)\b)(?<!\b(?:all|every|each|both)\b.*)|[这那](?:[个条]|提醒|预警|警示)|一[个条]|[こそあ]のアラート|(?:이|그) ?알림/i
 /** The chart's. */
 export const THIS_INSTRUMENT =
-  /\b(?:on|of|for) (?:this|the) (?:stock|share|instrument|chart|coin|fund)\b|这[只档](?:股票)?|这[个個](?:股票|标的|標的)|[它牠]的?|\bits\b|本股|这[张張]?图(?:上|表)?的?|この銘柄|이 종목/gi
+  /\b(?:on|of|for) (?:this|the) (?:stock|share|instrument|chart|coin|fund)\b|这[只档](?:股票)?|这个(?:股票|标的|標的)|[它牠]的?|\bits\b|本股|这张?图(?:上|表)?的?|この銘柄|이 종목/gi
 /** A new price stands behind one of these, or before one in Japanese and Korean. */
 export const NEW_PRICE =
-  /(?:\bto|\bmake\b.*\balert|[成到为為]|[改换](?=\s*\d))\s*(?:below|above|under|over|[涨跌]到|[跌突升]破|[低高]于)?\s*[$¥]?\s*\d[^a-z]*$|\d[\d.,]*\s*[円원]?\s*(?:に|으로|로)/i
+  /(?:\bto|\bmake\b.*\balert|[成到为]|[改换](?=\s*\d))\s*(?:below|above|under|over|[涨跌]到|[跌突升]破|[低高]于)?\s*[$¥]?\s*\d[^a-z]*$|\d[\d.,]*\s*[円원]?\s*(?:に|으로|로)/i
 
 export const HIGHER = /\b(?:above|over)\b|以上|[高大]于|이상|위/i
 export const LOWER = /\b(?:below|under)\b|以下|[低小]于|이하|아래/i
 
 const FOR_A_TIME =
-  /小[时時]|分[钟鐘]|明[天早晚]|今[天晚日]|[周週]末|[\d一两二三几半]天|\b(?:until|till?|today|tonight|overnight|tomorrow|weekends?|for (?:an?|\d+|half)|hours?|minutes?)\b|明日|今夜|周末|週末|时间|時間|시간|내일|주말|밤/i
+  /小时|分钟|明[天早晚]|今[天晚日]|[周週]末|[\d一两二三几半]天|\b(?:until|till?|today|tonight|overnight|tomorrow|weekends?|for (?:an?|\d+|half)|hours?|minutes?)\b|明日|今夜|周末|週末|时间|時間|시간|내일|주말|밤/i
 
 /** "Cancel that last alert" */
 const JUST_SET = /刚|\b(?:last|just|latest)\b|さっき|今の|방금/i

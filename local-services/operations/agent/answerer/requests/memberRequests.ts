@@ -25,7 +25,7 @@ const TAKES_OFF = /移出|拿掉|\b(?:drop|take)\b|빼/gi
 const EMPTIES = /\b(?:clear|empty|wipe)\b|清空|空に|비[우워]/gi
 /** Before a name. "Star it" names no index. */
 const WATCH_FIRST =
-  /\b(?:watch|follow|track|keep an eye on|bookmark|favou?rite|save|star(?! ?(?:50|market|board)))\b|关注|追踪|[标標]星号?|收藏|盯[着著一]?下?/gi
+  /\b(?:watch|follow|track|keep an eye on|bookmark|favou?rite|save|star(?! ?(?:50|market|board)))\b|关注|追踪|标星号?|收藏|盯[着一]?下?/gi
 /** The list, its place and the chart's own instrument in other words: "丢进收藏夹", "add this ticker to my favourites". */
 const AROUND_WATCHED = anyWordOf({
   'zh-CN':
@@ -36,13 +36,13 @@ const AROUND_WATCHED = anyWordOf({
 })
 /** "The previous one", "另一张图上的", "这几只": others than the chart's own. */
 const NOT_THE_CHARTS =
-  /\b(?:these|those|them|all|both|other|others|previous|last|first|second|third|top|compared|every\w*|whole|whatever|results?|holdings|duplicates|again)\b|[几一两二三四五六七八九十\d]\s*[只支档个個]|那|都|全|上一|第|另|其[他它余]|别的|別的|对比|[刚昨]|重[复複]|旧|持[仓倉]|搜|すべて|全部|他の|さっき|前の|다른|모두|전부|방금/i
-const ANOTHER = /那[只支档个個]|\b(?:the|that) one\b/i
+  /\b(?:these|those|them|all|both|other|others|previous|last|first|second|third|top|compared|every\w*|whole|whatever|results?|holdings|duplicates|again)\b|[几一两二三四五六七八九十\d]\s*[只支档个]|那|都|全|上一|第|另|其[他它余]|别的|別的|对比|[刚昨]|重[复複]|旧|持仓|搜|すべて|全部|他の|さっき|前の|다른|모두|전부|방금/i
+const ANOTHER = /那[只支档个]|\b(?:the|that) one\b/i
 const OF_LISTS =
-  /自[选選]|关注|收藏|列表|观察|名单|清单|星|池|取关|追踪|盯|[组組]|\b(?:un-?)?(?:watch\w*|lists?|fav\w*|follow\w*|star\w*|heart|track\w*|groups?)\b|リスト|ウォッチ|お気に入り|グループ|관심|목록|즐겨찾기|별표|그룹/i
+  /自选|关注|收藏|列表|观察|名单|清单|星|池|取关|追踪|盯|组|\b(?:un-?)?(?:watch\w*|lists?|fav\w*|follow\w*|star\w*|heart|track\w*|groups?)\b|リスト|ウォッチ|お気に入り|グループ|관심|목록|즐겨찾기|별표|그룹/i
 /** "Unwatch BTC" */
 const UNWATCHES =
-  /\bun-?(?:watch|follow|star|fav\w*|heart)\b|\bstop (?:watching|following|tracking)\b|取消[^，。]{0,8}(?:关注|自[选選]|收藏|星|追踪)|取关|不再?(?:关注|追踪|盯)|별표 ?해제|星を外/i
+  /\bun-?(?:watch|follow|star|fav\w*|heart)\b|\bstop (?:watching|following|tracking)\b|取消[^，。]{0,8}(?:关注|自选|收藏|星|追踪)|取关|不再?(?:关注|追踪|盯)|별표 ?해제|星を外/i
 /** "Delete my watchlist" */
 const LIST_ITSELF = /\b(?:remove|delete|drop) (?:my |the )?(?:whole |entire )?watch ?list\b/i
 
@@ -51,20 +51,20 @@ const KEEPS_ONLY =
   /\b(?:only|just) (?:keep|leave)\b|\b(?:keep|leave) (?:only|just)\b|只[留保剩]|だけ[をに]?残|만 ?(?:남[기겨]|두)/i
 
 const TO_TOP =
-  /置[顶頂]|[放移排挪钉拖提换][^，。]{0,8}最[前上][面头頭]?|[拖排放提移]到?第一[位个個]?(?![^，。]*第)|提到前面来?|[顶頂]上去|\bpin\b|\b(?:to|at|on) (?:the )?(?:very )?top\b|最上|(?:一番|いちばん)上|맨 ?위/iu
+  /置顶|[放移排挪钉拖提换][^，。]{0,8}最[前上][面头]?|[拖排放提移]到?第一[位个]?(?![^，。]*第)|提到前面来?|顶上去|\bpin\b|\b(?:to|at|on) (?:the )?(?:very )?top\b|最上|(?:一番|いちばん)上|맨 ?위/iu
 /** Also "基金组". */
-const GROUP = /\bgroups?\b|[分群][组組]|[组組](?![合件成])|グループ|그룹/iu
+const GROUP = /\bgroups?\b|[分群]组|组(?![合件成])|グループ|그룹/iu
 /** "The forex list" is a group as well, and so is whatever stands in quotation marks. */
 const NAMED_LIST =
-  /\b(?!(?:watch|my|the|your|this|that|an?|our|favou?rites?|fav|stocks?|whole|entire|to|in|on|from|off|into)\b)[a-z]+ list\b|(?:\b(?:in|into|to) (?:my |the )?|[放加][到进進入])["“「](?!自[选選]|(?:my )?watch)/i
+  /\b(?!(?:watch|my|the|your|this|that|an?|our|favou?rites?|fav|stocks?|whole|entire|to|in|on|from|off|into)\b)[a-z]+ list\b|(?:\b(?:in|into|to) (?:my |the )?|[放加][到进入])["“「](?!自选|(?:my )?watch)/i
 /** "Remove it from Drinks", also without the "it", is about the chart's instrument, but "Delete Drinks" about the group. */
 const OUT_OF_GROUP =
-  /\b(?:it|this)\b|[它这]|これ|이 종목|\b(?:from|out of|off)\b(?!\s+(?:my |the )?watch)|从(?!自)|(?<!自[选選]股?)里|(?<!リスト)から|(?<!종목)에서/iu
+  /\b(?:it|this)\b|[它这]|これ|이 종목|\b(?:from|out of|off)\b(?!\s+(?:my |the )?watch)|从(?!自)|(?<!自选股?)里|(?<!リスト)から|(?<!종목)에서/iu
 export const NEW_GROUP =
-  /(?:新建|创建|創建|建立|新增|建|开|開|加(?![到入进進密])|[搞弄整]一?[个個])[^，。]{0,20}(?:[组組]|分[类類])|新分?[组組]|\b(?:create|make|new|add(?!.* to (?:\S+ ){0,4}?(?:group|(?:watch ?)?list)\b)|set up|need)\b.*\b(?:group|folder|(?:watch ?)?list (?:called|named))\b|[组類][^，。]{0,4}[建创]|新しいグループ|새 그룹|(?:グループ|という組)\s*[もを]?(?:新しく)?(?:作(?:って)?|追加)|그룹[을도]? ?(?:\S+ )?(?:만들고?|추가)/iu
+  /(?:新建|创建|創建|建立|新增|建|开|開|加(?![到入进密])|[搞弄整]一?个)[^，。]{0,20}(?:组|分[类類])|新分?组|\b(?:create|make|new|add(?!.* to (?:\S+ ){0,4}?(?:group|(?:watch ?)?list)\b)|set up|need)\b.*\b(?:group|folder|(?:watch ?)?list (?:called|named))\b|[组類][^，。]{0,4}[建创]|新しいグループ|새 그룹|(?:グループ|という組)\s*[もを]?(?:新しく)?(?:作(?:って)?|追加)|그룹[을도]? ?(?:\S+ )?(?:만들고?|추가)/iu
 const TO_END =
   /(?:[放移排挪拖]|沉到)[^，。]{0,8}(?:最[后後下底][面下]?|底部)|\b(?:to|at) (?:the )?(?:very )?(?:bottom|end)\b|一番下|いちばん下|맨 ?(?:아래|밑)/iu
-export const INTO_IT = /\b(?:to|in|into|on|onto|from|out of|off) it\b|放?[进進]去|里面/iu
+export const INTO_IT = /\b(?:to|in|into|on|onto|from|out of|off) it\b|放?进去|里面/iu
 
 export const watch: RequestHandler = async (answering, request) => {
   if (UNWATCHES.test(request.text)) return unwatch(answering, request)
@@ -167,7 +167,7 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
     const behind = text.slice(Math.max(...[name, made].map((part) => text.indexOf(part) + part.length)))
     const isAdded = changesIn(rest.replace(made, ' ')).includes('add') || INTO_IT.test(rest)
     // Only the user opens a group.
-    request.details.leave(/\bopen (?:it|that)\b|打[开開]\p{L}*|開いて|열어\p{L}*/iu.exec(behind)?.[0] ?? '')
+    request.details.leave(/\bopen (?:it|that)\b|打开\p{L}*|開いて|열어\p{L}*/iu.exec(behind)?.[0] ?? '')
     const isFilled = isAdded || THE_CHARTS.test(rest) || listedInstrumentsIn(answering, rest).length > 0
     const about = (listedInstrumentsIn(answering, behind).length > 0 ? behind : rest.replace(made, ' '))
       .replace(INTO_IT, ' ')

@@ -11,14 +11,14 @@ import { lastBars, showNamedTimeframe, spanIn } from './displayRequests.ts'
 import { namesUnlisted } from './instrumentsInRequest.ts'
 
 const EXIT =
-  /退出|离开|離開|结束|結束|停止|关(?:[闭閉掉]|了)|不回放了|不放了|回到?(?:[实即][时時]|[现現]在|最新)|跳到最新|\b(?:stop|end|exit|quit|leave|close|outta|out of)\b|\b(?:back|return|go) (?:to )?(?:live|real[- ]?time|now)\b|終了|やめ|リアルタイムに|今に戻|꺼|종료|중지|끝내|나가기|실시간으로/i
+  /退出|离开|離開|结束|結束|停止|关(?:[闭掉]|了)|不回放了|不放了|回到?(?:[实即]时|[现現]在|最新)|跳到最新|\b(?:stop|end|exit|quit|leave|close|outta|out of)\b|\b(?:back|return|go) (?:to )?(?:live|real[- ]?time|now)\b|終了|やめ|リアルタイムに|今に戻|꺼|종료|중지|끝내|나가기|실시간으로/i
 const PAUSE = /暂停|暫停|停|\b(?:pause|hold on|hold|freeze)\b|一時停止|[止と]めて|일시 ?정지|멈춰/i
 const FASTER =
   /快[点一速]|快进(?!\d)|加快|加速|太慢|\b(?:fast(?:er)?|speed (?:it )?up|quicker|too slow)\b|[速早]く|遅すぎ|빠르게|빨리|더 빨/i
 const SLOWER =
   /慢[点一速慢]|放慢|[减減]速|太快|\b(?:slower|slow(?:ly)?(?: (?:it )?down)?|too fast)\b|遅く|ゆっくり|速すぎ|느리게|천천히/i
 const SPEED =
-  /(\d+(?:\.\d+)?|[两二三四五六八十])\s*(?:倍|x\b|times|배)|(?:倍速|\bspeed)\s*(?:[为為是]|to |of )?(\d+(?:\.\d+)?)/i
+  /(\d+(?:\.\d+)?|[两二三四五六八十])\s*(?:倍|x\b|times|배)|(?:倍速|\bspeed)\s*(?:[为是]|to |of )?(\d+(?:\.\d+)?)/i
 const NAMED_SPEEDS: readonly { words: RegExp; speed: number }[] = [
   { words: /\b(?:double|twice)\b/i, speed: 2 },
   { words: /\bhalf\b|半速/i, speed: SPEEDS.min },
@@ -33,26 +33,25 @@ const AT_SPEED = RegExp(
 const RESUMES = /继续|接着[放走播]|\b(?:resume|continue|carry on|go on|unpause|keep going)\b|再开|再開|続[けき]|계속/i
 const PLAYS = /播放|自[动動]|[放跑]吧$|\b(?:play|autoplay|let it run)\b|再生|재생/i
 const STEPS =
-  /前[进進]|往[前后後][走推放一]|下一?[根天]|再[来走放][一两二三四五\d]+根|走[一两二三四五六七八九十\d]*[根步]|一步|(?:快[进進转]|跳[过過])\d+根|单步|步[进進]|\b(?:step|forward|next|advance|skip|one more bar|bars? (?:ahead|at a time))\b|進めて|次の足|\d本|ステップ|다음 봉|한 봉|앞으로|한 칸|진행/i
+  /前[进進]|往[前后][走推放一]|下一?[根天]|再[来走放][一两二三四五\d]+根|走[一两二三四五六七八九十\d]*[根步]|一步|(?:快[进转]|跳过)\d+根|单步|步进|\b(?:step|forward|next|advance|skip|one more bar|bars? (?:ahead|at a time))\b|進めて|次の足|\d本|ステップ|다음 봉|한 봉|앞으로|한 칸|진행/i
 const COUNT =
   /(\d+|[一两二三四五六七八九十]+|one|two|three|four|five|six)\s*(?:more )?(?:[根步本]|bars?\b|candles?\b|steps?\b|봉|칸|개)/i
 /** A replay runs forwards and without an end, and its pace is a speed. */
 const BACKWARDS = /[后後倒]退|退[一两回到]|倒[带回]|往回|上一根|\brewind\b|\bback\b|戻|뒤로/i
 /** Also "use the R key for the replay". */
 const BEYOND =
-  /[进進转]到|[为為]止|\b(?:until|till)\b|\b(?:forward|ahead|skip)\b.*\bto\b|まで|까지|[每一两]两?秒|\bper second\b|秒に|键|\bkey\b|キー(?!タ)|단축키/i
+  /[进转]到|为止|\b(?:until|till)\b|\b(?:forward|ahead|skip)\b.*\bto\b|まで|까지|[每一两]两?秒|\bper second\b|秒に|键|\bkey\b|キー(?!タ)|단축키/i
 export const REPLAY =
   /回放|重[播放走演]|再?放一遍|复盘(?=模式|[\s，。]*$|.*根)|逐根|一根一?根|\b(?:re-?play|play(?:ing)? back|relive|(?:bar|candle) by (?:bar|candle))\w*|リプレイ|一本ずつ|리플레이/i
 /** Where a replay is to begin. "From a random date" leaves that open. */
 const FROM =
   /[从自](?!己|[动動]|随)|起[点始]|\b(?:from(?! an?(?:y| random)\b)|since|starting point|start (?:at|on))\b|(?<!適当な日)から|부터/i
-const STARTS =
-  /[开開]始|打[开開]|[进進]入|启[动動]|\b(?:start|begin|open|restart|on)\b|[开開][始启]|始め|开始|開始|시작|켜/i
+const STARTS = /[开開]始|打开|进入|启动|\b(?:start|begin|open|restart|on)\b|[开開][始启]|始め|开始|開始|시작|켜/i
 /** A replay ends when the user wants it to. */
 const END = /(?:[到至]|\b(?:until|till|to)\b)(?=[^，。,]*\d)[^，。,]+$|(?<=から|부터)[^、,]*\d[^、,]*(?:まで|까지)/i
 /** "200 bars back", "100根K线前", "the last 50 bars" */
 const BARS_BACK =
-  /(\d+)\s*[根本個个]?\s*(?:K[线線棒]|bars?|candles?|봉)?\s*(?:之?前|ago|back|earlier|전)|(?:\b(?:last|past)|最近|过去|直近|최근)の?\s*(\d+)\s*(?:根K?|本|bars?\b|candles?\b|봉)/i
+  /(\d+)\s*[根本个]?\s*(?:K[线棒]|bars?|candles?|봉)?\s*(?:之?前|ago|back|earlier|전)|(?:\b(?:last|past)|最近|过去|直近|최근)の?\s*(\d+)\s*(?:根K?|本|bars?\b|candles?\b|봉)/i
 
 /** "From this candle", "从这里": the agent doesn't know which. */
 const THERE =

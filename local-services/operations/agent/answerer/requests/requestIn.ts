@@ -7,8 +7,8 @@ const POLITE_START = anyPattern(
   String.raw`^\W*(?:(?:hi|hello|hey|ok|okay|so|now|then|also|and|just|well|yes|please)\b[,\s]+)*(?:(?:can|could|would|will) (?:you|u|ya|we)(?: please| pls| plz| kindly)?(?! not\b)|would you mind|can I(?: have| get|(?= see (?!how\b|wh)))|let['’]?s|I(?:['’]d| would) (?:like|love)(?: you)? to|I (?:want|need)(?! (?:only|just)\b|[^.]*\bnot the\b)(?: you)?(?: to)?|I (?:told|asked) you to|go ahead and|(?:don['’]?t|do not) forget to|you (?:can|may)(?= (?:delet|remov|hid|clear|drop)\w*\b)|please|pls|plz)\s+`,
   // Of one change alone, "can I" may only ask.
   String.raw`^\W*can I (?=(?:add|remove|hide|show|switch|go|change) [^?]+ and (?:add|remove|hide|show|switch|go|change) [^?]*$)`,
-  '^[\\s，]*(?:那|好的?|现在|現在|顺便|順便)*(?:[别別]忘了|不要忘了|[别別]忘[记記]|[记記]得)',
-  '^[\\s，]*(?:那|好的?|现在|現在|顺便|順便)*你?(?:能不能|可不可以|能否|可否|可以|能|麻烦|请|請)+你?(?=[帮替]|给我|給我|把|将|加[个個上一])',
+  '^[\\s，]*(?:那|好的?|现在|現在|顺便|順便)*(?:别忘了|不要忘了|别忘记|记得)',
+  '^[\\s，]*(?:那|好的?|现在|現在|顺便|順便)*你?(?:能不能|可不可以|能否|可否|可以|能|麻烦|请|請)+你?(?=[帮替]|给我|給我|把|将|加[个上一])',
 )
 /** Ends such a question, and no other request. */
 const POLITE_END = /(?:好不好|好吗|行吗|可以吗|[吗么吧])?[?？。！!\s]*$/u
@@ -17,7 +17,7 @@ const POLITE_ENDING =
   /(?:くれますか|くれる|くれませんか|もらえますか|もらえる|もらえませんか|いただけますか|いただけませんか|줄래요?|주실래요|주시겠어요|주시겠습니까|줄 수 있[^\s]*|주세요|주십시오|(?:行|好|可以)吗|好不好|行不行)[?？。\s]*$/u
 
 /** What was done, or is done now and then. Some verbs have a past of their own. */
-const CHANGED = String.raw`(?:${ANY_CHANGE}|\b(?:hid|hidden|made|drew|drawn|undid|undone|saved|wrote|watch(?:ed)?|moved?|reverted|cancel\w*)\b|[画写]了|(?:保|[储儲])存了)`
+const CHANGED = String.raw`(?:${ANY_CHANGE}|\b(?:hid|hidden|made|drew|drawn|undid|undone|saved|wrote|watch(?:ed)?|moved?|reverted|cancel\w*)\b|[画写]了|(?:保|储)存了)`
 
 /** "Every alert that isn't for AAPL" makes an exception, and forbids nothing. */
 export const THAT_IS_NOT = String.raw`(?<=\b(?:all|any|each|every)(?:thing|(?: \w+){1,3})) (?:that|which) (?:is|are)(?:n['’]?t| not) `
@@ -35,9 +35,9 @@ const FORBIDS = anyPattern(
   String.raw`\b(?:do|does|did|is|are|was|were|has|have|had|would|should|could|ca|must|need|wo)n['’]?t\b|\b(?:not|never|neither|cannot|nobody|no one|avoid|without)\b|\bno (?:need|reason|point|(?:more )?(?:deletions?|removals?|changes|(?:add|remov|delet|eras|clear|hid|paus|mut|chang|switch|sett|show|draw|us)ing(?= [a-z\d])))\b|\b(?:hold off(?: on)?|skip|quit|refrain from|forget(?: about)?) \w+ing\b|\w+ing\b[^,.]* (?:is|are|seems) (?:unnecessary|unneeded|pointless)\b|\bstop (?!watching|following|tracking|alerting|notifying|pinging|messaging|showing|displaying)\w+ing\b`,
   // "先关掉，等下再开": the agent can't wait.
   String.raw`^\W*(?:but )?I(?:(?:['’]ll| will) (?:need|want|use)| might| may)\b|^\W*I(?:['’]ll| will|['’]?m (?:going to|gonna)) .*\blater\b`,
-  '^[\\s，]*我?(?:待会|等[会下]|等一下|明[天早]|[下本][周週].?|一会|[回晚]头|回頭|稍[后後]|晚点)儿?我?(?:再|还要?)(?:[打开開显放看用恢加删清去关停]|弄)|^\\s*(?:나중에|이따가?) 다시|^[\\s、]*(?:あとで|後で)',
+  '^[\\s，]*我?(?:待会|等[会下]|等一下|明[天早]|[下本]周.?|一会|[回晚]头|回頭|稍后|晚点)儿?我?(?:再|还要?)(?:[打开显放看用恢加删清去关停]|弄)|^\\s*(?:나중에|이따가?) 다시|^[\\s、]*(?:あとで|後で)',
   // "刚加的不要了" asks for it to go.
-  '不要(?!了)|(?<![的个個条根])不要了|不用(?!了)|不需要(?!了)|不想|不必|不[准許许]|不[该該]|不是[让叫要]|[无無]需|没必要|(?<=^[^，。我怎什]{1,10})(?<!能)不能再?(?=[删停关动撤清]|去掉|隐藏|移除)|没有?[让叫要说]|勿|(?<![删关停清去行要好能可])不(?=再?(?:删|去掉?[\\s。]*$|隐藏|停(?!地)|关(?![注心系键])|清(?!楚)|移除|撤))|(?<![特分区级級类類个個识識辨差告])[别別](?![的人处])',
+  '不要(?!了)|(?<![的个条根])不要了|不用(?!了)|不需要(?!了)|不想|不必|不[准许]|不该|不是[让叫要]|无需|没必要|(?<=^[^，。我怎什]{1,10})(?<!能)不能再?(?=[删停关动撤清]|去掉|隐藏|移除)|没有?[让叫要说]|勿|(?<![删关停清去行要好能可])不(?=再?(?:删|去掉?[\\s。]*$|隐藏|停(?!地)|关(?![注心系键])|清(?!楚)|移除|撤))|(?<![特分区级类个识辨差告])别(?![的人处])',
   // "Rather than delete the RSI, hide it"
   String.raw`^\W*(?:rather than|instead of) (?:delet|remov|eras|clos|hid|paus)\w*|^[\s，]*与其(?![他它余])`,
   // "删掉KDJ就不用了", while "刚加的KDJ不用了" wants it to go. "删掉算了" asks for it.
@@ -63,20 +63,20 @@ export function forbids(text: string): boolean {
 const TALKS = anyPattern(
   String.raw`^\W*(?:(?:and|so|but|or|ok|okay|hey|please|tell me|explain|just curious)\b[,\s]+)*(?:who|whose|where|which|what|why|how|do|does|did|is|are|was|were|has|have|had|am|should|shall|will|would|could|can|may|might|any way|any chance)\b`,
   String.raw`\b(?:should I|how to|way to|able to|possible to|trying to|tried to|used to|about to|forgot to|supposed to|was going to|do I|wonder\w*|whether|not sure|what if|suppos(?:e|ing)|imagine|thinking (?:of|about)|teach|learn)\b`,
-  '本来想|什么|啥|[为為]何|怎|如何|哪(?<![标標画].*哪)|[谁誰]|是不是|(?<twice>\\p{Script=Han})不\\k<twice>|是否|会不会|有没有|要不要|[该該]不[该該]|好不好|行不行|对不对|需不需要|能不能|可不可以|能否|可否|区[别別]|影[响響]|意思|合[适適]|应[该該]|好处',
+  '本来想|什么|啥|为何|怎|如何|哪(?<![标画].*哪)|谁|是不是|(?<twice>\\p{Script=Han})不\\k<twice>|是否|会不会|有没有|要不要|该不该|好不好|行不行|对不对|需不需要|能不能|可不可以|能否|可否|区[别別]|影[响響]|意思|合适|应该|好处',
   '(?:[吗么]|没有?|不|否|对吧|是吧)[?？。\\s]*$',
   'ますか|ですか|でしょうか|どう(?!ぞ)|なぜ|どこ|谁|誰|いつ|べき|方法|とは|나요|까요|가요|습니까|어디|누가|어떻|어때|왜|방법|언제',
-  '[消外隠]す(?:前|つもり|かも|と)|背[离離驰]了(?!的)|说好|^(?!.*[把将]).*加起来[\\s，]*$|可能会|也[许許]|自己|打[开開]了|看起来|看[来好涨跌似]',
+  '[消外隠]す(?:前|つもり|かも|と)|背[离驰]了(?!的)|说好|^(?!.*[把将]).*加起来[\\s，]*$|可能会|也许|自己|打开了|看起来|看[来好涨跌似]',
   String.raw`[?？]\s*$`,
   String.raw`\b(?:I|we|he|she|they|you|somebody|someone|people|friend|colleague|boss|wife|husband|teacher|app|program)(?:['’](?:ve|d|ll))?\s+(?:(?:have|had|accidentally|already|just|also|ever|always|often|only|once|usually|sometimes|will|would|can|could)\s+)*${CHANGED}`,
   String.raw`\b(?:said|says|advised|suggest\w*|recommend\w*|heard|wants)\b|\b(?:told|tells|asked) (?:me|us|him|her|them)\b|\b(?:went|gone|goes) off\b|\b(?:if|before|after|when|whenever|while|since) (?:I|we|you)\b(?! (?:can|could|don['’]?t mind)\b)`,
-  `不小心|[误誤][删刪]|被[^，。]{0,4}${CHANGED}`,
-  `(?:昨天|昨晚|[刚剛]才|[刚剛][刚剛]|上次|之前|以前|已[经經]|每次)(?:我|你|又)*(?:把[^，。]{1,12})?${CHANGED}(?!的)`,
-  `(?<![帮幫给給替把将將叫让讓跟和的])我(?!想|要|的|需要|希望|叫你|[让讓]你)(?=[^，。]*了)[^，。]{0,12}${CHANGED}`,
+  `不小心|误删|被[^，。]{0,4}${CHANGED}`,
+  `(?:昨天|昨晚|刚才|刚刚|上次|之前|以前|已经|每次)(?:我|你|又)*(?:把[^，。]{1,12})?${CHANGED}(?!的)`,
+  `(?<![帮给替把将叫让跟和的])我(?!想|要|的|需要|希望|叫你|让你)(?=[^，。]*了)[^，。]{0,12}${CHANGED}`,
   `^[\\s，]*你又?${CHANGED}了`,
-  `${CHANGED}[^，。]{0,12}(?:之[后後]|以[后後]|的[时時]候)`,
-  `(?:朋友|同事|老[师師]|[别別]人|(?<!其)他|她|有人|客服)[^，。]{0,4}(?:[说說让讓叫把]|建[议議])|[听聽][说說]|[据據][说說]`,
-  `(?:如果|要是|假如|假[设設]|万一|萬一)[我你]?(?:把[^，。]{1,12})?${CHANGED}`,
+  `${CHANGED}[^，。]{0,12}(?:之后|以[后後]|的时候)`,
+  `(?:朋友|同事|老师|别人|(?<!其)他|她|有人|客服)[^，。]{0,4}(?:[说让叫把]|建议)|听说|据说`,
+  `(?:如果|要是|假如|假设|万一|萬一)[我你]?(?:把[^，。]{1,12})?${CHANGED}`,
   '(?:削除|追加|変更|设定|設定|消去|切り替え|解除)(?:してしま|しちゃ|されて|され|しました|した|すると|すれば|ると|たら|れば)|(?:消|外|闭|閉|変え|開い|消し|外し)(?:した|えた|たら)|間違|(?:했|됐|되었|겼|꿨|웠|렸)(?:어|습|는데|다(?!고 (?:적|기록))|지)|실수로|(?:삭제|추가|변경|제거|설정)하면|(?:바꾸|지우|끄|열)면',
 )
 
@@ -96,7 +96,7 @@ const ORDERS = anyPattern(
 )
 /** "买多少合适" only asks, and an alert may wait until it is time to buy. */
 const NO_ORDER =
-  /^[\s，]*(?:[别別]|不[要用])|^\W*(?:do not|don['’]?t|no|without)\b|什么|啥|意思|哪|[谁誰]|怎|多少|[吗呢?？]|언제|얼마|信号|提醒|预警|规则|理由|回测|金额|\b(?:alerts?|signals?|strategy)\b|ですか|ますか|シグナル|アラート|신호|알림/i
+  /^[\s，]*(?:别|不[要用])|^\W*(?:do not|don['’]?t|no|without)\b|什么|啥|意思|哪|[谁誰]|怎|多少|[吗呢?？]|언제|얼마|信号|提醒|预警|规则|理由|回测|金额|\b(?:alerts?|signals?|strategy)\b|ですか|ますか|シグナル|アラート|신호|알림/i
 
 export function isOrder(text: string): boolean {
   return ORDERS.test(text) && !NO_ORDER.test(text)

@@ -67,14 +67,14 @@ export const REQUEST_KINDS: Partial<Record<ClauseKind, RequestKind>> = {
     button: '打开面板|開啟面板|Open a panel|パネルを開く|패널 열기',
     // "Order book" and "油价新闻" are answered, and "open the order book" opens it.
     isAnswered:
-      /^(?!.*(?:打[开開]|[开開]启|[看去进進回]|显示|[调調叫拉弹]出|面板|窗口|[视視]窗|页|列表|清单|[关收][掉闭上起]|\b(?:open|show|go|take|pull|bring|panel|tab|page|list|window|see|screen|view|hide|close (?:the|my))\b|开|開|閉じ|いらない|닫|필요 ?없|見せ|出して|表示|流して|一覧|ページ|栏|欄|画面|열|보여|띄|패널|창|목록|화면|페이지))/is,
+      /^(?!.*(?:打开|开启|[看去进回]|显示|[调叫拉弹]出|面板|窗口|视窗|页|列表|清单|[关收][掉闭上起]|\b(?:open|show|go|take|pull|bring|panel|tab|page|list|window|see|screen|view|hide|close (?:the|my))\b|开|開|閉じ|いらない|닫|필요 ?없|見せ|出して|表示|流して|一覧|ページ|栏|欄|画面|열|보여|띄|패널|창|목록|화면|페이지))/is,
   },
   undo: { button: '撤销改动|復原變更|Undo the change|変更を元に戻す|변경 취소' },
   'chart.compare': {
     about: 'instrument',
     // Figures are told for "Compare it with AAPL", but neither for "Put AAPL on the same chart" nor for "取消对比".
     isAnswered:
-      /^(?!.*(?:[叠加放]|取消|去掉|移[除出]|清[空除]|删|关[了掉闭閉]|拿掉|撤|\b(?:overlay|add|put|plot|draw|lay|on (?:the|this|top)|remove|stop|clear|delete|drop|hide|off|get rid)\b|重ね|追加|やめ|消し|外[しす]|削除|겹쳐|추가|꺼|지워|제거|빼))/is,
+      /^(?!.*(?:[叠加放]|取消|去掉|移[除出]|清[空除]|删|关[了掉闭]|拿掉|撤|\b(?:overlay|add|put|plot|draw|lay|on (?:the|this|top)|remove|stop|clear|delete|drop|hide|off|get rid)\b|重ね|追加|やめ|消し|外[しす]|削除|겹쳐|추가|꺼|지워|제거|빼))/is,
   },
   script: { isAnswered: NOT_OF_SCRIPT_LIST },
   backtest: { isAnswered: NOT_OF_SCRIPT_LIST },

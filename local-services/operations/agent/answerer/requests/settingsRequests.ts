@@ -29,11 +29,11 @@ const DIRECTIONS =
   /(?<up>上?涨|阳线|\b(?:up|ris(?:ing|es?)|gains?)\b|上昇|上がる|陽線|상승|오르|양봉)|下?跌|阴线|\b(?:down|fall(?:ing|s)?)\b|下落|下がる|陰線|하락|음봉/gi
 /** "Make the default colours of indicators brighter" is about no theme. */
 const NO_THEME =
-  /指[标標]|画[线線]|[声音]|字[体體号]|[编編]辑器|\b(?:indicators?|sounds?|font|text|editor|candles?)\b|音|文字|글자|글씨|소리/i
+  /指[标標]|画线|[声音]|字[体号]|编辑器|\b(?:indicators?|sounds?|font|text|editor|candles?)\b|音|文字|글자|글씨|소리/i
 const TOO_MUCH = /\btoo (?:bright|dark|light)\b|太[亮暗黑白]/gi
 /** "New charts shall have hollow candles" leaves those that are open. */
-export const NEW_CHARTS = /新[开開]?的?图|\bnew charts?\b|新しいチャート|새 차트/i
-const DEFAULTS = /默[认認]|预设|\bdefaults?\b|デフォルト|기본/i
+export const NEW_CHARTS = /新开?的?图|\bnew charts?\b|新しいチャート|새 차트/i
+const DEFAULTS = /默认|预设|\bdefaults?\b|デフォルト|기본/i
 /** "Set my default timeframe to weekly" and "dark theme on the right chart only" change no chart. */
 const OF_PROGRAM =
   /\bdefault (?:time ?frame|interval|period)\b|\b(?:dark|light) (?:theme|mode) (?:on|for) [^,.]*\bchart\b/i
@@ -42,18 +42,18 @@ const WITHOUT_SOUND =
   /^(?!.*\d)(?=.*(?:弹窗|\bpop-?ups?\b|ポップアップ|팝업))(?=.*(?:响|声|静音|\b(?:sounds?|beep\w*|silent\w*|mute|ring\w*|noise)\b|音|소리))/is
 /** "Candles back to the default colors" */
 const RESETS_COLORS =
-  /(?=.*(?:K[线線棒]|蜡烛|涨跌|\b(?:candles?|prices?)\b|ローソク足|캔들))(?=.*(?:\bcolou?rs?\b|色|색)).*(?:默[认認]|预设|恢复|还原|原来|\b(?:defaults?|original|reset)\b|デフォルト|元[にの]|기본|원래)/i
+  /(?=.*(?:K[线棒]|蜡烛|涨跌|\b(?:candles?|prices?)\b|ローソク足|캔들))(?=.*(?:\bcolou?rs?\b|色|색)).*(?:默认|预设|恢复|还原|原来|\b(?:defaults?|original|reset)\b|デフォルト|元[にの]|기본|원래)/i
 
 const TAB_NAMES: Texts<typeof en> = { 'zh-CN': zhCN, 'zh-TW': zhTW, en, ja, ko }
 /** Where the user finds other settings. */
 const TABS = {
   shortcuts: /快捷键|快速键|\b(?:shortcuts?|keys?|keyboard)\b|ショートカット|단축키/i,
   language:
-    /[语語]言|[中英日韩韓]文|[英日韩韓][语語]|[简簡繁][体體]|\b(?:language|english|chinese|japanese|korean|french|german)\b|言語|日本语|日本語|中国語|언어|한국어|영어/i,
+    /语言|[中英日韩]文|[英日韩][语語]|[简簡繁]体|\b(?:language|english|chinese|japanese|korean|french|german)\b|言語|日本语|日本語|中国語|언어|한국어|영어/i,
   alerts:
     /声音|提示音|音效|铃|静音|通知|响|響|弹窗|ポップアップ|팝업|\b(?:sounds?|beep\w*|mute|notifications?|quieter|vibrate|pop-?ups?)\b|音|소리|알림/i,
-  drawing: /画[线線]|绘图|\b(?:drawings?|new lines)\b|描画|드로잉|선 그/i,
-  chart: /K[线線棒]|蜡烛|[阳陽阴陰][线線]|十字|\b(?:candles?|crosshair|chart)\b|ローソク足|チャート|캔들|차트/i,
+  drawing: /画线|绘图|\b(?:drawings?|new lines)\b|描画|드로잉|선 그/i,
+  chart: /K[线棒]|蜡烛|[阳陽阴陰][线線]|十字|\b(?:candles?|crosshair|chart)\b|ローソク足|チャート|캔들|차트/i,
 } satisfies Partial<Record<keyof typeof en, RegExp>>
 
 /** Whether a part of a question is about the program, whatever else it sounds like. */

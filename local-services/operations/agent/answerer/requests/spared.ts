@@ -16,7 +16,7 @@ import { anyPattern, FORBIDDING, forbids, NOT_THE_OTHER, THAT_IS_NOT } from './r
 import { ADD, ANY_CHANGE, changesIn, HIDES, LIST, OTHERS, PAUSE, REMOVE, SET, type Change, type Verb } from './verbs.ts'
 
 /** What the request is about stands behind the exception. */
-const REST = String.raw`(?=其[他它余]|所有|[别別]的|[全都剩]|指[标標]|提醒|预警|警示|[把将]|[清删移去关隐]|画[线線]|绘图)`
+const REST = String.raw`(?=其[他它余]|所有|别的|[全都剩]|指[标標]|提醒|预警|警示|[把将]|[清删移去关隐]|画线|绘图)`
 /** Chinese and Japanese may put the exception before what it is taken from. */
 const OUTSIDE = '(?:以外|之外)[的のをは]?'
 /** In each row, the group names what is to stay, up to the end of the list. */
@@ -24,9 +24,9 @@ const EXCEPTION = anyPattern(
   String.raw`(?<![清删移解去])除了?\s*(.{1,60}?)(?:${OUTSIDE}|外的?)[\s,，]*`,
   String.raw`除了\s*(.{1,60}?)的?[\s,，]*${REST}`,
   String.raw`[\s,，]*除了\s*(.+)$`,
-  String.raw`(?<![是这那])不是\s*([^，。]{1,30}?)的(?=提醒|预警|警示|指[标標]|[画畫][线線]|[都全])`,
+  String.raw`(?<![是这那])不是\s*([^，。]{1,30}?)的(?=提醒|预警|警示|指[标標]|画线|[都全])`,
   String.raw`${THAT_IS_NOT}(?:(?:for|on|about|from|of) )?(.+)$`,
-  String.raw`[\s,，]*(?:只[留保剩]|但是?保留)[留着著下]?\s*(.+)$`,
+  String.raw`[\s,，]*(?:只[留保剩]|但是?保留)[留着下]?\s*(.+)$`,
   // "Remove the KDJ instead of the RSI"
   String.raw`(?<=\b(?:remove|delete|hide|clear|close)\b.{1,40}) (?:instead of|rather than) (.+)$`,
   String.raw`(?<=[删去关][掉除]?.{1,20})而?不是(.+)$`,
@@ -42,15 +42,15 @@ const EXCEPTION = anyPattern(
 )
 /** A sentence of its own: "but keep the RSI", "RSI留着", "RSI는 남겨 줘". "Keep it simple" names nothing. */
 export const KEEPS =
-  /\bstill (?:need|use|want)\b|\bexcluded\b|[还還](?:有用|要(?:[用看]|[\s。]*$)|需要)|まだ(?:使|必要|[要い]る)|아직 (?:필요|써|쓸)|\b(?:keep|leave|touch|protect|preserve|spare|stays?)\b(?! (?:it|me|things|an eye)\b)|不[变變][\s。]*$|^[^，。不想只]{1,12}(?<![重需主也])要[\s。]*$|保留|留[下着著]|[就只]留(?=[^，。]{1,12}[那这]?[个条]?[的个条]\s*$)|留(?=\s*(?:\d|[a-z]{2,}|最[后近新]|[一两几][个条](?!图)|均[线線]|布林|提醒|预警|警示|[画畫]?[线線]))|[别別][动動删]|不[动動删]|残(?:し(?:と(?:いて|く)|ておいて|て)?|す)|そのまま|触ら|남겨|남기|[놔냅][둬두]|유지|건드리|(?<![行以])不(?:行|可以)[\s。！]*$|(?:ダメ|だめ)(?:です)?[\s。]*$|안 ?(?:돼|됩)|괜찮|두고(?=\s|$)|[은는] ?빼고[\s.]*$|^[\s，]*不是(?=[a-z])/i
+  /\bstill (?:need|use|want)\b|\bexcluded\b|还(?:有用|要(?:[用看]|[\s。]*$)|需要)|まだ(?:使|必要|[要い]る)|아직 (?:필요|써|쓸)|\b(?:keep|leave|touch|protect|preserve|spare|stays?)\b(?! (?:it|me|things|an eye)\b)|不变[\s。]*$|^[^，。不想只]{1,12}(?<![重需主也])要[\s。]*$|保留|留[下着]|[就只]留(?=[^，。]{1,12}[那这]?[个条]?[的个条]\s*$)|留(?=\s*(?:\d|[a-z]{2,}|最[后近新]|[一两几][个条](?!图)|均[线線]|布林|提醒|预警|警示|画?线))|别[动删]|不[动删]|残(?:し(?:と(?:いて|く)|ておいて|て)?|す)|そのまま|触ら|남겨|남기|[놔냅][둬두]|유지|건드리|(?<![行以])不(?:行|可以)[\s。！]*$|(?:ダメ|だめ)(?:です)?[\s。]*$|안 ?(?:돼|됩)|괜찮|두고(?=\s|$)|[은는] ?빼고[\s.]*$|^[\s，]*不是(?=[a-z])/i
 /** "Delete all my alerts, leave one", "留一个" */
 const HOW_MANY =
   /^\W*(?:(?:just|only) )?(?:one|two|some|a few)\W*$|^\P{L}*(?:[只就]是?)?\s*[一两几][个条](?:就[行好])?\P{L}*$/iu
 /** Nothing of these is touched by a request about drawings or indicators. */
 const ELSEWHERE =
-  /\b(?:alerts?|watch ?list|chart|volume|grid)\b|提醒|预警|警示|自[选選]|成交量|网格|アラート|ウォッチ|チャート|出来高|알림|관심|차트|거래량/i
+  /\b(?:alerts?|watch ?list|chart|volume|grid)\b|提醒|预警|警示|自选|成交量|网格|アラート|ウォッチ|チャート|出来高|알림|관심|차트|거래량/i
 export const CANDLES =
-  /\b(?:candles?|candlesticks?|bars)\b|K[线線棒]|蜡烛|ローソク足|캔들|\bprice\b(?! (?:alert|label|line))|(?:价格|価格|가격)(?![提预警线])/i
+  /\b(?:candles?|candlesticks?|bars)\b|K[线棒]|蜡烛|ローソク足|캔들|\bprice\b(?! (?:alert|label|line))|(?:价格|価格|가격)(?![提预警线])/i
 
 /** "RSI和KDJ里面只删RSI", "of the RSI and KDJ, only remove the RSI": the request itself names what is meant. */
 export const AMONG = anyPattern(
@@ -73,8 +73,8 @@ export function cutException(written: string): { things: string; spared: string 
 
 /** What alone is wanted: "提醒只留AAPL的", "I want only RSI on the chart", "RSIだけにして". */
 const ALONE_WANTED = anyPattern(
-  String.raw`^[\s，]*(?:图上|指标|均线|提醒|预警)?我?(?:[只仅](?:想|需)?要|[只仅就](?:想|需)?(?:看|显示|保?[留剩]))(?:留|有|下|着)?([^，]+?)(?:就[行好够可]以?了?)?(?:，(?:其[他它余]|[别別])的?都?不要)?[\s。！]*$`,
-  String.raw`^(?:.+，|指标|均线)?留([^，,]+?)的?(?:就[行好够可]以?了?|[，,](?:其[他它余]|[别別])的?(?:指标)?都?不要了?)[\s。！]*$`,
+  String.raw`^[\s，]*(?:图上|指标|均线|提醒|预警)?我?(?:[只仅](?:想|需)?要|[只仅就](?:想|需)?(?:看|显示|保?[留剩]))(?:留|有|下|着)?([^，]+?)(?:就[行好够可]以?了?)?(?:，(?:其[他它余]|别)的?都?不要)?[\s。！]*$`,
+  String.raw`^(?:.+，|指标|均线)?留([^，,]+?)的?(?:就[行好够可]以?了?|[，,](?:其[他它余]|别)的?(?:指标)?都?不要了?)[\s。！]*$`,
   String.raw`^\W*(?:I )?(?:(?:want|need|show|display|keep|leave) (?:only|just|nothing but)|(?:only|just) (?:want|need|show(?! me)|display|keep|leave|(?=(?:the )?(?:\d|candles\b|bars\b))))(?: to (?:see|have))? ?(?:the )?(.+?)(?: on (?:the|my) chart)?(?: please)?\W*$`,
   String.raw`^\W*(?:keep|show|display) (?:the )?((?:(?! on ).)+?) only\W*$`,
   String.raw`^\W*(?:(?:just|only|give me|show me|I want|I need) )*(?:the )?(.+?),? (?:and |but )?nothing else(?: on (?:the|my) chart)?(?: please)?\W*$`,
@@ -221,7 +221,7 @@ export function kindOfOthers(answering: Answering, stays: readonly string[]): Cl
 function isKnown(answering: Answering, part: string, kind: ClauseKind): boolean {
   if (/^(?:alert|watch)/.test(kind)) return listedInstrumentsIn(answering, part).length + pricesIn(part).length > 0
   // "The 5 and 10 day averages"
-  const besides = part.replaceAll(/\d+[\s-]*(?:days?\b|[日天周週일])?/g, ' ')
+  const besides = part.replaceAll(/\d+[\s-]*(?:days?\b|[日天周일])?/g, ' ')
   const isPeriod = kind.startsWith('indicator') && !/\d{4}/.test(part) && namesNothing(besides)
   // Of an average that the chart lacks, nobody could tell what is to stay.
   const isShown = (id: string) => linesNamedIn(part, id, answering.reading.request.indicators)?.length !== 0
@@ -239,7 +239,7 @@ function isOfOtherKind(part: string, kind: ClauseKind): boolean {
   if (kind.startsWith('draw') && (isOwnAlone(part) || areAgentsDrawings(part))) return true
   if (holdsAny(part, OTHERS)) return true
   // Among alerts, "the price" may be that of one.
-  const others = kind.startsWith('alert') ? [/K[线線棒]|candle/i] : [CANDLES, ELSEWHERE]
+  const others = kind.startsWith('alert') ? [/K[线棒]|candle/i] : [CANDLES, ELSEWHERE]
   if (others.some((words) => words.test(part))) return true
   return kind.startsWith('draw') ? holdsAny(part, INDICATORS) : findDrawingType(part) !== undefined
 }

@@ -13,12 +13,12 @@ import { ALERTS, manageAlerts } from './manageAlerts.ts'
 import { OTHERS } from './verbs.ts'
 
 const REDOES =
-  /\bredo\b|ctrl ?[+-]? ?y\b|\bundo the undo\b|\b(?:un-?did|undone)\b|\bforward again\b|重做|(?:取消|恢[复復])(?:撤[销回]|[复復]原)|[前往][进進前]一步|撤[销掉]了?(?:的|过头)|リドゥ|取り消したの|다시 실행|취소한 거 다시/i
+  /\bredo\b|ctrl ?[+-]? ?y\b|\bundo the undo\b|\b(?:un-?did|undone)\b|\bforward again\b|重做|(?:取消|恢复)(?:撤[销回]|复原)|[前往][进前]一步|撤[销掉]了?(?:的|过头)|リドゥ|取り消したの|다시 실행|취소한 거 다시/i
 /** What is to come back was deleted: "误删了，找回来", "undelete my trend line". */
 const RESTORES =
-  /\bun-?delete\b|\bundo delete\b|\b(?:deleted|removed)\b|[误誤刚][才刚]?(?:不小心)?删|删(?:[错錯]|掉的)|刚(?:移除|关掉)|踢[错錯]|擦多|撤销删除|消した|削除した|지운|삭제한/i
+  /\bun-?delete\b|\bundo delete\b|\b(?:deleted|removed)\b|[误刚][才刚]?(?:不小心)?删|删(?:错|掉的)|刚(?:移除|关掉)|踢错|擦多|撤销删除|消した|削除した|지운|삭제한/i
 const SEVERAL =
-  /(?:[2-9两二三四五]|几)[步次个個]|\b(?:twice|two|three|[2-9] (?:steps|changes|times))\b|全|都|\b(?:all|everything)\b|[2-9三]回|全部|전부|세 번|두 번/i
+  /(?:[2-9两二三四五]|几)[步次个]|\b(?:twice|two|three|[2-9] (?:steps|changes|times))\b|全|都|\b(?:all|everything)\b|[2-9三]回|全部|전부|세 번|두 번/i
 
 /** What a text may call a change by, and which of the `deedsOf` it means. Without any of these words, it is the last one. */
 const SUBJECTS: readonly { words: RegExp; deeds: RegExp }[] = [
@@ -26,12 +26,12 @@ const SUBJECTS: readonly { words: RegExp; deeds: RegExp }[] = [
     words: /颜色|参数|\b(?:colou?rs?|settings?|parameters?)\b|色|设定|設定|설정|색/i,
     deeds: /^(?:settings_change|user_drawing_edit|indicator |display)/,
   },
-  { words: /主[题題]|\btheme\b|テーマ|테마/i, deeds: /^settings_change/ },
+  { words: /主题|\btheme\b|テーマ|테마/i, deeds: /^settings_change/ },
   { words: /布局|版面|\blayout\b|レイアウト|레이아웃/i, deeds: /^layout/ },
-  { words: /[缩縮]放|\bzoom\b|ズーム|확대/i, deeds: /^view/ },
-  { words: /自[选選]|分[组組]|群组|\b(?:watch ?list|group|list)\b|ウォッチ|관심|그룹/i, deeds: /^watchlist/ },
+  { words: /缩放|\bzoom\b|ズーム|확대/i, deeds: /^view/ },
+  { words: /自选|分组|群组|\b(?:watch ?list|group|list)\b|ウォッチ|관심|그룹/i, deeds: /^watchlist/ },
   { words: /脚本|代码|\b(?:script|code)\b|スクリプト|스크립트/i, deeds: /^script_(?:save|manage)/ },
-  { words: /[计計][划画]|那[笔筆]|\b(?:plan|trade|note)\b|計画|계획/i, deeds: /^review/ },
+  { words: /[计計][划画]|那笔|\b(?:plan|trade|note)\b|計画|계획/i, deeds: /^review/ },
 ]
 const REMOVALS = /^(?:indicator close|indicator_clear|erase|watchlist_change remove)/
 

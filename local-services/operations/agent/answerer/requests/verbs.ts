@@ -78,7 +78,7 @@ function wordsOf(...verbs: readonly Verb[]): RegExp {
 }
 
 /** What a verb describes: "the lines that I added", "我标出的线". It then asks for nothing. */
-export const DESCRIBED = String.raw`(?:(?:[了过過好上掉]|起来)*的|(?:した|された|ている)(?=\p{L})|(?:한|된|했던)(?= ))`
+export const DESCRIBED = String.raw`(?:(?:[了过好上掉]|起来)*的|(?:した|された|ている)(?=\p{L})|(?:한|된|했던)(?= ))`
 const IS_DESCRIBED = RegExp(`^${DESCRIBED}`, 'u')
 /** "Remove", "removed" and "removing", also with a consonant twice. Longer phrases stay as they are. */
 const inAnyForm = (word: string) => {
@@ -120,10 +120,10 @@ export function takesAway(text: string): boolean {
 
 /** "Hidden divergences" and "the line that was hidden" hide nothing. */
 export const HIDES =
-  /\b(?:hid(?:e|ing)|(?<!\b(?:not|what|is|are|was|were|been|got) )hidden(?= (?:please|pl[sz]|not)\b|\W*$|,)|stop (?:show|display)ing|invisible|conceal|out of (?:sight|view|the way))\b|隐(?!含)(?!藏?了?(?:的|背))|(?<!西)(?<!隐)藏(?!了?的)|[别別不][要再]?(?:显示|露)|先[别別]|看不[见見到]|不看|收(?:起(?!来的|来的)|一下|[着著])|遮[住掉]|消失|非表示|隠|見えなく|숨|가려|안 보이/i
+  /\b(?:hid(?:e|ing)|(?<!\b(?:not|what|is|are|was|were|been|got) )hidden(?= (?:please|pl[sz]|not)\b|\W*$|,)|stop (?:show|display)ing|invisible|conceal|out of (?:sight|view|the way))\b|隐(?!含)(?!藏?了?(?:的|背))|(?<!西)(?<!隐)藏(?!了?的)|[别不][要再]?(?:显示|露)|先别|看不[见到]|不看|收(?:起(?!来的|来的)|一下|着)|遮[住掉]|消失|非表示|隠|見えなく|숨|가려|안 보이/i
 /** "The patterns off", "缠论先关", "パターンはやめて". */
 const OFF =
-  /\b(?:off|disable|deactivate|no more|enough)\b|(?<!开|開)关(?![注键系于联])|停|不[看要用]了?(?=$|[\s，,。吧啦!！])|不可[见見]|not visible|\baway\b|眼睛[^，。]*[闭閉]|先收|收一收|收掉|清[掉了]|合上|拿掉|撤|やめ|オフ|なし(?=$|[\s、。でに])|切って|끄|꺼|없이/i
+  /\b(?:off|disable|deactivate|no more|enough)\b|(?<!开|開)关(?![注键系于联])|停|不[看要用]了?(?=$|[\s，,。吧啦!！])|不可见|not visible|\baway\b|眼睛[^，。]*闭|先收|收一收|收掉|清[掉了]|合上|拿掉|撤|やめ|オフ|なし(?=$|[\s、。でに])|切って|끄|꺼|없이/i
 
 /** Whether something is to go from the chart, for good or for now. */
 export function turnsOff(text: string): boolean {
@@ -132,10 +132,10 @@ export function turnsOff(text: string): boolean {
 
 /** What was hidden is to come back: "Bring the hidden averages back", "取消隐藏", "隠した線を戻して". */
 const SHOWS_AGAIN =
-  /\bunhide\b|\bstop hiding\b|\bhidden\b.*\b(?:back|visible|again|on|up)\b|\b(?:show|bring|reveal|make|get|turn|display)\b.*\bhidden\b|\bnot hidden\b|(?:取消|解除)[^，。]{0,6}隐藏|隐藏[^，。]{0,2}(?:取消|解除)|藏(?:起来)?[的了着著]?的[^，。]*(?:显示|[开開]|放|来|亮|恢[复復]|露|看)|(?:恢[复復]|显示|亮出)[^，。]*藏的?|非表示(?:を解除|の.*表示)|隠した.*(?:出|戻|表示)|숨(?:긴|겨진|겼던).*(?:보[이여]|표시|꺼내|켜)|숨김 ?해제/i
+  /\bunhide\b|\bstop hiding\b|\bhidden\b.*\b(?:back|visible|again|on|up)\b|\b(?:show|bring|reveal|make|get|turn|display)\b.*\bhidden\b|\bnot hidden\b|(?:取消|解除)[^，。]{0,6}隐藏|隐藏[^，。]{0,2}(?:取消|解除)|藏(?:起来)?[的了着]?的[^，。]*(?:显示|开|放|来|亮|恢复|露|看)|(?:恢复|显示|亮出)[^，。]*藏的?|非表示(?:を解除|の.*表示)|隠した.*(?:出|戻|表示)|숨(?:긴|겨진|겼던).*(?:보[이여]|표시|꺼내|켜)|숨김 ?해제/i
 export const SHOWS =
-  /\b(?:show|display|visible|reveal|unhide|reappear|bring|back|on(?! (?:the|my|this|every)\b))\b|显示|可[见見]|恢[复復]|出[现現来](?!高)|[开開]|[亮放秀调調找]出|[叫放][出回]|表示|見え|見せ|戻して|出して|보여|보이|표시|꺼내|켜|띄워/i
-export const TOGGLES = /\btoggle\b|切[换換](?!到|成)|切一下|显示\/隐藏|切り替え|토글|전환/i
+  /\b(?:show|display|visible|reveal|unhide|reappear|bring|back|on(?! (?:the|my|this|every)\b))\b|显示|可见|恢复|出[现来](?!高)|开|[亮放秀调找]出|[叫放][出回]|表示|見え|見せ|戻して|出して|보여|보이|표시|꺼내|켜|띄워/i
+export const TOGGLES = /\btoggle\b|切换(?!到|成)|切一下|显示\/隐藏|切り替え|토글|전환/i
 
 /** Whether something is to be seen or not. Undefined when a text says neither. */
 export function visibilityAskedIn(text: string): boolean | undefined {
@@ -151,7 +151,7 @@ export const PAUSED_ONES =
   /\b(?:paused|muted|stopped|disabled|inactive)\b(?= (?:price )?al(?:ert|arm))|\b(?:that|which)(?: (?:are|were))? (?:paused|muted|stopped|disabled|inactive|off)\b|已?经?(?:暂停|停用|停掉|停|静音)了?的|(?:一[时時])?停止(?:中の|した)|止めた|멈춘|꺼진|关掉的(?=提醒)|(?:일시 ?)?(?:중지|정지)된/i
 const UNPAUSES = /(?:取消|解除)(?:提醒|预警|警示)?的?(?:静音|暂停|停用)|\b(?:unmute|unpause)\b/i
 const RESUMES =
-  /恢复|恢復|继续|重新|打[开開]|[开開][启起回着]|启用|回来|(?:取消|解除)(?:提醒|预警|警示)?的?(?:静音|暂停|停用)|\b(?:resume|restart|unpause|turn (?:back )?on|back on|alerts? on|again|unmute|(?:re-?)?enable|reactivate)\b|再开|再開|オンに|解除|有効|재개|켜|다시|(?<!비)활성화|해제/i
+  /恢复|恢復|继续|重新|打开|开[启起回着]|启用|回来|(?:取消|解除)(?:提醒|预警|警示)?的?(?:静音|暂停|停用)|\b(?:resume|restart|unpause|turn (?:back )?on|back on|alerts? on|again|unmute|(?:re-?)?enable|reactivate)\b|再开|再開|オンに|解除|有効|재개|켜|다시|(?<!비)활성화|해제/i
 
 /** What is to be done with things that are there. */
 export type Change = 'remove' | 'hide' | 'show' | 'toggle' | 'pause' | 'resume' | 'change'
@@ -180,19 +180,19 @@ export function changeAskedBy(kind: ClauseKind, text: string): Change | undefine
 
 /** Beside what is to stay, these mean all that there is besides. */
 export const OTHERS =
-  /都|全部?|所有|其[他它余]的?|[别別]的|剩下的?|\b(?:all|every\w*|(?:the )?rest|(?:the )?others?|else)\b|すべて|(?:残り|ほか|他)[はをも]?|모두|모든|전부|나머지|다(?=\s)|다른(?= (?:드로잉|지표|알림|선))/gi
+  /都|全部?|所有|其[他它余]的?|别的|剩下的?|\b(?:all|every\w*|(?:the )?rest|(?:the )?others?|else)\b|すべて|(?:残り|ほか|他)[はをも]?|모두|모든|전부|나머지|다(?=\s)|다른(?= (?:드로잉|지표|알림|선))/gi
 
 /** "Add EMA 200 and remove the rest": what has just been added is none of it. */
 export const REST =
-  /其[他它余]|[别別]的|剩下|\b(?:rest|others?|else)\b|残り|ほか|他[のはをも]|나머지|다른 (?:[건거것]|지표|드로잉|알림|선)/i
+  /其[他它余]|别的|剩下|\b(?:rest|others?|else)\b|残り|ほか|他[のはをも]|나머지|다른 (?:[건거것]|지표|드로잉|알림|선)/i
 
-export const BOTH = /\bboth(?: of them)?\b|[两兩][个個只]都?|両方|둘 ?다/i
+export const BOTH = /\bboth(?: of them)?\b|两[个只]都?|両方|둘 ?다/i
 
 /** Stands between the things that a text names. */
 export const LIST = /[,，、\n&]|\b(?:and|or)\b|[和与跟及]|と|(?<=\S)(?:와|과|랑|하고)\s/i
 
 /** "Delete one of the alerts", "删一条线": nobody says which. */
-export const ANY_ONE = /\bone of (?:the|my)\b|(?<=删[掉除]?|去掉)一[条根个個](?!不)/i
+export const ANY_ONE = /\bone of (?:the|my)\b|(?<=删[掉除]?|去掉)一[条根个](?!不)/i
 
 export function hasChartVerb(text: string): boolean {
   return holdsAny(text, ADD, REMOVE, GO, MARK, SET)
@@ -205,9 +205,9 @@ export const REPLACES =
 /** What stands right before something that is to go, and right behind it. */
 const GOES = {
   before:
-    /(?:\b(?:instead of|not|no more|off|enough|without|get rid of|leave|exit)(?: the| them)?|不要|[别別][用看]?|关掉|退出|去掉|不[看用]|取消|从)\s*$/i,
+    /(?:\b(?:instead of|not|no more|off|enough|without|get rid of|leave|exit)(?: the| them)?|不要|别[用看]?|关掉|退出|去掉|不[看用]|取消|从)\s*$/i,
   behind:
-    /^\s*图?\s*(?:(?:[换換]成|[换換]回|改成|改[为為]|变成)(?!用|\s*\d)|看[着著](?:累|费|花)|太|off\b|to (?:an? |the )?\w+\W*$|不要了|不看了|말고|끄고|じゃなくて|をやめて|やめて|から)/i,
+    /^\s*图?\s*(?:(?:换成|换回|改成|改为|变成)(?!用|\s*\d)|看着(?:累|费|花)|太|off\b|to (?:an? |the )?\w+\W*$|不要了|不看了|말고|끄고|じゃなくて|をやめて|やめて|から)/i,
 }
 
 /** Both in the order of the text. Of words that share characters, the longest counts. */
@@ -231,7 +231,7 @@ export function choicesIn<Choice>(text: string, rows: readonly { choice: Choice;
 
 const FILLERS = anyWordOf({
   'zh-CN':
-    '然后|接着|最后(?=[把再请将])|顺便|顺手|另外|还有|同时|还是|暂时|临时|现在|马上|立刻|赶紧|直接|统统|通通|一并|一起|一下|一会儿|那么|那些|那几|这些|这几|好的|算了|能不能|可不可以|可以|能否|帮我|帮忙|麻烦你|麻烦|劳驾|烦请|谢谢|想要|我要|图上|图里|图中|图表上|屏幕上|出来|起来|回来|给我|再|也|先|还|都|全|就|把|将|请|能|吧|呗|啊|哦|噢|嘛|呢|啦|了|吗|的|给|让|它们|它|那|这|个|条|根|些|几|想|要|我|你|掉|来|去|在|好|和|跟|与|一|最[后後](?=[把再请請将])|萤幕上|喔|牠',
+    '然后|接着|最后(?=[把再请将])|顺便|顺手|另外|还有|同时|还是|暂时|临时|现在|马上|立刻|赶紧|直接|统统|通通|一并|一起|一下|一会儿|那么|那些|那几|这些|这几|好的|算了|能不能|可不可以|可以|能否|帮我|帮忙|麻烦你|麻烦|劳驾|烦请|谢谢|想要|我要|图上|图里|图中|图表上|屏幕上|出来|起来|回来|给我|再|也|先|还|都|全|就|把|将|请|能|吧|呗|啊|哦|噢|嘛|呢|啦|了|吗|的|给|让|它们|它|那|这|个|条|根|些|几|想|要|我|你|掉|来|去|在|好|和|跟|与|一|最[后後](?=[把再请将])|萤幕上|喔|牠',
   en: "please|pls|plz|kindly|can|could|would|will|you|u|ya|also|and|then|now|ok|okay|just|so|simply|for me|for now|for a moment|for a minute|for a sec|for a bit|temporarily|a bit|a little|again|quickly|quick|too|as well|thanks|thank you|thank|thx|hey|the|a|an|all|any|my|of|on|from|in|to|it|them|they|em|these|those|that|this|there|here|up|out|away|back|both|every|me|we|i|i'd|i’d|want|wanna|need|have|has|had|like|let|let's|let’s|get|is|are|was|be|been|do|go|mate|sir|lol|man|bro|screen|chart|charts",
   ja: 'お願いします|お願い|ください|下さい|もらえますか|くれますか|それから|それら|そして|あとは|あと|いったん|一旦|とりあえず|ちょっと|今は|今|もう一度|もう|また|やっぱり|やっぱ|それと|それ|この|その|全部|すべて|チャートの|チャート|いいけど|いい|私の|して|しといて|といて|しておいて|おいて|いる|ある|だけ|です|ます|から|まで|よう|は|を|が|に|の|で|と|も|て|た|よ|ね|な|現在',
   ko: '되는데|돼요|돼|는데|해 주고|해주고|주고|해 주세요|해주세요|해 줘|해줘|해 줄래|해줄래|주세요|줘요|줘|해요|해|그리고|그다음|이제|지금|잠깐|잠시|좀|다시|전부|모두|모든|다|도|만|이|그|저|거|것|내가|내|제|은|는|가|을|를|에|의|로|으로|하고|고|차트에|차트',
