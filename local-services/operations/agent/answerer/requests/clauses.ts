@@ -392,7 +392,7 @@ function isReasonFor(alert: string, text: string): boolean {
 /** "Make it thicker | and blue", "太粗了，| 调细点", "line at 1950, | dashed, | call it stop" */
 function saysOnlyLooks(text: string): boolean {
   const { rest } = takeLabel(withoutLooks(text))
-  return rest !== text && !holdsAny(text, ALERT) && saysOnly(rest, /调|一?点/g)
+  return rest !== text && !holdsAny(rest, ALERT) && saysOnly(rest, /调|一?点/g)
 }
 
 /** Alone, "alerts gone" may only tell what has happened. */

@@ -72,8 +72,9 @@ const MONTH = /\b(?:january|february|march|april|june|july|august|september|octo
 const ON_IT = /\b(?:on|in) it\b|[在给]它|それに|거기에/i
 const FIB_LEVEL = /(?<![\d.])0\.(?:236|382|618|786)(?!\d)/
 export const addDrawings: RequestHandler = async (answering, asked) => {
-  // "A trend line and a fib", but not "a fib, from the low to the high"
-  const parts = FROM_TO.test(asked.text) ? [asked.text] : asked.text.split(LIST)
+  // "A trend line and a fib", but neither "a fib, from the low to the high" nor "a horizontal line, call it Support"
+  const isOne = FROM_TO.test(asked.text) || takeLabel(asked.text).label !== undefined
+  const parts = isOne ? [asked.text] : asked.text.split(LIST)
   const kinds = parts.map((part) => findDrawingType(part) || (holdsAny(part, LEVELS) ? 'levels' : ''))
   if (kinds.every(Boolean) && new Set(kinds).size > 1) {
     for (const text of parts) {

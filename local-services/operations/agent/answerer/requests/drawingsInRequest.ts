@@ -82,15 +82,16 @@ export function linePricesIn(text: string): number[] {
 
 /** What a line is to be called: "标上压力", 'label it "base 2"'. In quotation marks it may stand anywhere: "标注“止损”在1700". */
 const LABELS =
-  '(?:标上|標上|并标注|标(?:注|注)?[为成]|写[上着]|注明|备注|叫做?|\\b(?:label(?:l?ed)?|call(?:ed)?|named|saying|says|with the (?:text|label))(?: it)?(?: as)?\\b)\\s*'
+  '(?:标上|并标注|标注?[为成]|写[上着]|注明|备注|叫(?!我)[做它]?|\\b(?:label(?:l?ed)?|call(?:ed)?(?! me\\b)|named?|saying|says|with the (?:text|label))(?: it)?(?: as)?\\b)\\s*'
 const LABEL = RegExp(`${LABELS}([^"”」』'，。,]{1,30})[\\s。.]*$`, 'i')
+const LABEL_BEFORE = /([^\s、。,.]{1,30}?)(?:と(?:書い|メモし)て|이?라고 ?(?:적어|써)) ?\S*$/i
 const QUOTED_LABEL = RegExp(
   `(?:${LABELS})?["“「『']([^"”」』']{1,30})["”」』'](?:(?:と|이?라고) ?(?:メモ|書い\\S*|적어\\S*|써\\S*)?)?`,
   'i',
 )
 
 export function takeLabel(text: string): { label?: string; rest: string } {
-  const [found, label] = QUOTED_LABEL.exec(text) ?? LABEL.exec(text) ?? []
+  const [found, label] = QUOTED_LABEL.exec(text) ?? LABEL.exec(text) ?? LABEL_BEFORE.exec(text) ?? []
   return found && label ? { label: label.trim(), rest: text.replace(found, ' ') } : { rest: text }
 }
 

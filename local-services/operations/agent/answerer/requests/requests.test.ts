@@ -831,6 +831,8 @@ test.each<[string, string[]]>([
   ['高値に水平線を引いて', ['horizontalLine 2211.69']],
   ['Draw a line at yesterdays high', ['horizontalLine 2043.3']],
   ['在一千九画条线，标上压力', ['horizontalLine 1900 压力']],
+  ['Draw a horizontal line at 1500 and call it Support', ['horizontalLine 1500 Support']],
+  ['1500に線を引いて、サポートと書いて', ['horizontalLine 1500 サポート']],
   ['标注“止损”在1700', ['horizontalLine 1700 止损']],
   ['Draw a line at 1700 saying "do not buy, wait"', ['horizontalLine 1700 do not buy, wait']],
   ["Label it 'base 2'", []],
