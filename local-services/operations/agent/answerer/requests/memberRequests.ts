@@ -61,7 +61,7 @@ const NAMED_LIST =
 const OUT_OF_GROUP =
   /\b(?:it|this)\b|[它这]|これ|이 종목|\b(?:from|out of|off)\b(?!\s+(?:my |the )?watch)|从(?!自)|(?<!自选股?)里|(?<!リスト)から|(?<!종목)에서/iu
 export const NEW_GROUP =
-  /(?:新建|创建|創建|建立|新增|建|开|開|加(?![到入进密])|[搞弄整]一?个)[^，。]{0,20}(?:组|分[类類])|新分?组|\b(?:create|make|new|add(?!.* to (?:\S+ ){0,4}?(?:group|(?:watch ?)?list)\b)|set up|need)\b.*\b(?:group|folder|(?:watch ?)?list (?:called|named))\b|[组類][^，。]{0,4}[建创]|新しいグループ|새 그룹|(?:グループ|という組)\s*[もを]?(?:新しく)?(?:作(?:って)?|追加)|그룹[을도]? ?(?:\S+ )?(?:만들고?|추가)/iu
+  /(?:新建|创建|創建|建立|新增|建|开|開|加(?![到入进密])|[搞弄整]一?个)[^，。]{0,20}(?:组|分[类類])|新分?组|\b(?:create|make|new|add(?!.* to (?:(?:\S+ ){0,4}?group|an? new)\b)|set up|need)\b.*\b(?:group|folder|(?:watch ?)?list (?:called|named))\b|[组類][^，。]{0,4}[建创]|新しいグループ|새 그룹|(?:グループ|という組)\s*[もを]?(?:新しく)?(?:作(?:って)?|追加)|그룹[을도]? ?(?:\S+ )?(?:만들고?|추가)/iu
 const TO_END =
   /(?:[放移排挪拖]|沉到)[^，。]{0,8}(?:最[后後下底][面下]?|底部)|\b(?:to|at) (?:the )?(?:very )?(?:bottom|end)\b|一番下|いちばん下|맨 ?(?:아래|밑)/iu
 export const INTO_IT = /\b(?:to|in|into|on|onto|from|out of|off) it\b|放?进去|里面/iu
