@@ -76,6 +76,10 @@ export class RequestDetails extends QuestionDetails {
     return Object.assign({}, ...taken.map(({ look }) => look)) as Look
   }
 
+  get looksLeft(): string[] {
+    return this.looks.flatMap(({ word }) => (this.taken.has(word) ? [] : word))
+  }
+
   /** These words name nothing here: "star it" isn't about the index STAR 50. */
   passOver(words: RegExp | string): void {
     this.text = this.text.replace(words, ' ')
@@ -98,11 +102,10 @@ export class RequestDetails extends QuestionDetails {
       const isKnown = done.includes(id) || done.includes(displaySymbol) || isOnChart(answering, id)
       return isKnown ? [] : displaySymbol
     })
-    const looks = this.looks.flatMap(({ word }) => (this.taken.has(word) ? [] : word))
     // Only alerts, replays and what is in view end by themselves.
     const [end] = ENDS_BY_ITSELF.test(done) ? [] : (HIDES.test(text) && HIDDEN_FOR.exec(text)) || UNTIL.exec(text) || []
     const times = end ? [end.trim()] : this.timesLeft
-    return [...new Set([...this.undone, ...looks, ...times, ...others, ...instruments])]
+    return [...new Set([...this.undone, ...this.looksLeft, ...times, ...others, ...instruments])]
   }
 }
 

@@ -178,8 +178,11 @@ function byTheirNames(handler: RequestHandler): RequestHandler {
     const areNamed = parts.every((part) => namedIn(part).length > 0)
     if (parts.length < 2 || !areNamed) return handler(answering, { ...request, text })
     request.details.takeLook()
-    for (const part of parts)
-      await handler(answering, { ...request, text: part, details: new RequestDetails(part, answering) })
+    for (const part of parts) {
+      const details = new RequestDetails(part, answering)
+      await handler(answering, { ...request, text: part, details })
+      request.details.leave(details.looksLeft.join(', '))
+    }
   }
 }
 

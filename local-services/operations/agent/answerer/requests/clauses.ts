@@ -185,7 +185,9 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
       // "Once the price breaks 2100, delete my lines"
       const changes = changesIn(left.replaceAll(/\b(?:open|clos)\w*|开盘|收盘/gi, ' '))
       const isCondition = CONDITION_ALONE.test(left) && changes.length === 0 && !/\b(?:show|use)\b/i.test(left)
-      return goesOn || isAll || isCondition || UNFINISHED.test(left)
+      // "蓝色，粗一点，| 加个60日均线", "add a blue, | thick average"
+      const isLook = plain.startsWith(left) && saysOnlyLooks(left) && !hasVerb(left) && !REASON.test(left)
+      return goesOn || isAll || isCondition || isLook || UNFINISHED.test(withoutLooks(left))
     }
     // "要MACD，其他指标都删掉"
     const isRest = ({ left, sign, right }: Joint) =>
@@ -332,7 +334,7 @@ const CONDITION_ALONE =
   /^\W*(?:if|when|once|unless|as soon as|tomorrow)\b|^[\s，]*(?:如果|要是|一旦|万一|等(?!等|会|下))|(?:たら|れば|면)\s*$/i
 /** "除|左图外全部换成周线", "all charts but | the left one", "…, on the left chart | put a line at 1500" */
 const UNFINISHED =
-  /^\W*(?:should|shall|must) (?:I|we)\b|^\W*(?:except|apart from|other than)\b[^,]*$|的时候\s*$|(?<![清删移解去削消除])除\s*$|\b(?:all|every) charts?(?: but)?\s*$|(?:,|\band|\bthen) on the (?:left|right)(?: chart| one)?\s*$|[가-힣a-z](?:[와과]|이?랑)$/i
+  /^\W*(?:should|shall|must) (?:I|we)\b|^\W*(?:except|apart from|other than)\b[^,]*$|的时候\s*$|(?<![清删移解去削消除])除\s*$|\b(?:all|every) charts?(?: but)?\s*$|(?:,|\band|\bthen) on the (?:left|right)(?: chart| one)?\s*$|[가-힣a-z](?:[와과]|이?랑)$|(?:\ban?|[一个][条根])\s*$/i
 
 function namesTimeframesAlone(text: string): boolean {
   const { timeframe, rest } = takeTimeframe(withoutGrid(text))
@@ -392,7 +394,7 @@ function isReasonFor(alert: string, text: string): boolean {
 /** "Make it thicker | and blue", "太粗了，| 调细点", "line at 1950, | dashed, | call it stop" */
 function saysOnlyLooks(text: string): boolean {
   const { rest } = takeLabel(withoutLooks(text))
-  return rest !== text && !holdsAny(rest, ALERT) && saysOnly(rest, /调|一?点/g)
+  return rest !== text && !holdsAny(rest, ALERT) && saysOnly(rest, /调|用|一?点|颜?色|线条?|\b(?:colou?r|line)\b|[색선]/gi)
 }
 
 /** Alone, "alerts gone" may only tell what has happened. */

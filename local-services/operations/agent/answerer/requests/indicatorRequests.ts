@@ -5,6 +5,7 @@ import { mentionedIn } from '#local-services/operations/agent/answerer/typedQues
 import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { anyWord, holdsAny, onlyKeyIn } from '#local-services/operations/agent/answerer/words.ts'
 import { ABOUT_LAST, NO_INDICATORS, WHICH_DRAWING } from '#local-services/operations/agent/wording/refusals.ts'
+import { styledLineCount } from '#packages/core/agent/actions/indicatorSettings.ts'
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
@@ -250,10 +251,13 @@ async function openIndicator(answering: Answering, { text, details }: ClauseRequ
   // "Add VWAP 20", which has no such setting
   if (!params && indicatorsNamedIn(text, indicators).length === 1)
     details.leave(/\d[\d.]*/.exec(takeTimeframe(withoutDates(withoutLooks(text))).rest)?.[0] ?? '')
-  // Of "the 20 and 60 day averages in red and blue", no line would get the color that it is to have.
-  const look = partsByColor(text).length > 1 ? {} : details.takeLook()
   const opened = { id: indicatorId, instanceId: indicatorId, params: params ?? {}, panel: 'main' as const }
-  const style = styleIn(text, look, indicatorId, { available: [], active: [opened] })
+  const after = { available: [], active: [opened] }
+  // Of many averages, only the first ones have a width.
+  const haveWidths = linesOf(indicatorId, after).length <= styledLineCount(indicatorId)
+  // Of "the 20 and 60 day averages in red and blue", no line would get the color that it is to have.
+  const look = partsByColor(text).length > 1 ? {} : details.takeLook(({ lineWidth }) => haveWidths || !lineWidth)
+  const style = styleIn(text, look, indicatorId, after)
   // Averages that are there need only be seen.
   const isSet = params && String(params['periods']) !== String(periodsShown(indicatorId, indicators) ?? '')
   await answering.use('set_chart_indicator', { op: 'open', indicatorId, params: isSet ? params : undefined, style })

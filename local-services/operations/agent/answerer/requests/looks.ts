@@ -21,7 +21,7 @@ const COLORS: Record<string, RegExp> = {
   '#ffffff': anyWordOf({ 'zh-CN': '白色|白的|[调改变换]白', en: 'white', ja: '白色|白く|白に', ko: '흰색|하얀' }),
 }
 const LOOKS: readonly { look: Look | ((found: RegExpExecArray) => Look); words: RegExp }[] = [
-  ...Object.entries(COLORS).map(([color, words]) => ({ look: { color }, words })),
+  ...Object.entries(COLORS).map(([color, words]) => ({ look: { color }, words: RegExp(`(?:${words.source})[色색]?`, 'gi') })),
   // As a page of colors writes one.
   { look: ([code]) => ({ color: code.toLowerCase() }), words: /#[\da-f]{6}\b/gi },
   { look: { lineStyle: 'dashed' }, words: /虚线|\bdash(?:ed|es)?\b|破線|파선/gi },
@@ -80,5 +80,5 @@ export function partsBeside(
 
 export function withoutLooks(text: string): string {
   // "파랑으로 바꿔줘": with its ending, or a number before it would seem to change.
-  return looksIn(text).reduce((rest, { word }) => rest.replace(RegExp(`${word}(?:색?으?로(?= )|く)?`), ' '), text)
+  return looksIn(text).reduce((rest, { word }) => rest.replace(RegExp(`${word}(?:으?로(?= )|く)?`), ' '), text)
 }

@@ -527,6 +527,13 @@ test.each<[string, string[]]>([
   // The chart has three
   ['Remove both averages', []],
   ['make all three averages red', ['MA configure {"colors":["#f23645","#f23645","#f23645"]}']],
+  // However a look is told beside it
+  ...['加个60日均线，蓝色，粗一点', '蓝色，粗一点，加个60日均线', 'add a blue, thick 60-day average'].map(
+    (text): [string, string[]] => [
+      text,
+      ['MA open 5 10 20 60 {"colors":[null,null,null,"#2962ff"],"lineWidths":[null,null,null,3]}'],
+    ],
+  ),
   ['Replace the 5 day average with an EMA', ['MA open 10 20', 'EMA open 5']],
   ['用30日EMA替换10日均线', ['MA open 5 20', 'EMA open 30']],
   ['Add average volume', ['volumeMaEnabled true']],
