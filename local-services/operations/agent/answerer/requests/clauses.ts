@@ -394,8 +394,9 @@ function isReasonFor(alert: string, text: string): boolean {
 /** "Make it thicker | and blue", "太粗了，| 调细点", "line at 1950, | dashed, | call it stop" */
 function saysOnlyLooks(text: string): boolean {
   const { rest } = takeLabel(withoutLooks(text))
-  return rest !== text && !holdsAny(rest, ALERT) && saysOnly(rest, /调|用|一?点|颜?色|线条?|\b(?:colou?r|line)\b|[색선]/gi)
+  return rest !== text && !holdsAny(rest, ALERT) && saysOnly(rest, OF_LOOKS)
 }
+const OF_LOOKS = /调|用|一?点|颜?色|线条?|\b(?:colou?r|line)\b|[색선]/gi
 
 /** Alone, "alerts gone" may only tell what has happened. */
 const GONE = /(?<!\b(?:is|are|was|were|have|has) )\bgone\W*$/i

@@ -1,5 +1,6 @@
 // Which indicators a request names, and to which settings.
 import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
+import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { indicatorsIn } from '#local-services/operations/agent/answerer/indicatorsInQuestion.ts'
 import { takeTimeframe, timeframesIn } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { holdsWord, keysIn, toWords, type Words } from '#local-services/operations/agent/answerer/words.ts'
@@ -251,7 +252,9 @@ export function detailsIn(text: string, type: string): Partial<IndicatorOp> | un
 }
 
 /** Of "set RSI to 9, MACD to 5 35 5", the part that begins with the indicator's name and ends at another one's. */
-function partAbout(text: string, id: string): string {
+function partAbout(clause: string, id: string): string {
+  // "Add MACD on February 13", but not "averages 5/10/20"
+  const text = /\d\/\d/.test(clause) ? clause : withoutDates(clause)
   const coded = withIndicatorCodes(text)
   const named = [...coded.matchAll(NAME_WITH_DAYS)]
     .map(({ index, 1: name = '' }) => ({ type: name.toUpperCase(), index }))

@@ -21,7 +21,9 @@ const COLORS: Record<string, RegExp> = {
   '#ffffff': anyWordOf({ 'zh-CN': '白色|白的|[调改变换]白', en: 'white', ja: '白色|白く|白に', ko: '흰색|하얀' }),
 }
 const LOOKS: readonly { look: Look | ((found: RegExpExecArray) => Look); words: RegExp }[] = [
-  ...Object.entries(COLORS).map(([color, words]) => ({ look: { color }, words: RegExp(`(?:${words.source})[色색]?`, 'gi') })),
+  ...Object.entries(COLORS).map(([color, { source }]) => {
+    return { look: { color }, words: RegExp(`(?:${source})[色색]?い?`, 'gi') }
+  }),
   // As a page of colors writes one.
   { look: ([code]) => ({ color: code.toLowerCase() }), words: /#[\da-f]{6}\b/gi },
   { look: { lineStyle: 'dashed' }, words: /虚线|\bdash(?:ed|es)?\b|破線|파선/gi },

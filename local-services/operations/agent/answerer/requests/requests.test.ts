@@ -527,6 +527,10 @@ test.each<[string, string[]]>([
   // The chart has three
   ['Remove both averages', []],
   ['make all three averages red', ['MA configure {"colors":["#f23645","#f23645","#f23645"]}']],
+  // A date's number is no period
+  ['Add MACD on February 13', ['MACD open']],
+  ['从3月5日开始加均线', ['MA open']],
+  ['remove the average from March 5', ['MA close']],
   // However a look is told beside it
   ...['加个60日均线，蓝色，粗一点', '蓝色，粗一点，加个60日均线', 'add a blue, thick 60-day average'].map(
     (text): [string, string[]] => [
