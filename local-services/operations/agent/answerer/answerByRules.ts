@@ -14,7 +14,8 @@ import { course } from './barTopics.ts'
 import { checkupTopic, checkWatchlist, groupsAskedAbout } from './checkupTopic.ts'
 import { correctTopic, topicBesideComparison, topicOfFigures } from './correctTopic.ts'
 import { shareTablesTopic } from './datasetTopics.ts'
-import { dateWordsIn, saysOnlyDays } from './datesInQuestion.ts'
+import { dateWordsIn, saysOnlyDays, withoutDates } from './datesInQuestion.ts'
+import { figuresNotTold } from './figureWords.ts'
 import { findSubject, type Subject } from './findSubject.ts'
 import { asksAmongThem, correctsRequest, goOn, toldFigures } from './followUps.ts'
 import { helpTopic } from './helpTopic.ts'
@@ -139,19 +140,24 @@ async function letOthersIn({ reading: { turns } }: Answering): Promise<void> {
   if (turns.isOver) await turns.next()
 }
 
-const ASKS_HOW_MUCH = /[?？]\s*$|多少|いくら|教えて|얼마/
+/** Also what is told of prices: "最低价，2025年". */
+const ASKS_HOW_MUCH = /[?？]\s*$|多少|[涨跌振]幅|[高低盘]价|いくら|教えて|[高安始終]値|얼마|[고저시종]가/
 
 /** Conditions such as "剔除ST" and the rules of a strategy, such as "高于80卖出", ask for no change by themselves. */
 function asksOneThing({ question, reading }: Answering): boolean {
   const { catalogue } = reading.markets
   const last = reading.earlierTurns().at(-1)
-  const [days = '', ...asked] = question.split(/[、，,]/)
+  const clauses = question.split(/[、，,]/)
+  const asked = clauses.filter((clause) => !saysOnlyDays(clause)).join()
   return (
     // "1/10 to 2/20" changes nothing, but "最近三个月" may ask for another view of the chart, unless a question came before.
     (saysOnlyDays(question) &&
       ((last && toldFigures(last)) || classifyClause(question, catalogue)[0]!.kind !== 'chart.view')) ||
     // "2025年、AAPLの上昇率は？" asks about that year, and for no other view of the chart.
-    (saysOnlyDays(days) && ASKS_HOW_MUCH.test(asked.join()) && !hasChartVerb(question)) ||
+    (withoutDates(question) !== question &&
+      (clauses.length === 1 || asked.length < clauses.join().length) &&
+      (ASKS_HOW_MUCH.test(asked) || figuresNotTold(asked, '').length > 0) &&
+      !hasChartVerb(question)) ||
     asksForStocksAlone(question) ||
     (/回测|back-?test|バックテスト|백테스트/i.test(question) && RULES.test(question))
   )

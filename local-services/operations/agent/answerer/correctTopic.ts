@@ -36,6 +36,10 @@ const SURE_BESIDE = 0.3
 const RANKED =
   /[涨跌]幅(?:榜|(?:排名)?前[\d一二三四五六七八九十])(?!.*(?:日子|交易日|的一?[天日周月]))|哪[只档支家](?:股票?)?[涨跌]得?最|[涨跌]得?最[多狠惨猛]的(?:[几\d一二三五十]+[只支家])?股票?|どの(?:株|銘柄)が(?:一番|いちばん|最も)|(?:一番|いちばん|最も)[上下]がっ\S{1,3}(?:株|銘柄)|(?:어떤|어느) (?:주식|종목)이 (?:가장|제일)|哪[个只种]币|\b[Ww]hich (?:alt)?coins?\b/
 
+/** "2月13日の上昇率を教えて", but not "상승률 상위" */
+const ITS_CHANGE =
+  /^(?!.*(?:上位|ランキング|順|銘柄|市場|상위|순위|순으로|종목|시장|업종)).*(?:[高安終始]値は|上昇率|下落率|騰落率|상승률|하락률|등락률|수익률)/
+
 const MOVED = /[高低涨跌贵]|便宜/
 const VOLUME = /[量额热人换]|成交|交易|活跃|出来高/
 
@@ -84,6 +88,7 @@ const CORRECTIONS: readonly Correction[] = [
     to: course,
   },
   { from: [course, extremeBarTopic, undefined], isMeant: (text) => RANKED.test(text), to: overviewTopic },
+  { from: [overviewTopic, undefined], isMeant: (text) => ITS_CHANGE.test(text), to: course },
   {
     // "哪家公司利润最高" asks for a list, and not for the figures of the chart's share.
     from: OF_INSTRUMENT,

@@ -54,7 +54,8 @@ const SINCE_BEFORE = /\bsince(?: the)?\s*$|自从?\s*$|\b(?:has|have) .{1,40}\bf
 const SINCE_AFTER =
   /^\s*(?:以来|至今|到现在|到今天|到目前|开始|開始|起|以降|이후|(?:to|until|till) (?:now|today)\b|onwards?\b)/i
 
-/** Goes with the days, and says nothing of what is asked. */
+/** They go with the days, and say nothing of what is asked. */
+const BEFORE_DAYS = /(?:\b(?:from|since|after)(?: the)?|自从?)\s*$/i
 const BEHIND_DAYS = /^\s*(?:以来|至今|开始|まで|까지)/
 
 /** "After January 12" begins with the day behind it. */
@@ -316,7 +317,7 @@ function cutDates(question: string): string {
     .reduce((left, { start, end }) => {
       const [before, after] = [left.slice(0, start), left.slice(end)]
       // "1月最后一天", "3月2日以来" and "the last trading day of January" name no instrument.
-      return `${withoutAny(before, END_BEFORE, START_BEFORE)} ${withoutAny(after, END_AFTER, START_AFTER, BEHIND_DAYS)}`
+      return `${withoutAny(before, END_BEFORE, START_BEFORE, BEFORE_DAYS)} ${withoutAny(after, END_AFTER, START_AFTER, BEHIND_DAYS)}`
     }, question)
     .replaceAll(OTHER_TIMES, ' ')
 }

@@ -20,6 +20,7 @@ import { withoutMarketName } from './namedMarkets.ts'
 import { idsNamedIn, namesInQuestion, saysOnlyNames, withoutNames, withoutTopics } from './namesInQuestion.ts'
 import { PATTERN_NAMES, patternsTopic, trendLineTopic } from './patternTopics.ts'
 import { bookTopic } from './publishedTopics.ts'
+import { rareNamesIn } from './rareNames.ts'
 import { isNameAlone } from './requests/clauses.ts'
 import { ALL_VERBS, saysOnly } from './requests/verbs.ts'
 import { screenTopic, STOCKS } from './screenTopic.ts'
@@ -241,8 +242,11 @@ function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { i
 /** "保证金多少": the answer names the figure when it can't tell that, which says more than asking back. */
 function asksForFigureAlone(question: string, catalogue: Catalogue): boolean {
   const figures = figuresNotTold(question, '')
-  const rest = figures.reduce((left, figure) => left.replaceAll(figure, ' '), question)
-  return figures.length > 0 && namesInQuestion(rest, catalogue).rest === ''
+  const unasked = figures.reduce((left, figure) => left.replaceAll(figure, ' '), question)
+  const { names, rest } = namesInQuestion(unasked, catalogue)
+  // What no list has may be named as well: "Rivn's turnover rate".
+  const unnamed = [...names, ...rareNamesIn(question)].reduce((left, name) => left.replace(name, ''), rest)
+  return figures.length > 0 && unnamed.trim() === ''
 }
 
 const AND = /\band\b|以及|还有|[和与及]/gi

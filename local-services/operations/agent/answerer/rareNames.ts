@@ -10,7 +10,7 @@ import { holdsAny } from './words.ts'
 
 /** What is told of an instrument, and stands beside its name. */
 const TOLD_EN =
-  'news|headlines|price|chart|quote|volume|trend|earnings|results|dividends?|valuation|shares?|stock|levels|support|resistance|rsi|macd'
+  'news|headlines|price|chart|quote|volume|trend|earnings|results|dividends?|valuation|shares?|stock|levels|support|resistance|rsi|macd|return|high|low|clos(?:e|ing)|opening'
 const TOLD_KO =
   '주가|주식|시세|가격|차트|거래량|거래대금|배당금?|실적|매출|영업이익|순이익|시가총액|시총|[종시고저]가|최[고저]가|추세|흐름|전망|지지|저항|[일주월]봉|\\d+일선|얼마|몇|어때|어떤|올랐|내렸|떨어'
 /** "Did the rblx go up": what is asked right behind a name. */
@@ -36,6 +36,7 @@ const SUBJECTS = [
   String.raw`^\W*(?:(?:and|so|ok|hey) )?(?:is|was|did|has|does|will|can|could) ${WORD}(?= )`,
   String.raw`^\W*(?:is|was|did|has|does|will|can|could) the ${WORD}(?= (?:stock |shares? )?(?:${MOVES_EN})\b)`,
   String.raw`\bthe ${WORD} (?:price|stock|shares|chart)\b`,
+  String.raw`([a-z]{3,})['’]s `,
   String.raw`\b(?:price|volume|high|low|far|much|why) (?:did|does|has|is) ${WORD}`,
   String.raw`\b(?:going on|happening|wrong) with ${WORD}`,
   String.raw`\b(?:${TOLD_EN}) (?:of|for|on|in|at) ${WORD}`,
@@ -61,7 +62,12 @@ export function rareNamesIn(question: string): string[] {
   const asked = withoutDates(question).toLowerCase().replaceAll(/\s+/g, ' ')
   // The last character of 목표주가, the price target, is also a particle.
   const figures = figuresNotTold(asked, '')
-  const names = SUBJECTS.flatMap((pattern) => pattern.exec(asked)?.[1] ?? []).filter((name) => {
+  // Whatever is told of an instrument stands where its price may stand.
+  const ofPrice = figures.reduce(
+    (text, figure) => text.replace(figure, /[a-z]$/.test(figure) ? 'price' : figure),
+    asked,
+  )
+  const names = SUBJECTS.flatMap((pattern) => pattern.exec(ofPrice)?.[1] ?? []).filter((name) => {
     return !figures.some((figure) => figure.startsWith(name))
   })
   // A phone begins every question with a capital.

@@ -178,6 +178,28 @@ test.each<{ matters: string; told: RegExp; asked: Texts }>([
     },
   },
   {
+    matters: 'such a name beside a figure and days',
+    told: /not clear which|还不清楚问的是哪个标的|どの銘柄|어느 종목/,
+    asked: {
+      en: "rivn's turnover rate in February",
+      'zh-CN': 'rivn 2月换手率',
+      'zh-TW': 'rivn 2月換手率',
+      ja: 'リビアンの2月の売買回転率は？',
+      ko: '테슬라 시가총액 최근 3개월',
+    },
+  },
+  {
+    matters: 'the year of a figure that stands by itself',
+    told: /2025-12-31/,
+    asked: {
+      en: 'return, 2025',
+      'zh-CN': '涨幅，2025年',
+      'zh-TW': '漲幅，2025年',
+      ja: '2025年、上昇率',
+      ko: '2025년 상승률',
+    },
+  },
+  {
     matters: 'such a name in the middle of a question',
     told: /not clear which|还不清楚问的是哪个标的|どの銘柄|어느 종목/,
     asked: {
