@@ -192,7 +192,7 @@ test.each<{ matters: string; told: RegExp; asked: Texts }>([
     matters: 'the year of a figure that stands by itself',
     told: /2025-12-31/,
     asked: {
-      en: 'return, 2025',
+      en: '2025 return',
       'zh-CN': '涨幅，2025年',
       'zh-TW': '漲幅，2025年',
       ja: '2025年、上昇率',
