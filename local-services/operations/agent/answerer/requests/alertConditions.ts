@@ -49,7 +49,7 @@ export function withoutReasonToTrade(text: string): string {
 
 /** "Wake me when the market opens", "明日9時に通知して": whoever is told the hours may think that a reminder is set. */
 export const REMINDS =
-  /^\W*(?:when|if|once|as soon as)\b[^,.]*\d.*\b(?:tell me|let me know)(?:\W*$|,)|\b(?:wake|remind|ping|notify|nudge) me\b.*\b(?:tomorrow|tonight|(?:market|session) (?:opens?|closes?))\b|(?:\d時|明日|寄り付き).*(?:リマインド|通知|起こ)して|(?:\d ?시에|장 ?(?:열|시작|마감)).*(?:알려|깨워).*(?:줘|주세요)/i
+  /^\W*(?:when|if|once|as soon as)\b[^,.]*\d.*\b(?:tell me|let me know)(?:\W*$|,)|\b(?:wake|remind|ping|notify|nudge) me\b.*\b(?:tomorrow|tonight|(?:market|session) (?:opens?|closes?))\b|提醒我[^，。]{0,3}(?:[明后]天|下?周[一二三四五末])|(?:\d時|明日|寄り付き).*(?:リマインド|通知|起こ)して|(?:\d ?시에|장 ?(?:열|시작|마감)).*(?:알려|깨워).*(?:줘|주세요)/i
 
 /** "RSI低于30，并且跌破1700时提醒我": an alert waits for one thing, and would drop the other. */
 export function waitsForSeveral(text: string): boolean {

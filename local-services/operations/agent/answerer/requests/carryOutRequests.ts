@@ -654,9 +654,10 @@ function guessesBesides(answering: Answering, { text, guesses, meant }: Clause, 
 /** What "delete the rest" or "delete all" is about, when it names nothing of its own. */
 function kindOfRest(answering: Answering, clause: Clause, { before, wishes }: Around): ClauseKind | undefined {
   const { things, spared, meant } = clause
-  // "Drop 2100, not the AAPL alert"
+  // "Drop 2100, not the AAPL alert", "Alert me at 1900 and pause the others"
   const isAtPrice = pricesIn(things).length > 0 && saysOnly(things, REMOVE, PAUSE, PRICE)
-  if (isAtPrice && wishes.some(({ text }) => holdsAny(text, ALERTS)))
+  const areOtherAlerts = REST.test(things) && holdsAny(before, ALERTS, ALERT) && saysOnly(things, REMOVE, PAUSE, OTHERS)
+  if (areOtherAlerts || (isAtPrice && wishes.some(({ text }) => holdsAny(text, ALERTS))))
     return holdsAny(things, PAUSE) ? 'alert.pause' : 'alert.remove'
   // "Hide, not delete, my lines"
   if ((spared === '' && !holdsAny(things, OTHERS)) || REFERS_BACK.test(things)) return undefined

@@ -7,7 +7,7 @@ import { CHART_TYPES } from './chartTypesInRequest.ts'
 import { withoutLooks } from './looks.ts'
 import { forbids, requestIn, withoutQuotations } from './requestIn.ts'
 import { CANDLES } from './spared.ts'
-import { ANY_CHANGE, DESCRIBED, REST, saysOnly, SET, takesAway } from './verbs.ts'
+import { ANY_CHANGE, changesIn, DESCRIBED, REST, saysOnly, SET, takesAway } from './verbs.ts'
 
 /** "Keep the RSI", "RSI留着", "RSI는 남겨 줘" */
 const STAYS = [
@@ -113,7 +113,8 @@ function partOf(text: string, beside: string): Part {
   const kept = text.replace(RegExp(STAYS, 'giu'), ' ')
   // "Don't delete my alerts, pause them" keeps them from that alone, and "don't delete the RSI, hide the others" from both.
   const isForbidden = takesAway(text) && !REST.test(beside)
-  if (kept === text || !names(kept) || CANDLES.test(kept) || takesAway(kept) || isForbidden) return { text }
+  const asksMore = takesAway(kept) || changesIn(kept).length > 0
+  if (kept === text || !names(kept) || CANDLES.test(kept) || asksMore || isForbidden) return { text }
   const around = withoutQuotations(beside)
   // "The right chart stays, open ETH on the left one"
   const isOtherChart = /\b(?:keep|leave|stays?)\b/i.test(text) && placesIn(kept).length > 0 && /\S/.test(around)

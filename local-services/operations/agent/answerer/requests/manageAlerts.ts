@@ -10,7 +10,7 @@ import { REFUSALS, WHICH_ALERT } from '#local-services/operations/agent/wording/
 import { FIRED } from '#local-services/operations/alerts/storedAlerts.ts'
 import { ALERT, withoutReasonToTrade } from './alertConditions.ts'
 import { forbids } from './requestIn.ts'
-import { ALL_VERBS, ANY_ONE, BOTH, changesIn, LIST, OTHERS, PAUSED_ONES, saysOnly, takesAway } from './verbs.ts'
+import { ALL_VERBS, ANY_ONE, BOTH, changesIn, LIST, OTHERS, PAUSED_ONES, REST, saysOnly, takesAway } from './verbs.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
 import { findNamed, listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { lastChange, takeBack } from './lastChange.ts'
@@ -117,7 +117,12 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   if (isOfChart) symbols.push(answering.instrument()?.displaySymbol)
   const unnamed = names.reduce((rest, name) => rest.replaceAll(name, ' '), text).replaceAll(THIS_INSTRUMENT, ' ')
   // "The last alert" and "those above 2000" mean some of them, and so does a name that isn't listed.
-  const isClear = saysOnly(unnamed, ...AROUND, ...(isMove ? [MOVES] : []), ...(spared.isAny ? [OTHERS] : []))
+  // Beside "Alert me at 1900" or "Delete the AAPL alert", the others are those that the answer leaves alone so far.
+  const changed = answering.proposals.flatMap(({ payload: { alertProposal, alertChange } }) => {
+    return alertProposal ? '' : (alertChange?.items ?? []).map(({ alertId }) => alertId)
+  })
+  const haveOthers = spared.isAny || (changed.length > 0 && REST.test(text))
+  const isClear = saysOnly(unnamed, ...AROUND, ...(isMove ? [MOVES] : []), ...(haveOthers ? [OTHERS] : []))
   // "把AAPL的提醒换成比特币12万", "mute the alerts for an hour": an alert stays with its instrument, and nothing here sets an end.
   const isBeyond = isMove ? names.length > 1 : op === 'pause' && !isClear && FOR_A_TIME.test(unnamed)
   if (isBeyond) return answering.say(REFUSALS.nothingChanged, { request: answering.asWritten(answering.quote) })
@@ -132,7 +137,8 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   // "Delete all alerts except Apple's" when there is none on what was understood.
   const namesKept = !isMove && (spared.namesAlert || spared.isUnclear)
   if (namesKept && !alerts.some(isKept)) return answering.say(WHICH_ALERT)
-  const own = alerts.filter((one) => (symbols.length === 0 || symbols.includes(one.symbol)) && !isKept(one))
+  const isMeant = (one: (typeof alerts)[number]) => !isKept(one) && !(haveOthers && changed.includes(one.id))
+  const own = alerts.filter((one) => (symbols.length === 0 || symbols.includes(one.symbol)) && isMeant(one))
   const atPrices = own.filter(({ price }) => prices.length === 0 || prices.includes(price))
   const [isHigher, isLower] = [HIGHER, LOWER].map((words) => !isMove && words.test(unnamed))
   const [lowest, highest] = [Math.min(...prices), Math.max(...prices)]

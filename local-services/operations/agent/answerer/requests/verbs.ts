@@ -9,7 +9,8 @@ import type { Texts } from '#local-services/operations/api/languages.ts'
  */
 const VERBS = {
   add: {
-    'zh-CN': '加上|添加|加入|加到|加个|加一个|加了|加|叠加|新增|放上',
+    'zh-CN':
+      '加上|添加|加入|加到|加个|加一个|加了|加|叠加|新增|放上|(?<![未进出过回起下上后从原])来[一两]?[个条](?![月周季])',
     en: 'add|put|overlay',
     ja: '追加|加えて|加えない|入れて|入れない',
     ko: '추가|넣[어지고]',
