@@ -14,7 +14,6 @@ import type { ScaleType } from '#packages/core/chart/ChartSettings.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { analysesIn, NO_SETTING, partsOfAnalysisIn, rowsOf } from './analysesInRequest.ts'
-import { SHOWN_CHART } from './chartsInRequest.ts'
 import { CHART_TYPES, chartTypeIn, typeSettingsIn } from './chartTypesInRequest.ts'
 import { isOnChart, type ClauseRequest, type RequestHandler } from './ClauseRequest.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
@@ -40,10 +39,10 @@ export const openChart: RequestHandler = async (answering, request) => {
   if (NEXT_LISTED.words.test(text)) return answering.say(NEXT_LISTED.told)
   const { timeframe, rest: asked } = takeTimeframe(text)
   // "关掉AAPL的图"
-  if (turnsOff(text) && !holdsAny(text, GO)) return false
+  if (turnsOff(text)) return false
   const { names, rest } = namesInQuestion(asked.replaceAll(GO, ' '), reading.markets.catalogue)
   // "AAPL换成ETH": the chart that shows the first one is to show the second.
-  const [replaced, ...others] = REPLACES.test(text) && names.length === 2 ? listedInstrumentsIn(answering, text) : []
+  const [replaced, ...others] = REPLACES.test(text) ? listedInstrumentsIn(answering, text) : []
   const pane = reading.request.layout?.panes.find(({ instrumentId }) => instrumentId === replaced)
   if (pane && others.length === 1) answering.turnTo(pane.chartId)
   const [pair] = PAIR.exec(text) ?? []
@@ -60,7 +59,7 @@ export const openChart: RequestHandler = async (answering, request) => {
   if (FUTURES.test(text) && !answering.instrument(instrumentId)?.futures) return answering.say(UNCLEAR)
   if (instrumentId !== reading.request.context?.instrumentId || !timeframe)
     await answering.use('switch_chart_symbol', { instrumentId })
-  if (timeframe) await showTimeframe(answering, timeframe)
+  await showTimeframe(answering, timeframe)
 }
 
 /** What a bar is to span: "one candle per day", "以周为单位显示", "change day to week". The last one counts. */
@@ -103,16 +102,10 @@ function neighbourIn(text: string, interval = ''): string | undefined {
   return isLonger === isShorter || index < 0 ? undefined : STEPS[index + (isLonger ? 1 : -1)]
 }
 
-/** The timeframe beside what else a chart is to show: "hollow candles on the hourly". */
-export async function showNamedTimeframe(answering: Answering, { text }: ClauseRequest): Promise<void> {
-  const { timeframe } = takeTimeframe(text)
-  if (timeframe && !SHOWN_CHART.test(text)) await showTimeframe(answering, timeframe)
-}
-
-/** The chart of another instrument may be in this timeframe already, which is then no refusal. */
-export async function showTimeframe(answering: Answering, timeframe: string): Promise<void> {
-  if (timeframe === answering.reading.request.context?.interval) return
-  await answering.use('set_chart_view', { op: 'set_timeframe', timeframe })
+/** Beside what else a chart is to show: "hollow candles on the hourly". It may be so already, which is then no refusal. */
+export async function showTimeframe(answering: Answering, timeframe: string | undefined): Promise<void> {
+  if (timeframe && timeframe !== answering.reading.request.context?.interval)
+    await answering.use('set_chart_view', { op: 'set_timeframe', timeframe })
 }
 
 export const showAnalysis: RequestHandler = async (answering, request) => {
@@ -131,7 +124,7 @@ export const showAnalysis: RequestHandler = async (answering, request) => {
   // "Gap marks" sound like an analysis.
   if (isClosed) return closed.length > 0 || changeView(answering, request)
   for (const tool of wanted) await answering.use('set_research_tool', { op: 'open', tool })
-  await showNamedTimeframe(answering, request)
+  await showTimeframe(answering, takeTimeframe(text).timeframe)
 }
 
 type DisplaySwitch = (typeof DISPLAY_SWITCHES)[number]
@@ -208,10 +201,6 @@ const MIN_BARS_IN_VIEW = 4
 const LAST_BARS =
   /(?:最近|最[后後]|近|只[留看])的?\s*(\d{1,3})\s*[根个]|\b(?:last|latest|past|newest) (\d{1,3}) (?:bars|candles|candlesticks)\b|(?:直近|最后|最後)の?(\d{1,3})本|(?:최근|마지막) ?(\d{1,3})개/i
 
-const ZOOM = anyWord(
-  '放大到|缩放到|只看|只显示|定位到|跳到|滚动到|移到|卷动到|zoom to|zoom in on|zoom into|scroll to|jump to|go to|go back to|take me to|ズーム|移動|スクロール|확대|이동|스크롤',
-)
-
 /** How many times the present span of time is to be shown. */
 const ZOOM_STEPS: readonly { words: RegExp; factor: number }[] = [
   { words: anyWord('(?<!量[^，。]{0,4})放大|拉近|zoom in|closer|拡大|ズームイン|확대'), factor: 0.5 },
@@ -235,7 +224,7 @@ export const setChartType: RequestHandler = async (answering, request) => {
   if (instrumentId && !isOnChart(answering, instrumentId)) await answering.use('switch_chart_symbol', { instrumentId })
   // Some types are called like indicators.
   request.details.passOver(CHART_TYPES)
-  await showNamedTimeframe(answering, request)
+  await showTimeframe(answering, takeTimeframe(text).timeframe)
   await answering.use('set_workspace', { change: { what: 'chart_type', chartType } })
   // "A line chart with a percent scale" asks for both.
   const [scale] = viewsIn(text).filter(isScale)
@@ -250,7 +239,7 @@ export const changeView: RequestHandler = async (answering, request) => {
   const rows = viewsIn(text)
   const count = Number(LAST_BARS.exec(text)?.slice(1).find(Boolean) ?? 0)
   // "看最近三个月" names nothing else that could be changed.
-  const isOfDays = holdsAny(text, ZOOM) || (rows.length === 0 && !namesUnlisted(answering, text))
+  const isOfDays = rows.length === 0 && !namesUnlisted(answering, text)
   const ofDays = isOfDays ? await viewOfDays(answering, text) : undefined
   // "Go to March 2 and zoom in"
   const around = ofDays?.op === 'scroll_to' ? zoomedSpan(answering, text, Date.parse(ofDays.from)) : undefined
@@ -265,7 +254,7 @@ export const changeView: RequestHandler = async (answering, request) => {
   const chartType = chartTypeIn(besides, { isAsked: false })
   if (chartType && chartType !== 'candle')
     await answering.use('set_workspace', { change: { what: 'chart_type', chartType } })
-  if (rows.some(isScale)) await showNamedTimeframe(answering, request)
+  if (rows.some(isScale)) await showTimeframe(answering, takeTimeframe(text).timeframe)
   const hides = GOES.has(request.change) || UPRIGHT.test(text)
   const period = holdsAny(text, VOLUME_AVERAGE) ? Number(/\d+/.exec(text)?.[0] ?? 0) : 0
   const changes: WorkspaceChange[] = period
@@ -383,7 +372,7 @@ function spanOf(fromMs: number, toMs: number): TimeSpan {
 function zoomedSpan({ reading }: Answering, text: string, aroundMs?: number): TimeSpan | undefined {
   const { visibleFromMs, visibleToMs } = reading.request.context!
   const factor = ZOOM_STEPS.find(({ words }) => holdsAny(text, words))?.factor
-  const isToNewest = factor === undefined && aroundMs === undefined && holdsAny(text, NEWEST)
+  const isToNewest = holdsAny(text, NEWEST)
   if (factor === undefined && !isToNewest) return undefined
   const lengthMs = (visibleToMs - visibleFromMs) * (factor ?? 1)
   const { endMs } = reading.markets

@@ -104,8 +104,6 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
   if (prices.length > 0 && isOnIndicator) return answering.say(CAN_DRAW)
   const namesDays = withoutDates(text) !== text
   const onDays = type ? await pointsOnDays(answering, text) : []
-  // "The March low" says no more of the day.
-  if (!namesDays && MONTH.test(text) && prices.length + onDays.length === 0) return answering.say(CAN_DRAW)
   if (type === 'fibRetracement' || type === 'trendLine') {
     const isOfView = onDays.length < 2
     // Between which two bars a price or a day lies, nobody can tell.
@@ -188,9 +186,7 @@ const OLD =
 export const changeDrawings: RequestHandler = async (answering, request) => {
   const { spared, isForAll, before } = request
   // "Mark support and delete the old marks": all that were there.
-  const text = holdsAny(before, MARK)
-    ? request.text.replace(OLD, (old) => (old.endsWith(' one') ? 'line' : ' lines '))
-    : request.text
+  const text = holdsAny(before, MARK) ? request.text.replace(OLD, ' lines ') : request.text
   const { indicators, userDrawings } = answering.reading.request
   const areSeen = userDrawings?.drawings.some(({ visible }) => visible !== false)
   const change = request.change === 'toggle' ? (areSeen ? 'hide' : 'show') : request.change

@@ -6,10 +6,8 @@ import { numberOf } from '#local-services/operations/agent/answerer/datesInQuest
 import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
-import { isAboutDisplay, showTimeframe } from './displayRequests.ts'
-import { findDrawingType } from './drawingsInRequest.ts'
+import { showTimeframe } from './displayRequests.ts'
 import { chartsInRequest, PLACES } from './chartsInRequest.ts'
-import { ADD } from './verbs.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { partsBeside } from './looks.ts'
@@ -119,7 +117,7 @@ async function showContents(answering: Answering, request: ClauseRequest, conten
     if (instrumentId && instrumentId !== answering.reading.request.context?.instrumentId) {
       await answering.use('switch_chart_symbol', { instrumentId })
     } else await fillNewChart(answering, request)
-    if (timeframe) await showTimeframe(answering, timeframe)
+    await showTimeframe(answering, timeframe)
   }
   answering.turnTo()
 }
@@ -199,7 +197,7 @@ function namedGridIn(text: string, request: TurnRequest): Grid | undefined {
   const size = SIZE.exec(text)?.slice(1).map(numberOf).join('x')
   const sized = CHART_GRIDS.find((grid) => grid === size)
   const named = sized ?? GRIDS.find(({ words }) => holdsAny(text, words))?.grid
-  if (named || !holdsAny(text, ADD) || chartsInRequest(text, request)?.chartIds.length !== 0) return named
+  if (named || chartsInRequest(text, request)?.chartIds.length !== 0) return named
   // "Add a third chart" beside two.
   return larger.find((grid) => chartsInRequest(text, requestWithGrid(request, grid))?.chartIds.length === 1)
 }
@@ -207,12 +205,10 @@ function namedGridIn(text: string, request: TurnRequest): Grid | undefined {
 /** "Close the left chart": the page drops the last one, so the others move up. */
 function chartsLeftIn({ text, change }: ClauseRequest, request: TurnRequest) {
   const { rows = 1, panes = [] } = request.layout ?? {}
-  const { chartIds: [named, ...others] = [], rest = '' } = chartsInRequest(text, request) ?? {}
+  const { chartIds: [named, ...others] = [] } = chartsInRequest(text, request) ?? {}
   const isAlone = ONLY.test(text)
   const isClosed = isAlone || change === 'remove' || change === 'hide'
-  // "右图15分钟隐藏网格" closes no chart.
-  const isOfOther = isAboutDisplay(rest) || findDrawingType(rest) !== undefined
-  if (named === undefined || others.length > 0 || isOfOther || !isClosed) return undefined
+  if (named === undefined || others.length > 0 || !isClosed) return undefined
   const left = panes.filter(({ chartId }) => (chartId === named) === isAlone)
   const grid = CHART_GRIDS.find((one) => one === `1x${left.length}`)
   const contents = left.map(({ instrumentId, interval }, index) => {

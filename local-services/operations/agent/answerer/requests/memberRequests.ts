@@ -16,7 +16,7 @@ import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { findNamed, instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 import { withoutQuotations } from './requestIn.ts'
-import { KEEPS } from './spared.ts'
+import { aloneWantedIn, KEEPS } from './spared.ts'
 import { ADD, changesIn, OTHERS, REMOVE, saysOnly } from './verbs.ts'
 
 export const WATCHLIST = anyWord('自选股?|观察列表|观察清单|关注列表|watch ?list|ウォッチ(?:リスト)?|관심(?: ?종목)?')
@@ -45,10 +45,6 @@ const UNWATCHES =
   /\bun-?(?:watch|follow|star|fav\w*|heart)\b|\bstop (?:watching|following|tracking)\b|取消[^，。]{0,8}(?:关注|自选|收藏|星|追踪)|取关|不再?(?:关注|追踪|盯)|별표 ?해제|星を外/i
 /** "Delete my watchlist" */
 const LIST_ITSELF = /\b(?:remove|delete|drop) (?:my |the )?(?:whole |entire )?watch ?list\b/i
-
-/** "Keep only AAPL in my watchlist" would take all others off. */
-const KEEPS_ONLY =
-  /\b(?:only|just) (?:keep|leave)\b|\b(?:keep|leave) (?:only|just)\b|只[留保剩]|だけ[をに]?残|만 ?(?:남[기겨]|두)/i
 
 const TO_TOP =
   /置顶|[放移排挪钉拖提换][^，。]{0,8}最[前上][面头]?|[拖排放提移]到?第一[位个]?(?![^，。]*第)|提到前面来?|顶上去|\bpin\b|\b(?:to|at|on) (?:the )?(?:very )?top\b|最上|(?:一番|いちばん)上|맨 ?위/iu
@@ -86,15 +82,16 @@ export const unwatch: RequestHandler = async (answering, request) => {
 async function changeList(answering: Answering, request: ClauseRequest, op: 'add' | 'remove'): Promise<void> {
   const { text } = request
   const { quote } = answering
-  if (KEEPS_ONLY.test(quote)) return answering.say(REFUSALS.oneByOne)
-  // "Keep AAPL in my watchlist"
-  if (op === 'remove' && KEEPS.test(quote) && changesIn(quote).length === 0) return answering.say(REFUSALS.nothingAsked)
   const named = groupMeantIn(answering, request)
   const isWhole = holdsAny(text, WATCHLIST) && (holdsAny(text, OTHERS, EMPTIES) || LIST_ITSELF.test(text))
-  if (op === 'remove' && !named && isWhole && listedInstrumentsIn(answering, text).length === 0) {
+  const isForAll = op === 'remove' && !named && isWhole && listedInstrumentsIn(answering, text).length === 0
+  // "Keep only AAPL in my watchlist" would take all others off.
+  if (isForAll || aloneWantedIn(quote) !== '') {
     const isEmpty = watchedInstruments(answering.reading).length === 0
     return isEmpty ? checkWatchlist(answering) : answering.say(REFUSALS.oneByOne)
   }
+  // "Keep AAPL in my watchlist"
+  if (op === 'remove' && KEEPS.test(quote) && changesIn(quote).length === 0) return answering.say(REFUSALS.nothingAsked)
   // "Add Azure Dragon Group to my watchlist" names only a company.
   const besides = namesInQuestion(text, answering.reading.markets.catalogue).rest
   if (!named && (NAMED_LIST.test(text) || GROUP.test(besides))) return tellNoGroup(answering, text)

@@ -7,7 +7,7 @@ import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import { MAX_REPLAY_STEPS } from '#packages/core/agent/actions/ChartOp.ts'
 import { DEFAULT_REPLAY_SPEED, REPLAY_SPEED_BOUNDS as SPEEDS } from '#packages/core/chart/replaySpeed.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
-import { lastBars, showNamedTimeframe, spanIn } from './displayRequests.ts'
+import { lastBars, showTimeframe, spanIn } from './displayRequests.ts'
 import { namesUnlisted } from './instrumentsInRequest.ts'
 
 const EXIT =
@@ -105,7 +105,7 @@ async function startReplay(answering: Answering, request: ClauseRequest): Promis
   const isOpen = FROM.test(whole) || THERE.test(text) || namesUnlisted(answering, request.before)
   // The bottom of a month ("10月底部") isn't its end, and a number beside the date may be a part of it.
   if (named ? /\d|底部/.test(withoutDates(rest)) : isOpen) return answering.say(REFUSALS.whichDay)
-  await showNamedTimeframe(answering, request)
+  await showTimeframe(answering, takeTimeframe(request.text).timeframe)
   request.details.take('days', 'otherDays', 'time')
   request.details.leave(end)
   const from = named ?? new Date((visibleFromMs + visibleToMs) / 2).toISOString()
