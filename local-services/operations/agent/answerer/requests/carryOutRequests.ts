@@ -764,7 +764,7 @@ function chartsMeantIn(
   const { timeframe = request.context?.interval } = SHOWN_CHART.test(text) || isHidden ? takeTimeframe(text) : {}
   const changesWhatIsThere = about === 'whatIsShown' && (takenAwayBy(kind) || kind.endsWith('.change'))
   const isElsewhere = changesWhatIsThere && timeframe !== request.context?.interval
-  if (isElsewhere || (about === 'whatIsShown' && namesUnlisted(answering, text))) return { chartIds: [], rest: text }
+  if (isElsewhere || (about === 'whatIsShown' && namesUnlisted(answering, plain))) return { chartIds: [], rest: text }
   if (others.every((id) => id === request.context?.instrumentId)) return undefined
   const showing = panes.filter(({ instrumentId }) => others.includes(instrumentId))
   return { chartIds: showing.map(({ chartId }) => chartId), rest: text }

@@ -14,7 +14,7 @@ import type { ScaleType } from '#packages/core/chart/ChartSettings.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { analysesIn, NO_SETTING, partsOfAnalysisIn, rowsOf } from './analysesInRequest.ts'
-import { CHART_TYPES, chartTypeIn, typeSettingsIn } from './chartTypesInRequest.ts'
+import { chartTypeIn, typeSettingsIn } from './chartTypesInRequest.ts'
 import { isOnChart, type ClauseRequest, type RequestHandler } from './ClauseRequest.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { findNamed, LENGTH_OF_TIME, listedInstrumentsIn, namesNothing, namesUnlisted } from './instrumentsInRequest.ts'
@@ -220,15 +220,12 @@ export const setChartType: RequestHandler = async (answering, request) => {
   if (!chartType) return viewsIn(text).some(isScale) ? changeView(answering, request) : false
   // "Show ETH in hollow candles" beside charts of others.
   const [instrumentId] = listedInstrumentsIn(answering, text)
-  if (!instrumentId && namesUnlisted(answering, text)) return answering.say(UNCLEAR)
+  if (namesUnlisted(answering, text)) return answering.say(UNCLEAR)
   if (instrumentId && !isOnChart(answering, instrumentId)) await answering.use('switch_chart_symbol', { instrumentId })
-  // Some types are called like indicators.
-  request.details.passOver(CHART_TYPES)
   await showTimeframe(answering, takeTimeframe(text).timeframe)
   await answering.use('set_workspace', { change: { what: 'chart_type', chartType } })
   // "A line chart with a percent scale" asks for both.
-  const [scale] = viewsIn(text).filter(isScale)
-  if (scale) await answering.use('set_workspace', { change: scale.change(true) })
+  for (const { change } of viewsIn(text).filter(isScale)) await answering.use('set_workspace', { change: change(true) })
   const settings = typeSettingsIn(text, chartType)
   if (settings) await answering.use('set_workspace', { change: { what: 'settings', settings } })
 }
@@ -306,7 +303,6 @@ function rowIn<Named extends Pick<Row, 'words'>>(text: string, rows: readonly Na
 
 const isScale = ({ change }: Row) => change(true).what === 'scale'
 
-export const SCALES = VIEWS.filter(isScale).map(({ words }) => words)
 export const SWITCHES = VIEWS.filter((row) => !isScale(row)).map(({ words }) => words)
 
 /** "From percent to log" asks for the second scale alone. */

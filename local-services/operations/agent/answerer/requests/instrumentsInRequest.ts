@@ -15,7 +15,6 @@ const AROUND = anyWordOf({
   ko: '만약|만일|나|때마다|둘 다|나면|나오면|콜|바로|새로|하나|보내줘요?|뚫으면|넘으면|깨지면|가면|오면|찍으면|하나 더|걸어 줘|걸어줘|이랑|랑|하고|하면|매번|한 번만|거기|그리고|또|도|손절|익절|설정해 주고|해 주고|주고|설정해 줘|설정해|설정하고|설정|좀|에서|가격이|가격|주가|원|달러|되면|도달하면|까지|면|이|가|을|를|에|와|과|도|추가해 줘|추가해줘|추가|해 줘|해줘|해 주세요|넣어 줘|넣어줘|넣어|줘|내|이 종목',
 })
 
-const COLORS = /\b(?:gold|silver)\b/gi
 const SYMBOL = /\b[A-Z]{2,5}\b/g
 /** A sentence begins with a capital letter, too. */
 const UNKNOWN_NAME = /(?<=[a-z] )[A-Z][a-z]{3,}\b/
@@ -38,7 +37,7 @@ export function listedInstrumentsIn({ reading }: Answering, text: string): strin
 
 /** Whether a text names a company that has no chart here: "隆基图上加个KDJ". The chart shows another one. */
 export function namesUnlisted(answering: Answering, text: string): boolean {
-  return holdsAny(text.replaceAll(COLORS, ' '), WELL_KNOWN) && listedInstrumentsIn(answering, text).length === 0
+  return holdsAny(text, WELL_KNOWN) && listedInstrumentsIn(answering, text).length === 0
 }
 
 /** Whether nothing is left of the text without the `known` words and those that only go around a name. */

@@ -14,14 +14,13 @@ import {
 import { watchedInstruments } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
 import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
+import { ONLY } from './indicatorsInRequest.ts'
 import { findNamed, instrumentsMeantIn, listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 import { withoutQuotations } from './requestIn.ts'
-import { aloneWantedIn, KEEPS } from './spared.ts'
+import { KEEPS } from './spared.ts'
 import { ADD, changesIn, OTHERS, REMOVE, saysOnly } from './verbs.ts'
 
 export const WATCHLIST = anyWord('自选股?|观察列表|观察清单|关注列表|watch ?list|ウォッチ(?:リスト)?|관심(?: ?종목)?')
-/** Elsewhere, "drop" is what prices do. */
-const TAKES_OFF = /移出|拿掉|\b(?:drop|take)\b|빼/gi
 const EMPTIES = /\b(?:clear|empty|wipe)\b|清空|空に|비[우워]/gi
 /** Before a name. "Star it" names no index. */
 const WATCH_FIRST =
@@ -86,7 +85,7 @@ async function changeList(answering: Answering, request: ClauseRequest, op: 'add
   const isWhole = holdsAny(text, WATCHLIST) && (holdsAny(text, OTHERS, EMPTIES) || LIST_ITSELF.test(text))
   const isForAll = op === 'remove' && !named && isWhole && listedInstrumentsIn(answering, text).length === 0
   // "Keep only AAPL in my watchlist" would take all others off.
-  if (isForAll || aloneWantedIn(quote) !== '') {
+  if (isForAll || (KEEPS.test(quote) && ONLY.test(quote))) {
     const isEmpty = watchedInstruments(answering.reading).length === 0
     return isEmpty ? checkWatchlist(answering) : answering.say(REFUSALS.oneByOne)
   }
@@ -99,7 +98,7 @@ async function changeList(answering: Answering, request: ClauseRequest, op: 'add
   for (const { written } of groups) request.details.passOver(written)
   const rest = groups.at(-1)?.rest.replaceAll(RegExp(GROUP, 'giu'), ' ') ?? text
   const isOfGroup = op === 'remove' && !OUT_OF_GROUP.test(rest)
-  if (named && isOfGroup && namesNothing(rest, WATCHLIST, REMOVE, TAKES_OFF, EMPTIES)) {
+  if (named && isOfGroup && namesNothing(rest, WATCHLIST, REMOVE, EMPTIES)) {
     for (const { id: groupId } of groups.map(({ group }) => group)) {
       // What leaves a group stays in the watchlist.
       const instrumentIds = watchedInstruments(answering.reading, groupId).map(({ instrumentId }) => instrumentId)
@@ -122,7 +121,7 @@ async function changeList(answering: Answering, request: ClauseRequest, op: 'add
  */
 async function watchedInstrumentsIn(answering: Answering, request: ClauseRequest): Promise<string[]> {
   const { text, before, namesChart } = request
-  const words = [WATCHLIST, ADD, REMOVE, TAKES_OFF, WATCH_FIRST]
+  const words = [WATCHLIST, ADD, REMOVE, WATCH_FIRST]
   // "把右边图那只加自选" is about that chart's.
   const isOfOthers = !namesChart && NOT_THE_CHARTS.test(text)
   const isPlain = !isOfOthers && saysOnly(text, ...words, AROUND_WATCHED)
@@ -165,7 +164,7 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
     const isAdded = changesIn(rest.replace(made, ' ')).includes('add') || INTO_IT.test(rest)
     // Only the user opens a group.
     request.details.leave(/\bopen (?:it|that)\b|打开\p{L}*|開いて|열어\p{L}*/iu.exec(behind)?.[0] ?? '')
-    const isFilled = isAdded || THE_CHARTS.test(rest) || listedInstrumentsIn(answering, rest).length > 0
+    const isFilled = isAdded || listedInstrumentsIn(answering, rest).length > 0
     const about = (listedInstrumentsIn(answering, behind).length > 0 ? behind : rest.replace(made, ' '))
       .replace(INTO_IT, ' ')
       .replaceAll(/\b(?:with|called|named)\b/gi, ' ')
@@ -180,7 +179,7 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
   if (!named && NEW_GROUP.test(text)) return answering.say(REFUSALS.nameGroup)
   // "Daily group" asks for nothing.
   if (named && !/\p{L}/u.test(named.rest.replace(GROUP, ' '))) return false
-  if (named) return changeList(answering, request, holdsAny(named.rest, REMOVE, TAKES_OFF, EMPTIES) ? 'remove' : 'add')
+  if (named) return changeList(answering, request, holdsAny(named.rest, REMOVE, EMPTIES) ? 'remove' : 'add')
   // "Delete all my groups"
   const areAll =
     (holdsAny(text, OTHERS) || /groups/i.test(text)) && saysOnly(text, RegExp(GROUP, 'giu'), REMOVE, OTHERS)
@@ -194,7 +193,7 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
       await answering.use('manage_watchlist_group', { op: 'delete', groupId })
     return undefined
   }
-  if (GROUP.test(text) && holdsAny(text, REMOVE, TAKES_OFF, EMPTIES)) return tellNoGroup(answering, text)
+  if (GROUP.test(text) && holdsAny(text, REMOVE, EMPTIES)) return tellNoGroup(answering, text)
   const position = TO_TOP.test(text) ? 'first' : TO_END.test(text) ? 'last' : undefined
   if (!position) return false
   const about = text.replace(TO_TOP, ' ').replace(TO_END, ' ')
@@ -202,9 +201,6 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
   return instrumentIds.length > 0 ? answering.use('reorder_watchlist', { instrumentIds, position }) : undefined
 }
 
-/** "A group with the chart's stock" */
-const THE_CHARTS =
-  /\bchart['’]s\b|\b(?:this|the|the current) (?:stock|ticker|symbol|instrument|coin)\b|(?:当前|这只|这个|图上)的?(?:股票|标的|品种)|この(?:銘柄|株)|이 ?종목/i
 /** "… and another one called Chips" */
 const ONE_MORE = /^\W*(?:and |then )*(?:an?(?:other)?|one more)(?: group| one)? ((?:called|named) .+)/i
 
