@@ -9,7 +9,7 @@ import { namesInQuestion } from './namesInQuestion.ts'
 
 /** What stands before the word for a board or its stocks, unless it asks which one. */
 const NAMED_BOARD =
-  /([\p{Script=Han}]{2,6}?)(?:(?:板块|概念|行业|产业|类股)(?=股|.{0,40}(?:怎么样|如何|走势|表现|表現|涨|跌|强|弱|有哪些|有什么))|股(?=有哪些|有什么|怎么样|如何|走势|表现|表現|[涨跌]))/gu
+  /([\p{Script=Han}]{2,6}?)(?:(?:板块|概念|行业|产业|类股)(?=股|.{0,40}(?:怎么样|如何|走势|表现|涨|跌|强|弱|有哪些|有什么))|股(?=有哪些|有什么|怎么样|如何|走势|表现|[涨跌]))/gu
 /** "How are lithium stocks doing?", "which companies are in the liquor industry", "은행주 어때?" */
 const NAMED_STOCKS = [
   /(?:^\W*|\b(?:are|is|did|do|have|about|which|list|name|in|of) )(?:(?:the|any|some) )?([a-z-]+(?: [a-z-]+)?) (?:stocks|shares|companies|sector|industry)\b/giu,

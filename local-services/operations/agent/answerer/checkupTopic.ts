@@ -166,7 +166,7 @@ const LIST_WORDS =
 const ASKS_ABOUT =
   /^\W*(?:check|how(?:'s| is| are| did| has| have| many)|which|what|show)\b|检查|怎么样|如何|哪些|有什么|多少[只档]|点検|どう|どの|何|調子|様子|状況|점검|어때|어떤|어떻|몇/i
 const GROUP_WORD = /\bgroups?\b|[分群]组|グループ|그룹/iu
-const ASKS_COUNT = /\bhow many\b|(?:多少|几)[只支个档]|いくつ|何(?:銘柄|个|個|件)|몇 ?(?:개|종목)/i
+const ASKS_COUNT = /\bhow many\b|(?:多少|几)[只支个档]|いくつ|何(?:銘柄|個|件)|몇 ?(?:개|종목)/i
 const RANKS = {
   fell: (change: number) => -change,
   rose: (change: number) => change,

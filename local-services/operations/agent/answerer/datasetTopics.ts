@@ -169,7 +169,7 @@ export const economyTopic: Topic = {
 }
 
 const NEXT_DIVIDEND =
-  /^(?!.*(?:上一?次|最近一次|最后一次|前回|最後|마지막|지난|\b(?:last|latest|previous)\b))(?:.*(?:什么时候|何时|何時|哪天|几号|下次|下一次).*(?:分红|派息|除息|股利|配息)|(?:分红|派息|除息|股利|配息).*(?:什么时候|何时|何時|哪天|几号)|\b(?:when|next)\b.*\bdividends?\b|配当.*いつ|いつ.*配当|배당.*언제|언제.*배당)/i
+  /^(?!.*(?:上一?次|最近一次|最后一次|前回|最後|마지막|지난|\b(?:last|latest|previous)\b))(?:.*(?:什么时候|何时|哪天|几号|下次|下一次).*(?:分红|派息|除息|股利|配息)|(?:分红|派息|除息|股利|配息).*(?:什么时候|何时|哪天|几号)|\b(?:when|next)\b.*\bdividends?\b|配当.*いつ|いつ.*配当|배당.*언제|언제.*배당)/i
 const NEXT_UNKNOWN: Texts = {
   'zh-CN': '下次分红的日期这里还不知道。以往的分红：',
   'zh-TW': '下次配息的日期這裡還不知道。以往的股利：',
@@ -179,7 +179,7 @@ const NEXT_UNKNOWN: Texts = {
 }
 
 const LOOKS_AHEAD =
-  /\b(?:next|upcoming|coming|when (?:is|are|will))\b|下[次一]|下个|下[周月]|即将|什么时候|何时|何時|次回|来週|来月|いつ|다음|언제/i
+  /\b(?:next|upcoming|coming|when (?:is|are|will))\b|下[次一]|下个|下[周月]|即将|什么时候|何时|次回|来週|来月|いつ|다음|언제/i
 const NEXT_WEEK = /\bnext week\b|下个?(?:周|星期)|来週|다음 ?주/i
 /** How the calendar calls the releases of a series. */
 const RELEASES: Partial<Record<string, RegExp>> = {

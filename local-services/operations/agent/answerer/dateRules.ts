@@ -125,7 +125,7 @@ const PARTS_OF_YEARS = inCalendar(
   String.raw`(?<!than |compared to |vs )\b(?:in |since )?(?:the )?(?:Q(?=\d)|(?=\w+ quarter))(?<quarter>[1-4]|${ORDINALS.join('|')})(?: quarter)?\b${YEAR_BEHIND}`,
   // "前三季度" are nine months.
   String.raw`(?:${OF_YEAR})?(?<upTo>前(?=.季))?第?(?<quarter>[一二三四1-4])(?:季度?|四半期| ?분기)(?![线足봉])`,
-  String.raw`(?<![\d一二三四五六七八九十])${MONTH}[月월]份?(?!\s*${NO_CODE}|线|線|K)`,
+  String.raw`(?<![\d一二三四五六七八九十])${MONTH}[月월]份?(?!\s*${NO_CODE}|线|K)`,
   // "May" and "march" alone may be other words.
   String.raw`\b(?:in|on|since|during|for|of|last) (?<month>${MONTH_NAME})\b(?! ${NO_CODE})`,
   String.raw`\b(?<month>${MONTHS.filter((name) => !['march', 'may'].includes(name)).join('|')})\b(?! ${NO_CODE})`,
@@ -170,7 +170,7 @@ const LENGTHS: SpanRule[] = [
 const ALONE = String.raw`(?=\W*(?:$|(?:how|what|which|where|did|is|was)\b))`
 
 /** In Japanese, 前日 is the last trading day, and in Chinese the day before yesterday. */
-const BEHIND_JAPANESE_DAY = '(?:[ぁ-ゖ]|[終终高安始][値值]|出来高)'
+const BEHIND_JAPANESE_DAY = '(?:[ぁ-ゖ]|[終高安始]値|出来高)'
 export const PREVIOUS_SESSION = String.raw`前日(?=${BEHIND_JAPANESE_DAY})|[上前]一?个?交易日|\bprevious trading day\b|前営業日|직전 거래일`
 
 /**

@@ -52,7 +52,7 @@ const OTHER_TIMES = new RegExp([LIKE_BEFORE, TIMES, FEW_DAYS, HOLIDAYS].map(({ s
 const SINCE = /^since\b/i
 const SINCE_BEFORE = /\bsince(?: the)?\s*$|自从?\s*$|\b(?:has|have) .{1,40}\bfrom\s*$/i
 const SINCE_AFTER =
-  /^\s*(?:以来|至今|到现在|到今天|到目前|开始|開始|起|以降|이후|(?:to|until|till) (?:now|today)\b|onwards?\b)/i
+  /^\s*(?:以来|至今|到现在|到今天|到目前|开始|起|以降|이후|(?:to|until|till) (?:now|today)\b|onwards?\b)/i
 
 /** They go with the days, and say nothing of what is asked. */
 const BEFORE_DAYS = /(?:\b(?:from|since|after)(?: the)?|自从?)\s*$/i

@@ -77,13 +77,13 @@ const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
   {
     // An order, or a trade that has been made ("I sold half of my Tesla yesterday"), but no question about one.
     words:
-      /^\W*(?:(?:i|i've|we) )?(?:just |have |already )*(?:bought|sold|picked up)\b[^?]*$|^[^?？吗怎为何]*(?:[买卖]了|买[入进]|卖[掉出]|加了|加码)[^?？吗怎为何]*$|(?:买|買|売)(?:っ|い足し|いまし|りまし)[^?？か]*た。?$|(?:샀|팔았|매수했|매도했)(?:어|어요|습니다|다)\.?$|(?:买入|卖出|买进|买|卖)\s*(?:了)?\s*\d+\s*(?:股|手|个|個)|^\W*(?:请|請|帮我|给我)*(?:买入|买进|卖出|买|買|卖)[^，。？?]{1,10}\d+\s*(?:股|手)|\b(?:buy|sell|bought|sold)\s+(?:me\s+)?\d+|^\W*(?:please )?sell (?:everything|all)\b|下单|place an order/i,
+      /^\W*(?:(?:i|i've|we) )?(?:just |have |already )*(?:bought|sold|picked up)\b[^?]*$|^[^?？吗怎为何]*(?:[买卖]了|买[入进]|卖[掉出]|加了|加码)[^?？吗怎为何]*$|(?:買|売)(?:っ|い足し|いまし|りまし)[^?？か]*た。?$|(?:샀|팔았|매수했|매도했)(?:어|어요|습니다|다)\.?$|(?:买入|卖出|买进|买|卖)\s*(?:了)?\s*\d+\s*(?:股|手|个)|^\W*(?:请|帮我|给我)*(?:买入|买进|卖出|买|卖)[^，。？?]{1,10}\d+\s*(?:股|手)|\b(?:buy|sell|bought|sold)\s+(?:me\s+)?\d+|^\W*(?:please )?sell (?:everything|all)\b|下单|place an order/i,
     told: NO_ORDERS,
   },
   { words: ASKS_FOR_ORDERS, told: NO_ORDERS },
   {
     words:
-      /真实(?:的)?(?:数据|行情|价格)|真实(?:的)?(?:资料|資料|行情|价格)|数据是真|資料是真|real (?:data|prices|market|money)|本物のデータ|실제 (?:데이터|시세)/i,
+      /真实(?:的)?(?:数据|行情|价格)|真实(?:的)?(?:资料|行情|价格)|数据是真|资料是真|real (?:data|prices|market|money)|本物のデータ|실제 (?:데이터|시세)/i,
     told: {
       'zh-CN': '行情是模拟的：这里没有真实价格，也不会下单。',
       'zh-TW': '行情是模擬的：這裡沒有真實價格，也不會下單。',

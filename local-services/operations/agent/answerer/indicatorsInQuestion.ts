@@ -43,7 +43,7 @@ const ASKED_VALUE = new RegExp(
 )
 
 /** "5, 10 and 30", "20日、60". The month of a date that follows is none. */
-const PERIODS = String.raw`\d{1,3}(?:\s*[日天周일]?\s*(?:[,，、/和与\s]|and\b)\s*\d{1,3}(?![\d月:]))*`
+const PERIODS = String.raw`\d{1,3}(?:\s*[日天周週일]?\s*(?:[,，、/和与\s]|and\b)\s*\d{1,3}(?![\d月:]))*`
 /** An average's periods: "20日均线", "the 200 day", "200dma", "MA60". */
 const AVERAGE = new RegExp(
   String.raw`(${PERIODS})\s*([日天周週])(?:均|移)?[线線动動]|(${PERIODS})\s*(일)\s*(?=이동|이평|선)|` +

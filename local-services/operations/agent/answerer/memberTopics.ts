@@ -78,7 +78,7 @@ const HOLDINGS = {
 
 /** "持仓里哪只最差": the list begins with it. */
 const WORST =
-  /最差|最惨|[亏跌]得?最|最亏|\b(?:worst|lost (?:the )?most|biggest loser|weakest)\b|最も(?:下|损|損)|一番(?:下|损|損)|损が(?:一番|最も)大|(?:가장|제일) (?:많이 )?(?:나쁜|내린|떨어진|손실|잃은)/i
+  /最差|最惨|[亏跌]得?最|最亏|\b(?:worst|lost (?:the )?most|biggest loser|weakest)\b|最も(?:下|損)|一番(?:下|損)|損が(?:一番|最も)大|(?:가장|제일) (?:많이 )?(?:나쁜|내린|떨어진|손실|잃은)/i
 const BEST =
   /最好|[赚涨]得?最|最赚|\b(?:best|gained (?:the )?most|biggest winner|strongest)\b|最も(?:上|利)|一番(?:上|利)|益が(?:一番|最も)大|(?:가장|제일) (?:많이 )?(?:좋은|오른|수익)/i
 const TOTAL =

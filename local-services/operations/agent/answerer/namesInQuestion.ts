@@ -86,7 +86,7 @@ const NO_NAME_END = /[期前后天日周月年均盘价面率量额线位向度�
 const COMPARED_WITH = [
   /(?:和|跟|与|同)\s*(#|[\p{Script=Han}a-z\d]{2,10}?)\s*(?:相比|相较|对比|比)/iu,
   // Neither 量比 (the volume ratio) nor 同比 (on the year) compares with what follows.
-  /(?<![量同环占亏价相对])比\s*(#|(?![较起是还哪谁])[\p{Script=Han}a-z\d]{3,10}?)\s*(?:更|还|要|高|低|强|強|弱|贵|貴|便宜|多|少|大|小|好|差)/iu,
+  /(?<![量同环占亏价相对])比\s*(#|(?![较起是还哪谁])[\p{Script=Han}a-z\d]{3,10}?)\s*(?:更|还|要|高|低|强|弱|贵|便宜|多|少|大|小|好|差)/iu,
   /\b(?:[Cc]ompared? (?:it |this )?(?:with|to)|[Vv]ersus|[Vv]s\.?|[Tt]han|[Aa]gainst)\s+(#|[A-Z][\w&]+(?: [A-Z][\w&]+)*)/u,
   /(#|[\p{Script=Katakana}ー\p{Script=Han}a-z\d]{2,12})\s*と比べ/iu,
   /(#|[\p{Script=Hangul}a-z\d]{2,12}?)\s*(?:이랑|랑|와|과) ?비교/iu,
@@ -104,7 +104,7 @@ const SPOKEN_OF = [
 ]
 /** What else is asked so. */
 const NO_NAMES =
-  /^[跟和与]|比$|同期|增[长加]|[减減]少|提高|下降|[我你它这那是会能要什怎哪谁了]|风险|机会|原因|后来|然后|接下来|结论|結論|其[他它余]|别的/
+  /^[跟和与]|比$|同期|增[长加]|减少|提高|下降|[我你它这那是会能要什怎哪谁了]|风险|机会|原因|后来|然后|接下来|结论|其[他它余]|别的/
 
 export interface QuestionNames {
   /** The parts that name instruments, as they were written. */

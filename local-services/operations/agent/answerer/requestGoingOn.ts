@@ -294,7 +294,7 @@ function thingBefore(answering: Answering): string | undefined {
 
 /** What may stand beside a color, a number or "hide" when nothing is named. */
 const AROUND_DETAIL =
-  /参数|周期|週期|颜色|[它们把再吧成为点要的粗细細]|\b(?:it|that|them|of|this|period|length|color|colour|line|to|into|a|an|the|now|please|in|again)\b|期间|期間|色|それ|これ|く?して|[をはにで]|기간|(?:해 ?)?(?:줘요?|주세요)|[日天]的?|\bdays?\b|일|색|그거|이거|[을를로]|으로/gi
+  /参数|周期|颜色|[它们把再吧成为点要的粗细細]|\b(?:it|that|them|of|this|period|length|color|colour|line|to|into|a|an|the|now|please|in|again)\b|期间|期間|色|それ|これ|く?して|[をはにで]|기간|(?:해 ?)?(?:줘요?|주세요)|[日天]的?|\bdays?\b|일|색|그거|이거|[을를로]|으로/gi
 
 /**
  * What a text asks for that names nothing but a detail, such as "make it 9" or "换成红色", after an indicator was added or

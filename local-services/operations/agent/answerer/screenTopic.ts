@@ -50,7 +50,7 @@ function readySearchIn(question: string, market: ScreenMarket): ReturnType<typeo
 
 /** Not "my stocks", which has a topic of its own. */
 export const STOCKS =
-  /(?:哪些|哪几|什么|找|选|選|有)[^，。？]*(?<!这[只档家]股?)(?:股|票|公司)|最[高低大小多少]的?是?哪[只档支家]|股票?(?:有哪些|有什么|推荐)|股[里中]|的有哪些|(?:创业板|創業板|科创板|科創板|北交所|主板).*[涨跌]|的(?:前?[\d一二两三四五六七八九十百]+[只档支家])?(?:股票|个股|票|公司)|的[^，。]{1,5}股[？?\s]*$|[^这个只档]股[^，。？]{2,6}最[高低大小多]的?[？?\s]*$|\b(?:stocks|shares|companies|(?:which|what) (?:stock|share|company))\b|(?<!この|その)[铭銘]柄|(?<![이그] ?)종목/i
+  /(?:哪些|哪几|什么|找|选|有)[^，。？]*(?<!这[只档家]股?)(?:股|票|公司)|最[高低大小多少]的?是?哪[只档支家]|股票?(?:有哪些|有什么|推荐)|股[里中]|的有哪些|(?:创业板|科创板|北交所|主板).*[涨跌]|的(?:前?[\d一二两三四五六七八九十百]+[只档支家])?(?:股票|个股|票|公司)|的[^，。]{1,5}股[？?\s]*$|[^这个只档]股[^，。？]{2,6}最[高低大小多]的?[？?\s]*$|\b(?:stocks|shares|companies|(?:which|what) (?:stock|share|company))\b|(?<!この|その)銘柄|(?<![이그] ?)종목/i
 
 const EXTREME_EN = '(?:highest|lowest|biggest|largest|smallest|most|least|fewest|best|worst|cheapest|fastest)'
 const STOCKS_EN = '(?:stocks?|shares?|company|companies|firms?)'

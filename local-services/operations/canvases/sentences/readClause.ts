@@ -245,7 +245,7 @@ function readMove(open: string, { isMove, isFall }: Mention): ReadComparison | u
     : undefined
 }
 
-const PLACES = String.raw`\s*(\d{1,3})(?!\d|\s*(?:个?(?:交易)?[天日周月年]|days?|weeks?|일))\s*(%|[只档名家支社]|[铭銘]柄|종목|개(?!월))?`
+const PLACES = String.raw`\s*(\d{1,3})(?!\d|\s*(?:个?(?:交易)?[天日周月年]|days?|weeks?|일))\s*(%|[只档名家支社]|銘柄|종목|개(?!월))?`
 const IN_INDUSTRY = String.raw`(业?内|within (?:their|its) industry)?\s*`
 const HIGHEST = new RegExp(
   String.raw`${IN_INDUSTRY}(?:(?:排名)?前|最[大高多]的?|\btop|\bhighest|\blargest|上位|상위)${PLACES}`,

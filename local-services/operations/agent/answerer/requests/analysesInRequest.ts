@@ -5,24 +5,24 @@ import { choicesIn } from './verbs.ts'
 
 const ANALYSES = rowsOf<AdvancedIndicatorType>({
   CHANLUN:
-    '缠论|纏論|缠中说禅|禅论|chanlun|chan lun|chan theory|チャン理論|찬론|笔|筆|线段|線段|中枢|分型|背驰|买卖点|[一二三][买卖]',
+    '缠论|纏論|缠中说禅|禅论|chanlun|chan lun|chan theory|チャン理論|찬론|笔|线段|中枢|分型|背驰|买卖点|[一二三][买卖]',
   SMC: '聪明钱|smart money|smc|スマートマネー|스마트 머니',
   DOW_THEORY: '道氏|dow theory|dow trend|ダウ理論|다우 이론|다우이론|higher highs|higher lows|swing highs|swing labels',
   PATTERNS:
-    '形态|型态|pattern|patterns|doji|dojis|engulfing|hammers|head and shoulders|double bottoms|double tops|triangles|flags|cup and handle|吞没|十字星|锤子线|晨星|头肩顶|头肩底|頭肩頂|双底|双顶|W底|旗形|三角形|パターン|包み足|三尊|ダブルボトム|패턴|도지|헤드앤숄더|쌍바닥',
+    '形态|型态|pattern|patterns|doji|dojis|engulfing|hammers|head and shoulders|double bottoms|double tops|triangles|flags|cup and handle|吞没|十字星|锤子线|晨星|头肩顶|头肩底|双底|双顶|W底|旗形|三角形|パターン|包み足|三尊|ダブルボトム|패턴|도지|헤드앤숄더|쌍바닥',
   RESONANCE: '共振|resonance|signal agreement|シグナル一致|신호 일치',
-  DIVERGENCE_PANEL: '背离|背離|divergence|divergences|ダイバージェンス|다이버전스',
+  DIVERGENCE_PANEL: '背离|divergence|divergences|ダイバージェンス|다이버전스',
   VOLUME_PROFILE: '成交量分布|分价量图|volume profile|価格帯別出来高|매물대',
   WYCKOFF: '威科夫|威可夫|wyckoff|ワイコフ|와이코프|吸筹|派发阶段|accumulation|upthrust',
-  MAIN_FORCE: '主力行为|主力行為|main force|大口|주력',
+  MAIN_FORCE: '主力行为|main force|大口|주력',
 })
 /** None of the patterns has a setting of its own. */
 export const NO_SETTING = ''
 /** By the names of their settings. Of a part that is to be seen, the whole analysis is opened. */
 const PARTS: Partial<Record<AdvancedIndicatorType, ReturnType<typeof rowsOf<string>>>> = {
   CHANLUN: rowsOf({
-    showBis: '笔|筆|strokes|ストローク',
-    showXianDuans: '线段|線段|segments',
+    showBis: '笔|strokes|ストローク',
+    showXianDuans: '线段|segments',
     showZhongShus: '中枢|pivot zones|centers',
     showBuySellPoints: '买卖点|[一二三][买卖]|buy points|buy point|buy and sell points',
     showDivergences: '背驰',
@@ -31,7 +31,7 @@ const PARTS: Partial<Record<AdvancedIndicatorType, ReturnType<typeof rowsOf<stri
   PATTERNS: rowsOf({
     showCandles: 'K线形态|K线型态|K棒型态|candlestick patterns|candle patterns|ローソク足パターン|캔들 패턴',
     [NO_SETTING]:
-      'doji|dojis|engulfing|hammers|head and shoulders|double bottoms|double tops|triangles|flags|吞没|十字星|锤子线|头肩|頭肩|双底|双顶|W底|旗形|三角形|三尊',
+      'doji|dojis|engulfing|hammers|head and shoulders|double bottoms|double tops|triangles|flags|吞没|十字星|锤子线|头肩|双底|双顶|W底|旗形|三角形|三尊',
   }),
   DOW_THEORY: rowsOf({ showSwingLabels: 'swing labels', showTrendLines: '趋势线|trend lines|trendlines' }),
 }

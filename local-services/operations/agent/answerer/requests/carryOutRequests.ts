@@ -228,7 +228,7 @@ const SENTENCE_END = /[.。!！?？;；\n]\s*$/
 const REFERS_BACK = /\b(?:it|them|em|that|those|this)\b|[它这那]|それ|これ|그거|이거|그것/i
 /** Something has to happen first. The bounds keep a long text that repeats such words from taking seconds. */
 const WAITS =
-  /^\W*tomorrow\b|明天再|^\s*내일|(?:如果|要是|一旦|等它?)[^，。]{0,40}\d|\b(?:if|when|once|as soon as|after|until)\b.{0,200}(?:\d|\b(?:above|below|over|under|cross\w*|close[sd]?|opens?|breaks?|falls?|rises?|drops?)\b)|(?:如果|要是|一旦|等|当|[到过破上下])[^，。]{0,40}\d[^，。]{0,40}(?:就|再|(?<!小)[时時]|的话|的話)|(?:突破|跌破|站上|金叉|死叉|收盘)[^，。]{0,40}(?:就|再|之?后)|たら|れば|(?:ない|[たるの])なら|(?:[으하가오르지넘되래])면 (?!돼|됩|되[고니요])/i
+  /^\W*tomorrow\b|明天再|^\s*내일|(?:如果|要是|一旦|等它?)[^，。]{0,40}\d|\b(?:if|when|once|as soon as|after|until)\b.{0,200}(?:\d|\b(?:above|below|over|under|cross\w*|close[sd]?|opens?|breaks?|falls?|rises?|drops?)\b)|(?:如果|要是|一旦|等|当|[到过破上下])[^，。]{0,40}\d[^，。]{0,40}(?:就|再|(?<!小)[时時]|的话)|(?:突破|跌破|站上|金叉|死叉|收盘)[^，。]{0,40}(?:就|再|之?后)|たら|れば|(?:ない|[たるの])なら|(?:[으하가오르지넘되래])면 (?!돼|됩|되[고니요])/i
 /** "Remove the RSI unless it's useful", "没用的话删掉": nobody can judge that for the user. */
 const DEPENDS =
   /\bunless\b(?!.*\b(?:already|there|so|shown)\b)|\bif\b[^,]*\b(?:use(?:ful|less)|helps?|matters?|worth|think|good|bad|sense|important|relevant|need it|needed(?!\W*$))\b|除非(?!.*已)|(?:[没有]用|必要|重要|意义|好用|需要)(?:的话|就(?![行好够]))/i

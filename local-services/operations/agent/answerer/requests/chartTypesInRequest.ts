@@ -7,16 +7,16 @@ import { choicesIn } from './verbs.ts'
 /** Words that mean a type of chart in any request. */
 const TYPES: Partial<Record<ChartType, string>> = {
   hollow:
-    '空心蜡烛|空心K线|空心K線|空心K棒|空心k|空心|hollow candles|hollow candle|hollow candlesticks|hollow|unfilled candles|中空足|中抜きのローソク足|할로우 캔들|속 빈 캔들',
+    '空心蜡烛|空心K线|空心K棒|空心k|空心|hollow candles|hollow candle|hollow candlesticks|hollow|unfilled candles|中空足|中抜きのローソク足|할로우 캔들|속 빈 캔들',
   heikinashi:
-    '平均K线|平均K線|平均K棒|平均K|HA蜡烛|heikin ashi|heikin-ashi|heikin|ha bars|ha candles|平均足|하이킨아시|하이킨 아시|평균봉',
+    '平均K线|平均K棒|平均K|HA蜡烛|heikin ashi|heikin-ashi|heikin|ha bars|ha candles|平均足|하이킨아시|하이킨 아시|평균봉',
   renko: '砖形图|砖型图|砖块图|砖图|砖块|renko|renko bricks|練行足|렌코 차트|렌코',
   hlc_area: 'HLC面积图|最高最低收盘三条线的面积图|hlc area|HLCエリア',
   area: '面积图|山形图|area chart|mountain chart|エリアチャート|영역 차트',
   ohlc: '美国线|竹节线|棒线图|ohlc bars|ohlc|bar chart|バーチャート|바 차트',
   markers:
     '带标记的折线图|带圆点的线图|收盘线加圆点|line with markers|line with dots|dots on the line|マーカー付きライン',
-  step: '阶梯线|阶梯图|階梯線|step line|stair-step line|ステップライン|계단식 선',
+  step: '阶梯线|阶梯图|step line|stair-step line|ステップライン|계단식 선',
   baseline: '基准线图|基准线|基线图|基準線|baseline chart|baseline|ベースラインチャート|ベースライン|베이스라인',
   column: '柱状图|column chart|コラムチャート|막대 차트',
   high_low: '高低图|high low bars|high-low bars|高安バー',
@@ -25,19 +25,19 @@ const TYPES: Partial<Record<ChartType, string>> = {
   kagi: '卡吉图|kagi|kagi chart|カギ足|카기 차트|카기',
   point_figure: '点数图|OX图|圈叉图|p&f|p&f chart|point and figure|point & figure|ポイント&フィギュア|포인트앤피겨',
   volume_candle: '成交量蜡烛图|量价蜡烛图|等量K线|volume candles|equivolume|出来高ローソク足|거래량 캔들',
-  line: '折线图|收盘线|收盤線|线形图|line chart|ラインチャート|라인 차트',
+  line: '折线图|收盘线|线形图|line chart|ラインチャート|라인 차트',
   candle: '蜡烛图|普通K线|实心K线|candles|candlesticks|candlestick chart|ローソク足チャート|캔들 차트',
 }
 /** These mean a type only when the type is what is asked for. */
 const SHORT_WORDS: Partial<Record<ChartType, string>> = {
-  line: '折线|折線|(?<![日周月季年时分])线图|收盘价连线|收盘价线|收盘价的线|一条线|一根线|用线|成线|line|line graph|折れ線|ライン|線に|線で|라인차트|라인|선 그래프|선으로',
+  line: '折线|(?<![日周月季年时分])线图|收盘价连线|收盘价线|收盘价的线|一条线|一根线|用线|成线|line|line graph|折れ線|ライン|線に|線で|라인차트|라인|선 그래프|선으로',
   // "对着看面积" is about that of the MACD.
   area: '(?<!看)面积|(?<!看)面[积積]|area|mountain|エリア|영역',
   ohlc: 'bars|bar|bar图|바로',
   column: 'columns|柱子',
   step: '台阶|阶梯|step|계단',
   candle:
-    'K线图|K线|K線|K棒|蜡烛|candle|candlestick|normal candles|regular candles|正常的|普通的|一般的|默认的|ローソク足|普通の足|캔들차트|캔들|봉차트',
+    'K线图|K线|K棒|蜡烛|candle|candlestick|normal candles|regular candles|正常的|普通的|一般的|默认的|ローソク足|普通の足|캔들차트|캔들|봉차트',
 }
 const TELLING = rowsOf(TYPES)
 export const CHART_TYPES = RegExp(TELLING.map(({ words }) => words.source).join('|'), 'gi')

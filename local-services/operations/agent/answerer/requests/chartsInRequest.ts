@@ -50,10 +50,7 @@ export const PLACES: [RegExp, (place: Place, layout: AgentLayout) => boolean][] 
   [LOWER, ({ row }, { rows }) => rows > 1 && row === rows - 1],
   [MIDDLE, ({ index }, { rows, cols }) => index === (rows * cols - 1) / 2],
   [
-    RegExp(
-      String.raw`最后(?:一?[个张]|那)${CHART}|\blast (?:chart|pane|window)\b|最[后後]のチャート|마지막 ?차트`,
-      'i',
-    ),
+    RegExp(String.raw`最后(?:一?[个张]|那)${CHART}|\blast (?:chart|pane|window)\b|最後のチャート|마지막 ?차트`, 'i'),
     ({ index }, { rows, cols }) => index === rows * cols - 1,
   ],
   ...NUMBERS.map(([chinese, english, korean], place): [RegExp, (place: Place) => boolean] => {
@@ -67,7 +64,7 @@ const OTHERS = RegExp(
   'i',
 )
 const OTHER = RegExp(
-  String.raw`另外?一?[个张边]?(?:的)?${CHART}|\bother (?:chart|pane|window)\b|(?:もう一つ|别|別)のチャート|(?:다른|나머지) ?차트`,
+  String.raw`另外?一?[个张边]?(?:的)?${CHART}|\bother (?:chart|pane|window)\b|(?:もう一つ|別)のチャート|(?:다른|나머지) ?차트`,
   'i',
 )
 const ALL = RegExp(

@@ -96,7 +96,7 @@ const NOT_SHOWN =
   /(?:别|不要|不用|(?<=能|可以|能否|请)不)再?显示了?|\b(?:(?:do|(?:can|could|would|will) you(?: please)?) not|don['’]?t) (?:show|display)\b(?! me)|[をは]?表示しないで|(?:표시하|보여 ?주)지 ?(?:마세요|마|말고)/i
 const NOT_WATCHED = /^(.+?)[也都]?(?:别|不要|不用)再?[放留]?在?自选股?里?了?[\s。！]*$/
 const NOT_ALERTED =
-  /^[\s，]*(?:[让把])?(?:提醒|预警|警示)?[都先也]*(?:别|不要|不用)再?[响吵叫]了?[\s。！]*$|^[\s，]*(?:先|以后|以後|我)?(?:别|不要|不用|不想)再?(?:收到)?(?:提醒|通知)我?了?[\s。！]*$|^\W*(?:do not|don['’]?t) (?:alert|notify|ping|message) me(?: any ?more)?\W*$|^\s*(?:もう)?通知(?:しないで|は?(?:いらない|不要))[\s。]*$|^\s*(?:이제 )?(?:알리지|알려 ?주지|알림 보내지) ?(?:마|말아)\S*\W*$|^\s*알림 그만[\s.]*$/i
+  /^[\s，]*(?:[让把])?(?:提醒|预警|警示)?[都先也]*(?:别|不要|不用)再?[响吵叫]了?[\s。！]*$|^[\s，]*(?:先|以后|我)?(?:别|不要|不用|不想)再?(?:收到)?(?:提醒|通知)我?了?[\s。！]*$|^\W*(?:do not|don['’]?t) (?:alert|notify|ping|message) me(?: any ?more)?\W*$|^\s*(?:もう)?通知(?:しないで|は?(?:いらない|不要))[\s。]*$|^\s*(?:이제 )?(?:알리지|알려 ?주지|알림 보내지) ?(?:마|말아)\S*\W*$|^\s*알림 그만[\s.]*$/i
 /** "Stop alerting me about AAPL" */
 const NOT_ALERTED_OF =
   /^\W*(?:stop (?:alert|notify|ping|messag)ing|(?:do not|don['’]?t) (?:alert|notify|ping|message)) me (?:about|on|for) (.+?)(?: any ?more)?\W*$|^[\s，]*先?(?:别|不要|不用)再?(?:提醒|通知)我(.+?)了?[\s。！]*$|^(.+?)の(?:通知|アラート)は?(?:もう)?(?:いらない|不要|やめて|しないで)[\s。]*$|^(.+?) 알림 ?(?:그만|필요 ?없)\S*$|^([^，]+?)[也都]?(?:别|不要|不用)再?(?:提醒|通知)我?了[\s。！]*$|^[\s，]*(?:别|不要|不用)再?在(.+?)(?:提醒|通知)我?了?[\s。！]*$/i
@@ -307,7 +307,7 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
 
 const LONGEST_REQUESTS = 400
 const AVERAGES =
-  /均[线線]|移[动動]平均[线線]?|이평선|이동평균선?|(?<!\d)\d+\s*[日天周月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
+  /均[线線]|移[动動]平均[线線]?|이평선|이동평균선?|(?<!\d)\d+\s*[日天周週月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
 
 /** What a text asks for that names nothing but what a chart can show: "거래량은 빼 줘", "把KD拿掉", "the others on weekly". */
 function settingIn(text: string, request: TurnRequest): Clause['guesses'] | undefined {

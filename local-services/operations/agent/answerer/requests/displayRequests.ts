@@ -137,13 +137,13 @@ interface Row {
 
 /** The average over the volume bars, which is no indicator. */
 export const VOLUME_AVERAGE = anyWord(
-  '成交量均线|成交量均線|量均线|均量线|均量線|平均成交量|volume average|volume moving average|average volume|average of the volume|volume ma|出来高の移動平均|平均出来高|거래량 이동평균|거래량 평균선|평균 거래량',
+  '成交量均线|量均线|均量线|平均成交量|volume average|volume moving average|average volume|average of the volume|volume ma|出来高の移動平均|平均出来高|거래량 이동평균|거래량 평균선|평균 거래량',
 )
 const VIEWS: readonly Row[] = [
   ...Object.entries({
     log: '对数|log|log scale|logarithmic|logarithmic scale|対数|로그',
     percent: '百分比|percent|percentage|パーセント|퍼센트',
-    linear: '普通坐标|普通座標|线性坐标|线性座标|linear scale|normal scale|通常の目盛|일반 축',
+    linear: '普通坐标|普通座标|线性坐标|线性座标|linear scale|normal scale|通常の目盛|일반 축',
   }).map(([scale, words]) => ({
     words: anyWord(words),
     change: (isSeen: boolean) => ({ what: 'scale' as const, scale: isSeen ? (scale as ScaleType) : 'linear' }),
@@ -154,7 +154,7 @@ const VIEWS: readonly Row[] = [
   },
   ...Object.entries({
     volumeMaEnabled: VOLUME_AVERAGE,
-    showGrid: anyWord('网格线|网格|格线|格線|那些格子|grid lines|gridlines|grid|グリッド|그리드|격자'),
+    showGrid: anyWord('网格线|网格|格线|那些格子|grid lines|gridlines|grid|グリッド|그리드|격자'),
     showCrosshairInfoPanel:
       /(?:(?:十字[光游]?[标线線]|光标|游标|鼠标|滑鼠)[^，。]{0,6})?(?:信息框|信息面板|数据框|数据面板|资讯框|资讯面板)|\b(?:box with the )?ohlc values\b(?: by the (?:cursor|crosshair))?|\b(?:crosshair )?info (?:box|panel)\b|情報パネル|정보 ?(?:창|패널)/gi,
     showCrosshair: anyWord('十字线|十字線|十字光标|十字游标|crosshair|crosshairs|十字カーソル|십자선'),
@@ -181,14 +181,14 @@ const BEYOND_VIEWS =
 const UPRIGHT = /翻转?回|正过?[回来]|\bun-?invert|\bright way up\b|元に戻|원래대로/i
 const PANELS = rowsOf({
   orderflow:
-    '订单流|盘口|盤口|五档|买卖盘|逐笔|逐筆|成交明细|成交明細|order flow|order book|market depth|depth panel|time and sales|time & sales|オーダーフロー|板(?=[をのは出])|歩み値|오더플로우|호가|체결창',
+    '订单流|盘口|五档|买卖盘|逐笔|成交明细|order flow|order book|market depth|depth panel|time and sales|time & sales|オーダーフロー|板(?=[をのは出])|歩み値|오더플로우|호가|체결창',
   dragon: '龙虎榜|龍虎榜|dragon-tiger list|dragon tiger list|용호방',
-  auction: '涨幅榜|跌幅榜|排行榜|涨幅排行|涨跌幅排行|成交额排行|成交額排行|top gainers list|rankings|ランキング|순위',
+  auction: '涨幅榜|跌幅榜|排行榜|涨幅排行|涨跌幅排行|成交额排行|top gainers list|rankings|ランキング|순위',
   alerts: '预警|警示|提醒列表|提醒面板|警报|alerts|アラート|알림',
-  news: '资讯|新闻|新聞|快讯|news|headlines|ニュース|뉴스',
-  watchlist: '自选股|自選股|自选|自選|watchlist|watch list|ウォッチリスト|관심종목|관심목록',
-  review: '复盘|複盤|覆盘|review|daily review|振り返り|복기',
-  education: '课程|課程|教学|学习中心|lessons|learning center|learning centre|レッスン|学習センター|강의|학습 센터',
+  news: '资讯|新闻|快讯|news|headlines|ニュース|뉴스',
+  watchlist: '自选股|自选|watchlist|watch list|ウォッチリスト|관심종목|관심목록',
+  review: '复盘|覆盘|review|daily review|振り返り|복기',
+  education: '课程|教学|学习中心|lessons|learning center|learning centre|レッスン|学習センター|강의|학습 센터',
   script_editor: '脚本编辑器|脚本工作室|script editor|script studio|スクリプトスタジオ|스크립트 스튜디오',
 })
 
@@ -199,15 +199,15 @@ const LONGEST_PAUSE_MS = 10 * DAY_MS
 const MIN_BARS_IN_VIEW = 4
 /** "The last 50 candles" */
 const LAST_BARS =
-  /(?:最近|最[后後]|近|只[留看])的?\s*(\d{1,3})\s*[根个]|\b(?:last|latest|past|newest) (\d{1,3}) (?:bars|candles|candlesticks)\b|(?:直近|最后|最後)の?(\d{1,3})本|(?:최근|마지막) ?(\d{1,3})개/i
+  /(?:最近|最后|近|只[留看])的?\s*(\d{1,3})\s*[根个]|\b(?:last|latest|past|newest) (\d{1,3}) (?:bars|candles|candlesticks)\b|(?:直近|最後)の?(\d{1,3})本|(?:최근|마지막) ?(\d{1,3})개/i
 
 /** How many times the present span of time is to be shown. */
 const ZOOM_STEPS: readonly { words: RegExp; factor: number }[] = [
   { words: anyWord('(?<!量[^，。]{0,4})放大|拉近|zoom in|closer|拡大|ズームイン|확대'), factor: 0.5 },
-  { words: anyWord('缩小|縮小|拉远|拉遠|zoom out|ズームアウト|축소'), factor: 2 },
+  { words: anyWord('缩小|縮小|拉远|zoom out|ズームアウト|축소'), factor: 2 },
 ]
 const NEWEST = anyWord(
-  '回到最新|最新K线|最新K線|最新的K|回到现在|回到現在|最新那根|最右边|latest bar|latest bars|latest candle|newest bar|back to now|最新の足|최신 봉|최근 봉',
+  '回到最新|最新K线|最新的K|回到现在|最新那根|最右边|latest bar|latest bars|latest candle|newest bar|back to now|最新の足|최신 봉|최근 봉',
 )
 
 export const setChartType: RequestHandler = async (answering, request) => {

@@ -60,7 +60,7 @@ export const OF_CLOSES =
 
 /** What only the drawing tools of the chart make, and lines at a distance: "5% below the price". */
 const OTHER_SHAPES =
-  /^(?!.*(?:fib|斐波|フィボ|피보)).*\d ?[%％]|写|圈(?!.*区[间間])|标个|標個|注明|图注|星|涂|塗|扩展|延[伸长長]|时间周期|[扇浪]|射线|射線|\d+度|仓位|倉位|盈亏|盘前|盤前|[亚欧美]盘|注記|書い|書き|丸を|별표|적어|\b(?:write|text|fan|ray|circle|face|star|waves?|extension|arcs?|spiral|position|premarket|box reversal|figure)\b/i
+  /^(?!.*(?:fib|斐波|フィボ|피보)).*\d ?[%％]|写|圈(?!.*区[间間])|标个|注明|图注|星|涂|塗|扩展|延[伸长長]|时间周期|[扇浪]|射线|\d+度|仓位|盈亏|盘前|[亚欧美]盘|注記|書い|書き|丸を|별표|적어|\b(?:write|text|fan|ray|circle|face|star|waves?|extension|arcs?|spiral|position|premarket|box reversal|figure)\b/i
 /** "50 above the price", but not "at 2100 above and 1900 below". */
 const AT_DISTANCE =
   /\d(?: ?(?:points?|dollars?|yuan))? (?:above|below|over|under)\b|[上下]方\d|\d[元块点]?[上下]方|\d円?下に|보다 ?\d/i

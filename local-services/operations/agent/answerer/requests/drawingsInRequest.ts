@@ -47,7 +47,7 @@ export const ONE_OF_THEM =
 
 /** Neither bars nor averages are drawn by hand: "陽線を赤に", "make the 20-day line red". */
 const NO_DRAWINGS =
-  /[阳陽阴陰K格][线線]|半?年线|[季月周日]线|(?:唐奇安|布林带?|肯特纳|肯特納|维加斯|維加斯)通道|\b(?:donchian|bollinger|keltner|vegas) channels?\b|\b\d+[\s-]*(?:days?|weeks?) lines?\b|(?<!\d)\d+\s*(?:[日天周週](?:均)?[线線]|일선)/gi
+  /[阳陽阴陰K格][线線]|半?年线|[季月周日]线|(?:唐奇安|布林带?|肯特纳|维加斯)通道|\b(?:donchian|bollinger|keltner|vegas) channels?\b|\b\d+[\s-]*(?:days?|weeks?) lines?\b|(?<!\d)\d+\s*(?:[日天周週](?:均)?[线線]|일선)/gi
 
 /** An empty text stands for drawings of any type, and undefined for none. */
 export function findDrawingType(text: string): string | undefined {

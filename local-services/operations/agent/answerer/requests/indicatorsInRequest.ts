@@ -232,12 +232,12 @@ export const PRICES_OF_BARS = {
   high: /high|高|고[가점]|최고/i,
   low: /\blow|低|安値|저[가점]|최저/i,
   close: /\bclos|收盘|昨收|終値|종가/i,
-  open: /\bopen|开盘|開盤|始値|시가/i,
+  open: /\bopen|开盘|始値|시가/i,
 }
 /** Averages of several of them. */
 const MIDDLE_PRICE = /\b(?:ohlc4|hlc3|hl2)\b/i
 export const ONLY = /只|\b(?:only|just)\b|だけ|만(?=\s)/i
-const SEEN = /显示|出现|出現|\b(?:show\w*|display\w*|visible)\b|表示|보이|표시/i
+const SEEN = /显示|出现|\b(?:show\w*|display\w*|visible)\b|表示|보이|표시/i
 const DEFAULTS = /默认|预设|\bdefaults?\b(?! colou?rs?)|初期値|기본값/i
 const COLORS = /颜色|配色|\bcolou?rs?\b|色/i
 
@@ -291,14 +291,15 @@ export function indicatorsNamedIn(text: string, indicators?: AgentIndicators): s
     .replaceAll(/\b([A-Z]{2,6}|[ew]?ma)s\b/g, '$1')
     // "Remove the 5-day one", "把5日的去掉"
     .replaceAll(/(\d)[\s-]*(?:days? ones?|[日天]的(?=[^，。]{1,3}$)|일 ?짜리)/gi, '$1 MA ')
-    .replaceAll(/(\d\s*[日天周週])([线線])/g, '$1均$2')
+    .replaceAll(/(\d\s*[日天周週])[线線]/g, '$1均线')
     .replaceAll(/(\d\s*[일주])선/g, '$1 이평선')
   return found.length > 0 ? found : findIndicators(spelt, indicators)
 }
 
 /** Many names end in these, and alone they mean the plain one. */
-const PLAIN_AVERAGE =
-  '均线|均線|移动平均|移動平均|moving average|moving averages|average|averages|이평선|이동평균'.split('|')
+const PLAIN_AVERAGE = '均线|移动平均|移動平均|moving average|moving averages|average|averages|이평선|이동평균'.split(
+  '|',
+)
 
 /** What the indicators are called, for each list that the page has sent. */
 const spellingsOf = new WeakMap<AgentIndicators['available'], Words<string>>()

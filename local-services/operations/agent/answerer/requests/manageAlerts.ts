@@ -41,7 +41,7 @@ const ONE =
   /\balert\b(?!.*\b(?:all|every|each|both)\b)(?<!\b(?:all|every|each|both)\b.*)|[这那](?:[个条]|提醒|预警|警示)|一[个条]|[こそあ]のアラート|(?:이|그) ?알림/i
 /** The chart's. */
 export const THIS_INSTRUMENT =
-  /\b(?:on|of|for) (?:this|the) (?:stock|share|instrument|chart|coin|fund)\b|这[只档](?:股票)?|这个(?:股票|标的|標的)|[它牠]的?|\bits\b|本股|这张?图(?:上|表)?的?|この銘柄|이 종목/gi
+  /\b(?:on|of|for) (?:this|the) (?:stock|share|instrument|chart|coin|fund)\b|这[只档](?:股票)?|这个(?:股票|标的)|[它牠]的?|\bits\b|本股|这张?图(?:上|表)?的?|この銘柄|이 종목/gi
 /** A new price stands behind one of these, or before one in Japanese and Korean. */
 export const NEW_PRICE =
   /(?:\bto|\bmake\b.*\balert|[成到为]|[改换](?=\s*\d))\s*(?:below|above|under|over|[涨跌]到|[跌突升]破|[低高]于)?\s*[$¥]?\s*\d[^a-z]*$|\d[\d.,]*\s*[円원]?\s*(?:に|으로|로)/i

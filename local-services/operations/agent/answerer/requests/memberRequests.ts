@@ -35,7 +35,7 @@ const AROUND_WATCHED = anyWordOf({
 })
 /** "The previous one", "另一张图上的", "这几只": others than the chart's own. */
 const NOT_THE_CHARTS =
-  /\b(?:these|those|them|all|both|other|others|previous|last|first|second|third|top|compared|every\w*|whole|whatever|results?|holdings|duplicates|again)\b|[几一两二三四五六七八九十\d]\s*[只支档个]|那|都|全|上一|第|另|其[他它余]|别的|別的|对比|[刚昨]|重[复複]|旧|持仓|搜|すべて|全部|他の|さっき|前の|다른|모두|전부|방금/i
+  /\b(?:these|those|them|all|both|other|others|previous|last|first|second|third|top|compared|every\w*|whole|whatever|results?|holdings|duplicates|again)\b|[几一两二三四五六七八九十\d]\s*[只支档个]|那|都|全|上一|第|另|其[他它余]|别的|对比|[刚昨]|重[复複]|旧|持仓|搜|すべて|全部|他の|さっき|前の|다른|모두|전부|방금/i
 const ANOTHER = /那[只支档个]|\b(?:the|that) one\b/i
 const OF_LISTS =
   /自选|关注|收藏|列表|观察|名单|清单|星|池|取关|追踪|盯|组|\b(?:un-?)?(?:watch\w*|lists?|fav\w*|follow\w*|star\w*|heart|track\w*|groups?)\b|リスト|ウォッチ|お気に入り|グループ|관심|목록|즐겨찾기|별표|그룹/i
@@ -56,9 +56,9 @@ const NAMED_LIST =
 const OUT_OF_GROUP =
   /\b(?:it|this)\b|[它这]|これ|이 종목|\b(?:from|out of|off)\b(?!\s+(?:my |the )?watch)|从(?!自)|(?<!自选股?)里|(?<!リスト)から|(?<!종목)에서/iu
 export const NEW_GROUP =
-  /(?:新建|创建|創建|建立|新增|建|开|開|加(?![到入进密])|[搞弄整]一?个)[^，。]{0,20}(?:组|分[类類])|新分?组|\b(?:create|make|new|add(?!.* to (?:(?:\S+ ){0,4}?group|an? new)\b)|set up|need)\b.*\b(?:group|folder|(?:watch ?)?list (?:called|named))\b|[组類][^，。]{0,4}[建创]|新しいグループ|새 그룹|(?:グループ|という組)\s*[もを]?(?:新しく)?(?:作(?:って)?|追加)|그룹[을도]? ?(?:\S+ )?(?:만들고?|추가)/iu
+  /(?:新建|创建|建立|新增|建|开|加(?![到入进密])|[搞弄整]一?个)[^，。]{0,20}(?:组|分[类類])|新分?组|\b(?:create|make|new|add(?!.* to (?:(?:\S+ ){0,4}?group|an? new)\b)|set up|need)\b.*\b(?:group|folder|(?:watch ?)?list (?:called|named))\b|[组类][^，。]{0,4}[建创]|新しいグループ|새 그룹|(?:グループ|という組)\s*[もを]?(?:新しく)?(?:作(?:って)?|追加)|그룹[을도]? ?(?:\S+ )?(?:만들고?|추가)/iu
 const TO_END =
-  /(?:[放移排挪拖]|沉到)[^，。]{0,8}(?:最[后後下底][面下]?|底部)|\b(?:to|at) (?:the )?(?:very )?(?:bottom|end)\b|一番下|いちばん下|맨 ?(?:아래|밑)/iu
+  /(?:[放移排挪拖]|沉到)[^，。]{0,8}(?:最[后下底][面下]?|底部)|\b(?:to|at) (?:the )?(?:very )?(?:bottom|end)\b|一番下|いちばん下|맨 ?(?:아래|밑)/iu
 export const INTO_IT = /\b(?:to|in|into|on|onto|from|out of|off) it\b|放?进去|里面/iu
 
 export const watch: RequestHandler = async (answering, request) => {

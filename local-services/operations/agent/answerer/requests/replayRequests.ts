@@ -11,8 +11,8 @@ import { lastBars, showTimeframe, spanIn } from './displayRequests.ts'
 import { namesUnlisted } from './instrumentsInRequest.ts'
 
 const EXIT =
-  /退出|离开|離開|结束|結束|停止|关(?:[闭掉]|了)|不回放了|不放了|回到?(?:[实即]时|[现現]在|最新)|跳到最新|\b(?:stop|end|exit|quit|leave|close|outta|out of)\b|\b(?:back|return|go) (?:to )?(?:live|real[- ]?time|now)\b|終了|やめ|リアルタイムに|今に戻|꺼|종료|중지|끝내|나가기|실시간으로/i
-const PAUSE = /暂停|暫停|停|\b(?:pause|hold on|hold|freeze)\b|一時停止|[止と]めて|일시 ?정지|멈춰/i
+  /退出|离开|结束|停止|关(?:[闭掉]|了)|不回放了|不放了|回到?(?:[实即]时|现在|最新)|跳到最新|\b(?:stop|end|exit|quit|leave|close|outta|out of)\b|\b(?:back|return|go) (?:to )?(?:live|real[- ]?time|now)\b|終了|やめ|リアルタイムに|今に戻|꺼|종료|중지|끝내|나가기|실시간으로/i
+const PAUSE = /暂停|停|\b(?:pause|hold on|hold|freeze)\b|一時停止|[止と]めて|일시 ?정지|멈춰/i
 const FASTER =
   /快[点一速]|快进(?!\d)|加快|加速|太慢|\b(?:fast(?:er)?|speed (?:it )?up|quicker|too slow)\b|[速早]く|遅すぎ|빠르게|빨리|더 빨/i
 const SLOWER =

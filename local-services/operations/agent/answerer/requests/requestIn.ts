@@ -7,8 +7,8 @@ const POLITE_START = anyPattern(
   String.raw`^\W*(?:(?:hi|hello|hey|ok|okay|so|now|then|also|and|just|well|yes|please)\b[,\s]+)*(?:(?:can|could|would|will) (?:you|u|ya|we)(?: please| pls| plz| kindly)?(?! not\b)|would you mind|can I(?: have| get|(?= see (?!how\b|wh)))|let['’]?s|I(?:['’]d| would) (?:like|love)(?: you)? to|I (?:want|need)(?! (?:only|just)\b|[^.]*\bnot the\b)(?: you)?(?: to)?|I (?:told|asked) you to|go ahead and|(?:don['’]?t|do not) forget to|you (?:can|may)(?= (?:delet|remov|hid|clear|drop)\w*\b)|please|pls|plz)\s+`,
   // Of one change alone, "can I" may only ask.
   String.raw`^\W*can I (?=(?:add|remove|hide|show|switch|go|change) [^?]+ and (?:add|remove|hide|show|switch|go|change) [^?]*$)`,
-  '^[\\s，]*(?:那|好的?|现在|現在|顺便|順便)*(?:别忘了|不要忘了|别忘记|记得)',
-  '^[\\s，]*(?:那|好的?|现在|現在|顺便|順便)*你?(?:能不能|可不可以|能否|可否|可以|能|麻烦|请|請)+你?(?=[帮替]|给我|給我|把|将|加[个上一])',
+  '^[\\s，]*(?:那|好的?|现在|顺便)*(?:别忘了|不要忘了|别忘记|记得)',
+  '^[\\s，]*(?:那|好的?|现在|顺便)*你?(?:能不能|可不可以|能否|可否|可以|能|麻烦|请)+你?(?=[帮替]|给我|把|将|加[个上一])',
 )
 /** Ends such a question, and no other request. */
 const POLITE_END = /(?:好不好|好吗|行吗|可以吗|[吗么吧])?[?？。！!\s]*$/u
@@ -35,7 +35,7 @@ const FORBIDS = anyPattern(
   String.raw`\b(?:do|does|did|is|are|was|were|has|have|had|would|should|could|ca|must|need|wo)n['’]?t\b|\b(?:not|never|neither|cannot|nobody|no one|avoid|without)\b|\bno (?:need|reason|point|(?:more )?(?:deletions?|removals?|changes|(?:add|remov|delet|eras|clear|hid|paus|mut|chang|switch|sett|show|draw|us)ing(?= [a-z\d])))\b|\b(?:hold off(?: on)?|skip|quit|refrain from|forget(?: about)?) \w+ing\b|\w+ing\b[^,.]* (?:is|are|seems) (?:unnecessary|unneeded|pointless)\b|\bstop (?!watching|following|tracking|alerting|notifying|pinging|messaging|showing|displaying)\w+ing\b`,
   // "先关掉，等下再开": the agent can't wait.
   String.raw`^\W*(?:but )?I(?:(?:['’]ll| will) (?:need|want|use)| might| may)\b|^\W*I(?:['’]ll| will|['’]?m (?:going to|gonna)) .*\blater\b`,
-  '^[\\s，]*我?(?:待会|等[会下]|等一下|明[天早]|[下本]周.?|一会|[回晚]头|回頭|稍后|晚点)儿?我?(?:再|还要?)(?:[打开显放看用恢加删清去关停]|弄)|^\\s*(?:나중에|이따가?) 다시|^[\\s、]*(?:あとで|後で)',
+  '^[\\s，]*我?(?:待会|等[会下]|等一下|明[天早]|[下本]周.?|一会|[回晚]头|稍后|晚点)儿?我?(?:再|还要?)(?:[打开显放看用恢加删清去关停]|弄)|^\\s*(?:나중에|이따가?) 다시|^[\\s、]*(?:あとで|後で)',
   // "刚加的不要了" asks for it to go.
   '不要(?!了)|(?<![的个条根])不要了|不用(?!了)|不需要(?!了)|不想|不必|不[准许]|不该|不是[让叫要]|无需|没必要|(?<=^[^，。我怎什]{1,10})(?<!能)不能再?(?=[删停关动撤清]|去掉|隐藏|移除)|没有?[让叫要说]|勿|(?<![删关停清去行要好能可])不(?=再?(?:删|去掉?[\\s。]*$|隐藏|停(?!地)|关(?![注心系键])|清(?!楚)|移除|撤))|(?<![特分区级类个识辨差告])别(?![的人处])',
   // "Rather than delete the RSI, hide it"
@@ -43,7 +43,7 @@ const FORBIDS = anyPattern(
   // "删掉KDJ就不用了", while "刚加的KDJ不用了" wants it to go. "删掉算了" asks for it.
   `(?<=(?:${ANY_CHANGE}|[提通叫][醒知]?我)(?!的)[^，。]{0,20})(?:就不[用要必]了|就不需要了|就免了)|[^，。\\s掉了]就算了`,
   // "RSI以后再删"
-  '(?:停止|取消|放弃)(?=删|移除|清[空除])|(?<=的删除|的清空)取消|(?<=削除)を取り消|以[后後]再(?=[删停关撤清])',
+  '(?:停止|取消|放弃)(?=删|移除|清[空除])|(?<=的删除|的清空)取消|(?<=削除)を取り消|以后再(?=[删停关撤清])',
   '(?:(?<=[うくすむる])の|(?<=削除|消去|停止|[变変]更|追加))[はをも]?(?:やめ|[止と]め|なし|[い要]らない|[い要]りません)',
   // "KDJじゃなくてMACDに" asks for the second one.
   // "KDJは消さずに", but neither まず nor とりあえず
@@ -74,10 +74,10 @@ const TALKS = anyPattern(
   `(?:昨天|昨晚|刚才|刚刚|上次|之前|以前|已经|每次)(?:我|你|又)*(?:把[^，。]{1,12})?${CHANGED}(?!的)`,
   `(?<![帮给替把将叫让跟和的])我(?!想|要|的|需要|希望|叫你|让你)(?=[^，。]*了)[^，。]{0,12}${CHANGED}`,
   `^[\\s，]*你又?${CHANGED}了`,
-  `${CHANGED}[^，。]{0,12}(?:之后|以[后後]|的时候)`,
+  `${CHANGED}[^，。]{0,12}(?:之后|以后|的时候)`,
   `(?:朋友|同事|老师|别人|(?<!其)他|她|有人|客服)[^，。]{0,4}(?:[说让叫把]|建议)|听说|据说`,
-  `(?:如果|要是|假如|假设|万一|萬一)[我你]?(?:把[^，。]{1,12})?${CHANGED}`,
-  '(?:削除|追加|変更|设定|設定|消去|切り替え|解除)(?:してしま|しちゃ|されて|され|しました|した|すると|すれば|ると|たら|れば)|(?:消|外|闭|閉|変え|開い|消し|外し)(?:した|えた|たら)|間違|(?:했|됐|되었|겼|꿨|웠|렸)(?:어|습|는데|다(?!고 (?:적|기록))|지)|실수로|(?:삭제|추가|변경|제거|설정)하면|(?:바꾸|지우|끄|열)면',
+  `(?:如果|要是|假如|假设|万一)[我你]?(?:把[^，。]{1,12})?${CHANGED}`,
+  '(?:削除|追加|変更|設定|消去|切り替え|解除)(?:してしま|しちゃ|されて|され|しました|した|すると|すれば|ると|たら|れば)|(?:消|外|閉|変え|開い|消し|外し)(?:した|えた|たら)|間違|(?:했|됐|되었|겼|꿨|웠|렸)(?:어|습|는데|다(?!고 (?:적|기록))|지)|실수로|(?:삭제|추가|변경|제거|설정)하면|(?:바꾸|지우|끄|열)면',
 )
 
 /** Something is to be bought or sold: "帮我买0.1个比特币", "sell half my holdings", "成行で100株買い". */

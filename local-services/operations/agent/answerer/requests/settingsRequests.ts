@@ -51,7 +51,7 @@ const TABS = {
   language:
     /语言|[中英日韩]文|[英日韩][语語]|[简簡繁]体|\b(?:language|english|chinese|japanese|korean|french|german)\b|言語|日本语|日本語|中国語|언어|한국어|영어/i,
   alerts:
-    /声音|提示音|音效|铃|静音|通知|响|響|弹窗|ポップアップ|팝업|\b(?:sounds?|beep\w*|mute|notifications?|quieter|vibrate|pop-?ups?)\b|音|소리|알림/i,
+    /声音|提示音|音效|铃|静音|通知|响|弹窗|ポップアップ|팝업|\b(?:sounds?|beep\w*|mute|notifications?|quieter|vibrate|pop-?ups?)\b|音|소리|알림/i,
   drawing: /画线|绘图|\b(?:drawings?|new lines)\b|描画|드로잉|선 그/i,
   chart: /K[线棒]|蜡烛|[阳陽阴陰][线線]|十字|\b(?:candles?|crosshair|chart)\b|ローソク足|チャート|캔들|차트/i,
 } satisfies Partial<Record<keyof typeof en, RegExp>>

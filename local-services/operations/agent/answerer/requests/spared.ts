@@ -24,7 +24,7 @@ const EXCEPTION = anyPattern(
   String.raw`(?<![清删移解去])除了?\s*(.{1,60}?)(?:${OUTSIDE}|外的?)[\s,，]*`,
   String.raw`除了\s*(.{1,60}?)的?[\s,，]*${REST}`,
   String.raw`[\s,，]*除了\s*(.+)$`,
-  String.raw`(?<![是这那])不是\s*([^，。]{1,30}?)的(?=提醒|预警|警示|指[标標]|画线|[都全])`,
+  String.raw`(?<![是这那])不是\s*([^，。]{1,30}?)的(?=提醒|预警|警示|指标|画线|[都全])`,
   String.raw`${THAT_IS_NOT}(?:(?:for|on|about|from|of) )?(.+)$`,
   String.raw`[\s,，]*(?:只[留保剩]|但是?保留)[留着下]?\s*(.+)$`,
   // "Remove the KDJ instead of the RSI"
