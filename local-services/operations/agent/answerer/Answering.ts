@@ -230,7 +230,6 @@ export class Answering {
     return id === undefined ? undefined : this.reading.markets.catalogue.find(id)
   }
 
-  /** Sets what is written next apart from what stands there already. */
   /** Names below the answer what it doesn't deal with, in the user's own words. */
   tellLeftOut(parts: readonly string[]): void {
     if (parts.length === 0) return
@@ -239,6 +238,7 @@ export class Answering {
     this.write(tellLeftOut(written, this.reading.language))
   }
 
+  /** Sets what is written next apart from what stands there already. */
   startParagraph(): void {
     if (this.text && !this.text.endsWith('\n\n')) this.write('\n\n')
   }

@@ -294,8 +294,9 @@ async function answerQuestion(
   answering.question = question
   await letOthersIn(answering)
   const missing = parts.flatMap((part) => notTold(answering, part))
-  const leftOut = new Set([...namesLeftOut, ...details.flatMap((one) => one.leftOut), ...missing])
-  answering.tellLeftOut([...leftOut])
+  const leftOut = [...new Set([...namesLeftOut, ...details.flatMap((one) => one.leftOut), ...missing])]
+  // "Credit rating" names "credit", too.
+  answering.tellLeftOut(leftOut.filter((part) => !leftOut.some((one) => one !== part && one.includes(part))))
   if (!menu) await goBeyondFigures(answering, parts, subject)
 }
 

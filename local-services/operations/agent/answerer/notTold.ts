@@ -2,6 +2,7 @@
 import type { Answering } from './Answering.ts'
 import { backtestTopic } from './backtestTopic.ts'
 import { course, levels } from './barTopics.ts'
+import { economyTopic } from './datasetTopics.ts'
 import { withoutDates, withoutTimes } from './datesInQuestion.ts'
 import { extremeBarTopic } from './extremeBarTopic.ts'
 import { figuresNotTold } from './figureWords.ts'
@@ -38,12 +39,17 @@ const CURRENCIES: Record<string, RegExp> = {
   TWD: /台币|\btwd\b|台湾ドル/i,
 }
 
+/** "美国CPI": the figures of economies are those of China. */
+const OTHER_ECONOMIES =
+  /美国|欧元区|欧洲|日本|韩国|英国|德国|印度|台湾|\b(?<!\b(?:tell|give|show|let|for|to) )us\b|\bu\.s\.|\b(?:usa|america\w*|euro ?zone|europe\w*|japan\w*|korean?|uk|british|german\w*|indian?|taiwan\w*)\b|米国|アメリカ|ユーロ圏|欧州|韓国|ドイツ|インド|미국|유로존|유럽|일본|한국|영국|독일|인도|대만/gi
+
 export function notTold(answering: Answering, { text, topic }: QuestionPart): string[] {
   if (isAboutProgram(topic) || (topic && OF_ANY_WORDS.includes(topic))) return []
   return [
     ...figuresMissing(answering, text, topic),
     ...(OF_PRICES.includes(topic ?? course) ? amountsMissing(answering, text) : []),
     ...(topic === quoteTopic ? currenciesMissing(answering, text) : []),
+    ...(topic === economyTopic ? (text.match(OTHER_ECONOMIES) ?? []) : []),
   ]
 }
 

@@ -90,6 +90,17 @@ test.each<{ matters: string; told: RegExp; asked: Texts }>([
     },
   },
   {
+    matters: 'the country of a figure',
+    told: leftOut('us|美国|米国|미국'),
+    asked: {
+      en: 'us cpi release when',
+      'zh-CN': '美国CPI几号公布',
+      'zh-TW': '美國CPI幾號公布',
+      ja: '米国のCPI発表いつ？',
+      ko: '미국 CPI 결과',
+    },
+  },
+  {
     matters: 'the length of an average',
     told: /200 ?(?:daily bars|根日K|本移動|개 이동)/,
     asked: {
