@@ -26,7 +26,6 @@ import {
   clauseOf,
   CORRECTS,
   isTimeframeAlone,
-  ONE_ALERT,
   QUESTION_END,
   sortOf,
   type Clause,
@@ -38,6 +37,7 @@ import { lastAdded, lastDrawings, lastIndicators, lastLine, PLACES } from './req
 import { looksIn, withoutLooks } from './requests/looks.ts'
 import { ALERTS } from './requests/manageAlerts.ts'
 import { requestIn } from './requests/requestIn.ts'
+import { ONE_ALERT } from './requests/spared.ts'
 import {
   ADD,
   ALL_VERBS,

@@ -35,7 +35,7 @@ export interface Spared {
   /** As `findDrawingType` names them. */
   drawingTypes: readonly string[]
   areAgentsMarks: boolean
-  hasAlert: (symbol: string, price: number) => boolean
+  hasAlert: (alert: { symbol: string; price: number; condition: Record<string, unknown> }) => boolean
   /** It names an instrument or a price whose alerts are to stay. */
   namesAlert: boolean
   /** It was said that something is to stay, whatever that is. */

@@ -558,7 +558,7 @@ async function carryOut(answering: Answering, clause: Clause, around: Around): P
     ...around.wishes.filter(({ from }) => change && from.includes(change)),
     ...(spared === '' ? [] : [keeping(spared)]),
     // "Add EMA 200 and remove the rest": what has just been added is none of it.
-    ...(change && (REST.test(asked) || (KEEPS.test(around.before) && !REFERS_BACK.test(text)))
+    ...(change && REST.test(asked)
       ? namesWithPeriods(around.before, answering.reading.request.indicators).map((name) => keeping(name))
       : []),
   ]

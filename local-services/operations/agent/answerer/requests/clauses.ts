@@ -36,7 +36,7 @@ import {
 import { CHART_TYPES } from './chartTypesInRequest.ts'
 import { chartsInRequest, placesIn, THE_OTHERS } from './chartsInRequest.ts'
 import { findDrawingType, takeLabel } from './drawingsInRequest.ts'
-import { aloneWantedIn, AMONG, CANDLES, cutException, KEEPS, thingsIn, wishIn } from './spared.ts'
+import { aloneWantedIn, AMONG, CANDLES, cutException, KEEPS, ONE_ALERT, thingsIn, wishIn } from './spared.ts'
 import { CLEARS_CHART, INDICATORS, ownerOfPeriods } from './indicatorRequests.ts'
 import { areSomeAverages, indicatorsNamedIn, linesCalledIn } from './indicatorsInRequest.ts'
 import { setsNamedParameter, shownIndicator, shownIndicatorsIn } from './indicatorsInRequest.ts'
@@ -546,8 +546,6 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
     return undefined
   return holdsAny(text, REMOVE) ? 'watch.remove' : LISTS.test(text) ? 'watch.add' : undefined
 }
-
-export const ONE_ALERT = /\bones?\b|那[个条]|的(?=[停关删去取])|の(?=[はをも])|[거꺼것]/i
 
 function namesInstrument(text: string, catalogue: Catalogue): boolean {
   return withNameSigns(text.replaceAll(WELL_KNOWN, ' # '), '#', catalogue).includes('#')

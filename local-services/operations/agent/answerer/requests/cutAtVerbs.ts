@@ -11,28 +11,29 @@ import { ANY_CHANGE, changesIn, DESCRIBED, REST, saysOnly, SET, takesAway } from
 
 /** "Keep the RSI", "RSI留着", "RSI는 남겨 줘" */
 const STAYS = [
-  String.raw`(?<!@)\b(?:(?:I (?:want|need) to )?(?:keep|leave|skip|spare|hang on to)|(?:don['’]?t|do not) touch|(?:I )?still (?:need|want|use))\b(?! (?:it|me|them)\b)|(?<!@)\b(?:(?:should|can|must|may) )?stays?\b|\b(?:is|are) (?:fine|ok(?:ay)?|good|useful)\b`,
-  String.raw`保留|[得就只]留|留(?!め)(?:[下着住]|一下)?|[就只]剩|(?:别|不要?)(?:再?动|碰)|还有用|还要(?:用|(?=[\s。]*$))|(?<!不)需要|保持不变|就?别删了?`,
-  String.raw`(?:に?は|を|だけ)?(?:残[しす]|そのまま|触ら|まだ(?:使|必要|要る|いる)|(?<![没无不])必要(?!は?(?:な|あり)))\p{Script=Hiragana}*|(?:は)?(?:消さ|削除し)ないで`,
-  String.raw`(?:[은는을를만도] ?)?(?:(?:남[겨기]|그대로|유지|필요해|건드리지)[가-힣]*(?: ?(?:[줘둬놔마말]|주세요|놔둬)[가-힣]*)?|두고|아직 필요[가-힣]*)|(?:[은는을를] ?)?지우지 ?마[가-힣]*`,
+  String.raw`(?<!@)\b(?:(?:I (?:want|need) to )?(?:keep|leave|skip|spare|hang on to)|(?:don['’]?t|do not) touch|(?:I )?still (?:need|want|use))\b(?! (?:it|me|them|an eye)\b)|(?<!@)\b(?:(?:should|can|must|may) )?stays?\b|\b(?:is|are) (?:fine|ok(?:ay)?|good|useful)\b`,
+  String.raw`保留|[得就只]留|留(?!め)(?:[下着住]|一下)?|[就只]剩|(?:别|不要?)(?:再?动|碰)|还有用|还要(?:用|(?=[\s。]*$))|(?<!不)需要|保持不变|就?别删了?|(?:挺好|没问题|不错)[用的]*(?![吗吧么?？])`,
+  String.raw`(?:に?は|を|だけ)?(?:残[しす]|そのまま|触ら|まだ(?:使|必要|要る|いる)|(?<![没无不])必要(?!は?(?:な|あり)))\p{Script=Hiragana}*|(?:は)?(?:消さ|削除し)ないで|(?:は|も)?(?:問題(?:ない|ありません)|大丈夫)(?:です|だ)?(?:から|ので|けど)?(?!か|[?？])`,
+  String.raw`(?:[은는을를만도] ?)?(?:(?:남[겨기]|그대로|유지|필요해|건드리지)[가-힣]*(?: ?(?:[줘둬두놔마말]|주세요)[가-힣]*)?|두고|아직 필요[가-힣]*)|(?:[은는을를] ?)?(?:지우지 ?마|괜찮[고으은])[가-힣]*`,
 ].join('|')
 const UNWANTED = String.raw`\b(?:I )?(?:don['’]?t|no longer) (?:need|want)\b(?! to)|\b(?:there['’]?s )?no need\b|不要了|いらない|必要 ?ない|(?:[은는이가] ?)?필요 ?없[가-힣]*`
 const PERIOD = String.raw`(?:\d+ ?[mh]|daily|weekly|monthly|hourly)\b(?! (?:close|chart|line|bar|average))`
 /** "Both charts daily", "grid off": what a chart is to show is verb and thing in one. */
 const SETTINGS = [
-  String.raw`(?<=^\W*|\b(?:then|go) )${PERIOD}|(?<=\b(?:add|remove|hide|delete|chart)\b[^,]*(?<!\b(?:to|on|in|of|from|for|the|a|and|or)) )${PERIOD}(?=\W*$| (?:log|no)\b)`,
+  String.raw`(?<=\b(?:then|go) )${PERIOD}|(?<=^\W*|\b(?:fine|ok|okay|good|stays?), )(?:${PERIOD}|\w+ly chart(?=,| but\b))|(?<=\b(?:add|remove|hide|delete|chart)\b[^,]*(?<!\b(?:to|on|in|of|from|for|the|a|and|or)) )${PERIOD}(?=\W*$| (?:log|no)\b)`,
   String.raw`\b(?:the )?(?:(?:all|both|every|left|right) (?:charts?|one)|others|one)\b[^,]{0,5}\b${PERIOD}`,
   String.raw`(?<!\d ?)\b(?:log|linear|percent)(?: scale\b|(?= no\b|\W*$))|(?<!\b(?:take|turn|switch|put) (?:(?:the|my) )?)\b(?:grid|volume) off\b|\b(?:no|without) (?:indicators?|volume|grid)\b|\blines at \d[\d.]*`,
   String.raw`(?<=^\P{L}*(?:[左右]图)?|[a-z])\d+(?:分钟?|小时)|(?<=分钟?|小时)(?:${CHART_TYPES.source})`,
   String.raw`は\d+に(?=\S)|(?:(?:모든|\S*쪽) 차트|둘 ?다)[^,]*봉으로(?=\W*$)|(?<=고 )\S+봉으로(?=\W*$)`,
 ].join('|')
 /** Also with what forbids it behind: "追加は不要", "추가하지 않아도 되니까" */
-const ENDING = String.raw`(?:[\p{Script=Hiragana}必要不]+|[가-힣]*(?: (?:줘요?|주세요|말고|게 아니라|(?:필요 ?)?없[가-힣]*|않[가-힣]*(?: [되돼][가-힣]*)?|안 [가-힣]+ [되돼][가-힣]*))?|[了掉])?`
+const ENDING = String.raw`(?:[\p{Script=Hiragana}必要不]+|[가-힣]*(?: (?:줘요?|주세요|주고|말고|게 아니라|(?:필요 ?)?없[가-힣]*|않[가-힣]*(?: [되돼][가-힣]*)?|안 [가-힣]+ [되돼][가-힣]*))?|[了掉])?`
 const CHANGES = [
   String.raw`(?!画线|标[注记上]|close\b|[a-z]+(?:s|ed|ing)\b)(?:${ANY_CHANGE})(?!${DESCRIBED}|[仓斯の去])`,
   String.raw`(?<=都|边|[左右]图)[用看]|\b(?:use|show|create(?!.*\bit\b))\b|设个|新建|(?<=then )(?:buy|sell)\b|[只就](?:看|显示|保?留)(?=K线|蜡烛)`,
 ].join('|')
-const TELLS_ME = String.raw`提醒我|通知我|叫我|\b(?:(?:alert|notify|ping|tell) me|let me know)\b`
+const TELLS_ME = String.raw`提醒我|通知我|叫我|(?:通知し|知らせ)て|알[려림] ?(?:설정해 ?)?줘|\b(?:(?:alert|notify|ping|tell) me|let me know)\b`
+const [ALL_STAYS, SETTING] = [RegExp(STAYS, 'giu'), RegExp(SETTINGS, 'iu')]
 const VERBS = RegExp(
   [
     `(?<stays>${STAYS})|${UNWANTED}|(?<setting>${SETTINGS})|(?<alert>(?:别|不要)?(?:${TELLS_ME})了?)`,
@@ -43,6 +44,7 @@ const VERBS = RegExp(
 
 /** Ends the things of one verb. What is in `JOINS` may also stand within a list. */
 const ENDS = String.raw`[，。；;]|(?<!\d)[,.]|[,.](?!\d)|\b(?:but|while|then)\b|但是?|不过|(?<!合)并且?|ただし|でも|けれ?ど|하지만|근데|그런데`
+const END = RegExp(ENDS, 'iu')
 const JOINS = String.raw`[\s、/-]|\b(?:and|then|plus)\b|同时|然后|顺便|再|그리고`
 const [AT_START, AT_END] = [RegExp(`^(?:${ENDS}|${JOINS})+`, 'iu'), RegExp(`(?:${ENDS}|${JOINS})+$`, 'iu')]
 /** "KDJ | 把RSI删掉", "一条线 | 到2300提醒我" */
@@ -93,10 +95,12 @@ function placeBetween(sentence: string, verb: RegExpExecArray, others: readonly 
   const [next, ...later] = others as [RegExpExecArray, ...RegExpExecArray[]]
   const start = verb.index + verb[0].length
   const between = sentence.slice(start, next.index)
-  const last = between.split(RegExp(ENDS, 'iu')).at(-1)!
+  const last = between.split(END).at(-1)!
   if (last !== between) return next.index - last.length
   if (!ENDS_WITH_VERB.test(sentence) && BEGINS.test(between)) return start + between.search(BEGINS)
-  if (next.groups!['setting']) return next.index
+  // "Leave the scale linear"
+  const isOfVerb = verb.groups!['stays'] && /\S/.test(between)
+  if (next.groups!['setting']) return isOfVerb ? undefined : next.index
   const isEnded =
     /我了?$/.test(verb[0]) || (names(sentence.slice(0, verb.index).slice(-REACH)) && !/[成到为]$/.test(verb[0]))
   const isBlank = /^\s/.test(between) && /\p{Script=Han}$/u.test(verb[0])
@@ -110,15 +114,16 @@ function placeBetween(sentence: string, verb: RegExpExecArray, others: readonly 
 const ENDS_WITH_VERB = /[\p{Script=Hiragana}\p{Script=Hangul}]/u
 
 function partOf(text: string, beside: string): Part {
-  const kept = text.replace(RegExp(STAYS, 'giu'), ' ')
+  const kept = text.replaceAll(ALL_STAYS, ' ')
   // "Don't delete my alerts, pause them" keeps them from that alone, and "don't delete the RSI, hide the others" from both.
   const isForbidden = takesAway(text) && !REST.test(beside)
   const asksMore = takesAway(kept) || changesIn(kept).length > 0
-  if (kept === text || !names(kept) || CANDLES.test(kept) || asksMore || isForbidden) return { text }
-  const around = withoutQuotations(beside)
-  // "The right chart stays, open ETH on the left one"
-  const isOtherChart = /\b(?:keep|leave|stays?)\b/i.test(text) && placesIn(kept).length > 0 && /\S/.test(around)
-  return takesAway(around) || RegExp(UNWANTED, 'iu').test(around) || isOtherChart ? { text, kept } : { text }
+  // "RSI is fine, 1h", "weekly but keep my lines"
+  const areTwoThings = END.test(kept) && text.split(ALL_STAYS).filter(names).length > 1
+  if (kept === text || !names(kept) || areTwoThings || CANDLES.test(kept) || asksMore || isForbidden) return { text }
+  // "The right one stays": its place is known by the whole sentence.
+  const isBeside = /[\p{L}\d]/u.test(withoutQuotations(beside))
+  return isBeside ? { text, kept: placesIn(text).length > 0 ? text : kept } : { text }
 }
 
 function isAsked(text: string): boolean {
@@ -127,7 +132,7 @@ function isAsked(text: string): boolean {
 
 /** Whether a text speaks of anything besides its verbs. */
 function names(text: string): boolean {
-  if (RegExp(SETTINGS, 'iu').test(text)) return true
+  if (SETTING.test(text)) return true
   const rest = text.replaceAll(VERBS, ' ')
   const plain = withoutLooks(rest)
   // "…, change it to 2200", "… and make it red"

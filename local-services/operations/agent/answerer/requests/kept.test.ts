@@ -1,8 +1,10 @@
 // What a sentence wants to keep is never taken along by what it removes, wherever and however it says so.
 import { afterAll, expect, test } from 'vitest'
+import { ruleOf } from '#local-services/operations/alerts/alerts.testing.ts'
+import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { changesOf, openWorkspace } from './requests.testing.ts'
 
-const { services, ask } = await openWorkspace()
+const { services, agent, ask } = await openWorkspace()
 afterAll(() => services.close())
 
 test.each([
@@ -58,4 +60,17 @@ test.each(['remove the RSI', 'hide the KDJ', 'switch to weekly', 'clear the char
 test.each(['去掉RSI', '隐藏KDJ', '切到周线', '清空指标'])('"%s" under a condition', async (request) => {
   for (const condition of ['如果收盘站上2000就', '等它涨到2200，', '要是开盘低于1900', '明天再'])
     expect(changesOf(await ask(condition + request)), condition).toEqual([])
+})
+
+test('alerts are paused beside indicators that stay, but for those that wait for them', async () => {
+  const oversold = { indicatorType: 'RSI', operator: 'crossing_down', threshold: 30 }
+  const alerts = [ruleOf('oversold', 'indicator', oversold, { symbol: '600519.SH' })]
+  await services.call(OPERATIONS_ROUTES.alertsSync, { token: agent.token, body: { alerts, deletedClientIds: [] } })
+  for (const text of [
+    'pause my alerts, keep the RSI',
+    '暂停提醒，RSI留着',
+    'RSIは残して、アラートを止めて',
+    'RSI는 남겨 두고 알림 멈춰 줘',
+  ])
+    expect(changesOf(await ask(text)), text).toEqual(['pause own', 'pause other'])
 })

@@ -130,14 +130,13 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   const prices = pricesIn(`${said} ${unnamed}`)
   const toPrice = isMove && !shift ? prices.pop() : undefined
   const listed = (await answering.use('list_alerts', {}))?.alerts ?? []
-  const alerts = listed.map(({ condition, ...alert }) => {
-    return { ...alert, price: Number(condition['threshold'] ?? condition['price']) }
+  const alerts = listed.map((alert) => {
+    return { ...alert, price: Number(alert.condition['threshold'] ?? alert.condition['price']) }
   })
-  const isKept = ({ symbol, price }: (typeof alerts)[number]) => spared.hasAlert(symbol, price)
   // "Delete all alerts except Apple's" when there is none on what was understood.
   const namesKept = !isMove && (spared.namesAlert || spared.isUnclear)
-  if (namesKept && !alerts.some(isKept)) return answering.say(WHICH_ALERT)
-  const isMeant = (one: (typeof alerts)[number]) => !isKept(one) && !(haveOthers && changed.includes(one.id))
+  if (namesKept && !alerts.some(spared.hasAlert)) return answering.say(WHICH_ALERT)
+  const isMeant = (one: (typeof alerts)[number]) => !spared.hasAlert(one) && !(haveOthers && changed.includes(one.id))
   const own = alerts.filter((one) => (symbols.length === 0 || symbols.includes(one.symbol)) && isMeant(one))
   const atPrices = own.filter(({ price }) => prices.length === 0 || prices.includes(price))
   const [isHigher, isLower] = [HIGHER, LOWER].map((words) => !isMove && words.test(unnamed))

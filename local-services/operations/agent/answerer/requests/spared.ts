@@ -46,9 +46,10 @@ export const KEEPS =
 /** "Delete all my alerts, leave one", "留一个" */
 const HOW_MANY =
   /^\W*(?:(?:just|only) )?(?:one|two|some|a few)\W*$|^\P{L}*(?:[只就]是?)?\s*[一两几][个条](?:就[行好])?\P{L}*$/iu
-/** Nothing of these is touched by a request about drawings or indicators. */
-const ELSEWHERE =
-  /\b(?:alerts?|watch ?list|chart|volume|grid)\b|提醒|预警|警示|自选|成交量|网格|アラート|ウォッチ|チャート|出来高|알림|관심|차트|거래량/i
+/** "The AAPL one" */
+export const ONE_ALERT = /\bones?\b|那[个条]|的(?=[停关删去取])|の(?=[はをも])|[거꺼것]/i
+/** Nothing of these is touched by a request about drawings, indicators or alerts. */
+const ELSEWHERE = /\b(?:watch ?list|volume|grid)\b|自选|成交量|网格|ウォッチ|出来高|관심|거래량/i
 export const CANDLES =
   /\b(?:candles?|candlesticks?|bars)\b|K[线棒]|蜡烛|ローソク足|캔들|\bprice\b(?! (?:alert|label|line))|(?:价格|価格|가격)(?![提预警线])/i
 
@@ -156,6 +157,10 @@ export function sparedBy(answering: Answering, wishes: readonly Wish[], kind: Cl
     const periods = new Set(texts.flatMap((text) => periodsNamedIn(text, indicatorId, indicators) ?? []))
     return periods.size > 0 ? { indicatorId, params: { periods: [...periods] } } : []
   })
+  const waitedFor = parts.flatMap((part) => indicatorsNamedIn(part, indicators))
+  // "Except the RSI one" is about an alert, and "keep the RSI" about the chart.
+  const isOneAlert =
+    waitedFor.length > 0 && wishes.some(({ text, of = '' }) => of.startsWith('alert') || ONE_ALERT.test(text))
   return {
     indicators: parts.flatMap((part) => {
       const areAll = holdsAny(part, INDICATORS) && namesNothing(part, INDICATORS, OWN)
@@ -165,8 +170,12 @@ export function sparedBy(answering: Answering, wishes: readonly Wish[], kind: Cl
     averages,
     drawingTypes: ofUser.flatMap((part) => findDrawingType(part) ?? (isOwnAlone(part) ? '' : [])),
     areAgentsMarks: ofUser.length < drawings.length,
-    hasAlert: (symbol, price) => areAllAlerts || symbols.includes(symbol) || prices.includes(price),
-    namesAlert: symbols.length + prices.length > 0,
+    hasAlert: ({ symbol, price, condition }) =>
+      areAllAlerts ||
+      symbols.includes(symbol) ||
+      prices.includes(price) ||
+      waitedFor.some((id) => RegExp(`"${id}(?![a-z])`, 'i').test(JSON.stringify(condition))),
+    namesAlert: symbols.length + prices.length > 0 || isOneAlert,
     isAny: wishes.length > 0,
     // "删掉除了MACD之外的指标，提醒也删了": the first request knows what MACD is, so it is no alert.
     leavesSome: wishes.some(({ text }) => HOW_MANY.test(text.replace(KEEPS, ' ')) || areSomeAverages(text, indicators)),
@@ -219,13 +228,15 @@ export function kindOfOthers(answering: Answering, stays: readonly string[]): Cl
 }
 
 function isKnown(answering: Answering, part: string, kind: ClauseKind): boolean {
-  if (/^(?:alert|watch)/.test(kind)) return listedInstrumentsIn(answering, part).length + pricesIn(part).length > 0
+  const areNamed = indicatorsNamedIn(part, answering.reading.request.indicators)
+  if (/^(?:alert|watch)/.test(kind))
+    return [areNamed, listedInstrumentsIn(answering, part), pricesIn(part)].some((names) => names.length > 0)
   // "The 5 and 10 day averages"
   const besides = part.replaceAll(/\d+[\s-]*(?:days?\b|[日天周일])?/g, ' ')
   const isPeriod = kind.startsWith('indicator') && !/\d{4}/.test(part) && namesNothing(besides)
   // Of an average that the chart lacks, nobody could tell what is to stay.
   const isShown = (id: string) => linesNamedIn(part, id, answering.reading.request.indicators)?.length !== 0
-  if (isPeriod || indicatorsNamedIn(part, answering.reading.request.indicators).some(isShown)) return true
+  if (isPeriod || areNamed.some(isShown)) return true
   return kind.startsWith('draw') && Boolean(findDrawingType(part)) && !ONE_OF_THEM.test(part)
 }
 
@@ -239,7 +250,7 @@ function isOfOtherKind(part: string, kind: ClauseKind): boolean {
   if (kind.startsWith('draw') && (isOwnAlone(part) || areAgentsDrawings(part))) return true
   if (holdsAny(part, OTHERS)) return true
   // Among alerts, "the price" may be that of one.
-  const others = kind.startsWith('alert') ? [/K[线棒]|candle/i] : [CANDLES, ELSEWHERE]
-  if (others.some((words) => words.test(part))) return true
+  const others = kind.startsWith('alert') ? [/K[线棒]|candle/i] : [CANDLES, /\bchart\b|チャート|차트/i, ALERTS]
+  if (holdsAny(part, ELSEWHERE, ...others)) return true
   return kind.startsWith('draw') ? holdsAny(part, INDICATORS) : findDrawingType(part) !== undefined
 }
