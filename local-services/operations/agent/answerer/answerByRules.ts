@@ -141,7 +141,8 @@ async function letOthersIn({ reading: { turns } }: Answering): Promise<void> {
 }
 
 /** Also what is told of prices: "最低价，2025年". */
-const ASKS_HOW_MUCH = /[?？]\s*$|多少|[涨跌振]幅|[高低盘]价|いくら|教えて|[高安始終]値|얼마|[고저시종]가/
+const ASKS_OF_DAYS =
+  /[?？]\s*$|多少|什么|怎么|如何|[吗没]$|[涨跌振]幅|[高低盘]价|いくら|教えて|[高安始終]値|얼마|[고저시종]가/
 
 /** Conditions such as "剔除ST" and the rules of a strategy, such as "高于80卖出", ask for no change by themselves. */
 function asksOneThing({ question, reading }: Answering): boolean {
@@ -156,7 +157,7 @@ function asksOneThing({ question, reading }: Answering): boolean {
     // "2025年、AAPLの上昇率は？" asks about that year, and for no other view of the chart.
     (withoutDates(question) !== question &&
       (clauses.length === 1 || asked.length < clauses.join().length) &&
-      (ASKS_HOW_MUCH.test(asked) || figuresNotTold(asked, '').length > 0) &&
+      (ASKS_OF_DAYS.test(asked) || figuresNotTold(asked, '').length > 0) &&
       !hasChartVerb(question)) ||
     asksForStocksAlone(question) ||
     (/回测|back-?test|バックテスト|백테스트/i.test(question) && RULES.test(question))

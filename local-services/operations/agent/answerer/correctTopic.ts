@@ -38,7 +38,7 @@ const RANKED =
 
 /** "2月13日の上昇率を教えて", but not "상승률 상위" */
 const ITS_CHANGE =
-  /^(?!.*(?:上位|ランキング|順|銘柄|市場|상위|순위|순으로|종목|시장|업종)).*(?:[高安終始]値は|上昇率|下落率|騰落率|상승률|하락률|등락률|수익률)/
+  /^(?!.*(?:上位|ランキング|順|銘柄|市場|상위|순위|순으로|종목|시장|업종)).*(?:[高安終始]値は|上昇率|下落率|騰落率|상승률|하락률|등락률|수익률|何[％%]|몇 퍼센트)/
 
 const MOVED = /[高低涨跌贵]|便宜/
 const VOLUME = /[量额热人换]|成交|交易|活跃|出来高/
@@ -56,6 +56,10 @@ const LIMIT = /[涨跌]停|\blimit[- ](?:up|down)\b|ストップ[高安]|[상하
 const CROSS = /[金死]叉|\b(?:golden|death) cross\b/i
 /** "创新高了没有" */
 const NEW_EXTREME = /创[了出下]?新[高低]|\bnew (?:high|low)s?\b|新[高安]値|신[고저]가/i
+
+/** "Did it fall below 2000 this year?" is told by the high and the low. */
+export const REACHED =
+  /有没有[^，]*[涨跌突][破到]|[涨跌突][破到]过|[涨跌突]破\s*\d+[了没]|\bdid\b.*\b(?:fall|drop|go|rise|get|trade) (?:below|under|above|over|to) \d|\d\S*を[下上]回った|\d\S* ?(?:밑|아래|위)로 \S*[았었갔]/i
 
 const OF_LISTS: readonly Topic[] = [dragonTopic, newsTopic, announcementsTopic]
 /** Asked of one instrument. Lists and news have no ranking to lose. */
@@ -105,13 +109,18 @@ const CORRECTIONS: readonly Correction[] = [
   { from: [wyckoffTopic], isMeant: (text) => timesIn(text).holiday !== undefined, to: hoursTopic },
   { from: [undefined], isMeant: (text) => CROSS.test(text), to: indicatorTopic },
   { from: [undefined], isMeant: (text) => NEW_EXTREME.test(text), to: levels },
+  { from: [course, accountsTopic, undefined], isMeant: (text) => REACHED.test(text), to: levels },
   { from: [course, undefined], isMeant: (text) => PATTERN_NAMES.test(text), to: patternsTopic },
   // "회전율은" is told by a table, and only sounds like the volume.
   { from: [volume], isMeant: (text) => namesTable(text) && !VOLUME.test(text), to: shareTablesTopic },
   { from: [course], isMeant: (text) => OWN_TRADES.test(text), to: holdingsTopic },
   // "How far is it from the lower band?" asks for no price limit.
   { from: [priceLimitTopic], isMeant: (text) => BANDS.test(text), to: indicatorTopic },
-  { from: [hoursTopic], isMeant: (text, { markets }) => asksForPastClose(text, markets.catalogue.day), to: quoteTopic },
+  {
+    from: [hoursTopic, helpTopic],
+    isMeant: (text, { markets }) => asksForPastClose(text, markets.catalogue.day),
+    to: quoteTopic,
+  },
   {
     from: [hoursTopic, greetingTopic, screenTopic, undefined],
     isMeant: (text, { markets }) => saysOnlyDays(withoutNames(text, markets.catalogue)),

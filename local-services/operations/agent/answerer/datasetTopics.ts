@@ -243,9 +243,9 @@ interface AskedRows {
 /** As many as the question wants, or those of the days that it names, if the table has any. */
 function rowsAsked(found: DatasetReading, { details, question }: Answering): AskedRows {
   const { rows } = found
-  const wanted = details.takeLastDays() ?? countAskedIn(question)
-  if (wanted) return { rows: rows.slice(0, wanted), wanted }
   const ofDays = rowsOfDays(found, details)
+  const wanted = (ofDays && details.takeLastDays()) ?? countAskedIn(question)
+  if (wanted) return { rows: rows.slice(0, wanted), wanted }
   return { rows: ofDays ?? rows.slice(0, MAX_LINES) }
 }
 

@@ -240,7 +240,10 @@ const FIXED_HOLIDAYS: [RegExp, month: number, day: number][] = [
 
 /** With their dates of the years that the calendars of the exchanges know. */
 const MOVING_HOLIDAYS: [RegExp, dates: readonly string[]][] = [
-  [/春[节節]|农历新年|\b(?:spring festival|(?:chinese|lunar) new year)\b|旧正月|설날|구정/i, SPRING_FESTIVALS],
+  [
+    /春[节節]|农历新年|\b(?:spring festival|(?:chinese|lunar) new year)\b|旧正月|설날|구정|(?<![가-힣])설(?= (?:이후|연휴|전))/i,
+    SPRING_FESTIVALS,
+  ],
   [/清明/, ['2025-04-04', '2026-04-05', '2027-04-05']],
   [/端午|\bdragon boat\b/i, ['2025-05-31', '2026-06-19', '2027-06-09']],
   [/中秋|\bmid-autumn\b|추석/i, ['2025-10-06', '2026-09-25', '2027-09-15']],
@@ -253,7 +256,7 @@ const MOVING_HOLIDAYS: [RegExp, dates: readonly string[]][] = [
 export const HOLIDAYS = new RegExp(
   [
     ...[...MOVING_HOLIDAYS, ...FIXED_HOLIDAYS].map(([{ source }]) => `(?:${source})节?`),
-    String.raw`[周週]末|\bweekends?\b|주말|双十一|双11|黑色星期[一二三四五]|\b(?:black friday|cyber monday)\b`,
+    String.raw`节[前后]|[周週]末|\bweekends?\b|주말|双十一|双11|黑色星期[一二三四五]|\b(?:black friday|cyber monday)\b`,
   ].join('|'),
   'i',
 )
@@ -337,7 +340,7 @@ export const RULES: readonly SpanRule[] = (
     ...WEEKDAY_RULES,
     {
       words:
-        /since (?:the (?:start|beginning) of the year|new year)|year to date|\bytd\b|since january|今年年?初?以来|年初至今|(?<![\d年])从?年初(?:到现在|以来|开始)|年初来|[比较]年初[高低涨跌]/i,
+        /since (?:the (?:start|beginning) of the year|new year)|year to date|\bytd\b|since january|(?:今年年?初?|开年)以来|年初至今|(?<![\d年])从?年初(?:到现在|以来|开始)|年初来|[比较]年初[高低涨跌]/i,
       read: (today) => ({ from: yearStart(today), to: today }),
     },
     ...PARTS_OF_YEARS,

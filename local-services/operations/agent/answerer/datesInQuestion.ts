@@ -56,7 +56,7 @@ const SINCE_AFTER =
 
 /** They go with the days, and say nothing of what is asked. */
 const BEFORE_DAYS = /(?:\b(?:from|since|after)(?: the)?|自从?)\s*$/i
-const BEHIND_DAYS = /^\s*(?:以来|至今|开始|まで|까지)/
+const BEHIND_DAYS = /^\s*(?:以来|至今|开始|まで|까지|에(?= ))/
 
 /** "After January 12" begins with the day behind it. */
 const AFTER_BEFORE = /\bafter(?: the)?\s*$/i

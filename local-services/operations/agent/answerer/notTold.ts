@@ -2,6 +2,7 @@
 import type { Answering } from './Answering.ts'
 import { backtestTopic } from './backtestTopic.ts'
 import { course, levels } from './barTopics.ts'
+import { REACHED } from './correctTopic.ts'
 import { economyTopic } from './datasetTopics.ts'
 import { withoutDates, withoutTimes } from './datesInQuestion.ts'
 import { extremeBarTopic } from './extremeBarTopic.ts'
@@ -47,7 +48,7 @@ export function notTold(answering: Answering, { text, topic }: QuestionPart): st
   if (isAboutProgram(topic) || (topic && OF_ANY_WORDS.includes(topic))) return []
   return [
     ...figuresMissing(answering, text, topic),
-    ...(OF_PRICES.includes(topic ?? course) ? amountsMissing(answering, text) : []),
+    ...(OF_PRICES.includes(topic ?? course) && !REACHED.test(text) ? amountsMissing(answering, text) : []),
     ...(topic === quoteTopic ? currenciesMissing(answering, text) : []),
     ...(topic === economyTopic ? (text.match(OTHER_ECONOMIES) ?? []) : []),
   ]

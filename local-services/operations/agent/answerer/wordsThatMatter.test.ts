@@ -200,6 +200,17 @@ test.each<{ matters: string; told: RegExp; asked: Texts }>([
     },
   },
   {
+    matters: 'whether a price was reached',
+    told: /2211\.69\D+1972\.57\D(?!.*(?:Not taken|没有考虑|考慮していない|반영하지))/s,
+    asked: {
+      en: 'Did it go above 2200 this year?',
+      'zh-CN': '今年涨到过2200吗',
+      'zh-TW': '今年漲到過2200嗎',
+      ja: '今年2200を上回った？',
+      ko: '올해 2200 위로 올라갔어?',
+    },
+  },
+  {
     matters: 'the year of a figure that stands by itself',
     told: /2025-12-31/,
     asked: {
