@@ -2,6 +2,7 @@
 import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import type { AgentLayout } from '#packages/core/agent/workspaceState.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import { anyPattern } from './requestIn.ts'
 import { LIST } from './verbs.ts'
 
 const CHART = String.raw`(?:图表|图表|图|窗口|视窗|K线|那[个张边只支档]|这[个张边])`
@@ -33,9 +34,8 @@ const [LEFT, RIGHT] = [
   return RegExp(`${chinese}|${inEnglish}|${others}`, 'i')
 }) as [RegExp, RegExp]
 
-const MIDDLE = RegExp(
+const MIDDLE = anyPattern(
   String.raw`(?:正?中间|中央)[那这]?的?${CHART}|(?:正中间|中间)(?=[放换开切\d]|的?(?:不|别))|(?<=(?:^|, ?)[\w.]+ )middle(?=\W*$|,)|\b(?:middle|cent(?:er|re))(?: (?:chart|pane|window|screen)|(?<!\b(?:delete|remove|hide)\b.*) one)|\b(?:in|on|at) the (?:middle|cent(?:er|re))\b(?! of)${OF_CHARTS}|(?:真ん中|中央)(?:のチャート|[にはをと])|가운데(?! ?(?:선|밴드|줄))(?: ?차트)?(?:에(?!서))?`,
-  'i',
 )
 const NUMBERS =
   '一|first|첫 二|second|두 三|third|세 四|fourth|네 五|fifth|다섯 六|sixth|여섯 七|seventh|일곱 八|eighth|여덟 九|ninth|아홉'
@@ -50,7 +50,7 @@ export const PLACES: [RegExp, (place: Place, layout: AgentLayout) => boolean][] 
   [LOWER, ({ row }, { rows }) => rows > 1 && row === rows - 1],
   [MIDDLE, ({ index }, { rows, cols }) => index === (rows * cols - 1) / 2],
   [
-    RegExp(String.raw`最后(?:一?[个张]|那)${CHART}|\blast (?:chart|pane|window)\b|最後のチャート|마지막 ?차트`, 'i'),
+    anyPattern(String.raw`最后(?:一?[个张]|那)${CHART}|\blast (?:chart|pane|window)\b|最後のチャート|마지막 ?차트`),
     ({ index }, { rows, cols }) => index === rows * cols - 1,
   ],
   ...NUMBERS.map(([chinese, english, korean], place): [RegExp, (place: Place) => boolean] => {
@@ -59,17 +59,14 @@ export const PLACES: [RegExp, (place: Place, layout: AgentLayout) => boolean][] 
     return [RegExp(pattern, 'i'), ({ index }) => index === place]
   }),
 ]
-const OTHERS = RegExp(
+const OTHERS = anyPattern(
   String.raw`(?:其[他它余]|剩下|另外[两几])[个张]?的?${CHART}|\bother (?:\w+ )?(?:charts|panes|windows)\b|\brest of the charts\b|(?:他|ほか|残り)のチャート|(?:다른|나머지) ?차트(?:들|는? ?(?:모두|전부|다 ))`,
-  'i',
 )
-const OTHER = RegExp(
+const OTHER = anyPattern(
   String.raw`另外?一?[个张边]?(?:的)?${CHART}|\bother (?:chart|pane|window)\b|(?:もう一つ|別)のチャート|(?:다른|나머지) ?차트`,
-  'i',
 )
-const ALL = RegExp(
+const ALL = anyPattern(
   String.raw`(?:(?<!第)[两二三四六九2-9][个张]|所有的?|全部的?|每[个张])${CHART}(?:表)?(?=.{0,4}(?:都|全|一起|各)|[^，。]{0,2}[加切换改])|\b(?:both|all|every|(?:all |the |my )+(?:two|three|four|six|nine|[23469]))(?: of)?(?: the| my)? (?:charts?|panes?|windows?)\b|(?:両方|すべて|全部)のチャート|[二三四2-9]つの(?:全部の)?チャート(?=に|の|とも)|(?:모든|두) ?차트`,
-  'i',
 )
 /** "Remove KDJ from the hourly chart" names it by what it shows, and not what it is to show. */
 export const SHOWN_CHART = /\b(?:on|from|in|of) the [\w -]+ chart\b|[在从]?[^，。]{1,6}(?:图|图)(?:上|里|中)/i

@@ -127,8 +127,6 @@ export const showAnalysis: RequestHandler = async (answering, request) => {
   await showTimeframe(answering, takeTimeframe(text).timeframe)
 }
 
-type DisplaySwitch = (typeof DISPLAY_SWITCHES)[number]
-
 interface Row {
   words: RegExp
   /** What makes it visible, and what hides it. */
@@ -165,7 +163,7 @@ const VIEWS: readonly Row[] = [
       /最高(?:价)?[和与跟、]?最低价?|高低点标记|\b(?:the )?high(?:est)?(?: price)?(?: and |[/ ])low(?:est)?\b(?= (?:labels?|marks?|prices?)\b)|高値[・と]?安値|최고가[ ·와]*최저가/gi,
     invertScale:
       /倒过来|颠倒|(?:[轴标][^，。]{0,2})(?:反转|翻[转回])|反转(?=[^，。]{0,4}[轴标])|轴反过来|\bupside down\b|\b(?:un-?)?invert(?:ed)?\b|\bflip the (?:chart|scale|axis)\b|上下反転|위아래로 뒤집|뒤집어/gi,
-  } satisfies Partial<Record<DisplaySwitch, RegExp>>).map(([name, words]) => ({
+  } satisfies Partial<Record<(typeof DISPLAY_SWITCHES)[number], RegExp>>).map(([name, words]) => ({
     words,
     change: (isSeen: boolean) => ({ what: 'switches' as const, switches: { [name]: isSeen } }),
   })),
@@ -192,6 +190,8 @@ const PANELS = rowsOf({
   script_editor: '脚本编辑器|脚本工作室|script editor|script studio|スクリプトスタジオ|스크립트 스튜디오',
 })
 
+const panelIn = (text: string) => PANELS.find(({ words }) => holdsAny(text, words))
+
 /** "No grid" wants it to go as well. */
 const GOES = new Set<ClauseRequest['change']>(['hide', 'remove'])
 /** Between two bars, on days without trading. */
@@ -201,11 +201,8 @@ const MIN_BARS_IN_VIEW = 4
 const LAST_BARS =
   /(?:最近|最后|近|只[留看])的?\s*(\d{1,3})\s*[根个]|\b(?:last|latest|past|newest) (\d{1,3}) (?:bars|candles|candlesticks)\b|(?:直近|最後)の?(\d{1,3})本|(?:최근|마지막) ?(\d{1,3})개/i
 
-/** How many times the present span of time is to be shown. */
-const ZOOM_STEPS: readonly { words: RegExp; factor: number }[] = [
-  { words: anyWord('(?<!量[^，。]{0,4})放大|拉近|zoom in|closer|拡大|ズームイン|확대'), factor: 0.5 },
-  { words: anyWord('缩小|縮小|拉远|zoom out|ズームアウト|축소'), factor: 2 },
-]
+const CLOSER = anyWord('(?<!量[^，。]{0,4})放大|拉近|zoom in|closer|拡大|ズームイン|확대')
+const FARTHER = anyWord('缩小|縮小|拉远|zoom out|ズームアウト|축소')
 const NEWEST = anyWord(
   '回到最新|最新K线|最新的K|回到现在|最新那根|最右边|latest bar|latest bars|latest candle|newest bar|back to now|最新の足|최신 봉|최근 봉',
 )
@@ -275,7 +272,7 @@ export async function showNamedDays(answering: Answering, { text, details }: Cla
 }
 
 export const openPanel: RequestHandler = async (answering, { text, change }) => {
-  const row = rowIn(text, PANELS)
+  const row = panelIn(text)
   // "Alerts off" is about the alerts themselves.
   if (!row || (GOES.has(change) && holdsAny(text, ALERTS))) return false
   if (GOES.has(change)) return answering.say(REFUSALS.panelsStay)
@@ -288,17 +285,13 @@ export const openPanel: RequestHandler = async (answering, { text, change }) => 
 
 /** Whether a text names a panel and says nothing besides. */
 export function namesPanelAlone(text: string): boolean {
-  const words = rowIn(text, PANELS)?.words
-  return words !== undefined && saysOnly(text, words, ...ALL_VERBS)
+  const row = panelIn(text)
+  return row !== undefined && saysOnly(text, row.words, ...ALL_VERBS)
 }
 
 /** What all charts share. Each has its own days in view. */
 export function isAboutDisplay(text: string): boolean {
-  return rowIn(text, VIEWS) !== undefined
-}
-
-function rowIn<Named extends Pick<Row, 'words'>>(text: string, rows: readonly Named[]): Named | undefined {
-  return rows.find(({ words }) => holdsAny(text, words))
+  return viewsIn(text).length > 0
 }
 
 const isScale = ({ change }: Row) => change(true).what === 'scale'
@@ -313,14 +306,8 @@ function viewsIn(text: string): Row[] {
   return [...wanted, ...unwanted].filter((row) => !isScale(row) || row === scale)
 }
 
-interface TimeSpan {
-  op: 'zoom_range'
-  from: string
-  to: string
-}
-
 /** The days that the request names, on the chart's instrument, or the time of one day, such as "yesterday 14:45". */
-export function spanIn(answering: Answering, question: string): TimeSpan | undefined {
+export function spanIn(answering: Answering, question: string) {
   const instrument = answering.instrument()
   if (!instrument) return undefined
   const { catalogue, endMs } = answering.reading.markets
@@ -353,21 +340,21 @@ async function viewOfDays(answering: Answering, text: string) {
 }
 
 /** As many as are asked for, up to now. */
-export async function lastBars(answering: Answering, count: number): Promise<TimeSpan | undefined> {
+export async function lastBars(answering: Answering, count: number) {
   const { endMs } = answering.reading.markets
   const { leading, bars } = await chartBars(answering, { fromMs: endMs - LONGEST_PAUSE_MS, toMs: endMs }, count)
   const first = [...leading, ...bars].at(-count)
   return first && spanOf(first.startMs, endMs)
 }
 
-function spanOf(fromMs: number, toMs: number): TimeSpan {
-  return { op: 'zoom_range', from: new Date(fromMs).toISOString(), to: new Date(toMs).toISOString() }
+function spanOf(fromMs: number, toMs: number) {
+  return { op: 'zoom_range' as const, from: new Date(fromMs).toISOString(), to: new Date(toMs).toISOString() }
 }
 
 /** "Zoom out" keeps the right edge, and "back to now" the span. */
-function zoomedSpan({ reading }: Answering, text: string, aroundMs?: number): TimeSpan | undefined {
+function zoomedSpan({ reading }: Answering, text: string, aroundMs?: number) {
   const { visibleFromMs, visibleToMs } = reading.request.context!
-  const factor = ZOOM_STEPS.find(({ words }) => holdsAny(text, words))?.factor
+  const factor = holdsAny(text, CLOSER) ? 0.5 : holdsAny(text, FARTHER) ? 2 : undefined
   const isToNewest = holdsAny(text, NEWEST)
   if (factor === undefined && !isToNewest) return undefined
   const lengthMs = (visibleToMs - visibleFromMs) * (factor ?? 1)

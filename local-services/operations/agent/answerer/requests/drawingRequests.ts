@@ -68,7 +68,6 @@ const UNDRAWN_TYPES = ['arrow', 'text', 'channel', 'pitchfork', 'gann', 'vertica
 /** "Connect the last two lows" asks for a trend line. */
 const CONNECTS = /连(?!续)|\b(?:connect|join|(?:up|down)trend line)\b|結[ぶん]|이어/i
 const ZONE = /区域|区间|高亮|\b(?:highlight|shade|range)\b|ゾーン|구간/i
-const MONTH = /\b(?:january|february|march|april|june|july|august|september|october|november|december)\b/i
 const ON_IT = /\b(?:on|in) it\b|[在给]它|それに|거기에/i
 const FIB_LEVEL = /(?<![\d.])0\.(?:236|382|618|786)(?!\d)/
 export const addDrawings: RequestHandler = async (answering, asked) => {
@@ -94,15 +93,15 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
   const shift = shiftIn(text)
   const written = linePricesIn(withoutQuotations(text.replace(shift?.words ?? '', ' ')))
   const prices = shift ? written.map(shift.moved) : written
-  const sides = keysIn(text, EXTREMES)
   // "Long position tool, entry 50, stop 48" draws no lines.
   const shape = type === undefined && !holdsAny(text, MARK) ? `${request.before} ${text}` : text
   const isAtDistance = AT_DISTANCE.test(shape) && prices.some((price) => isFarFrom(answering, price))
-  if (isAtDistance || OTHER_SHAPES.test(shape) || UNDRAWN_TYPES.includes(type ?? '')) return answering.say(CAN_DRAW)
   // "RSIの70に線を引いて" is about no price, and neither is "set RSI to 9 and draw a line at 75 on it".
   const isOnIndicator = namesIndicator(text) || (ON_IT.test(text) && namesIndicator(asked.before))
-  if (prices.length > 0 && isOnIndicator) return answering.say(CAN_DRAW)
+  const isOther = isAtDistance || isOnIndicator || OTHER_SHAPES.test(shape) || UNDRAWN_TYPES.includes(type ?? '')
+  if (isOther) return answering.say(CAN_DRAW)
   const namesDays = withoutDates(text) !== text
+  const sides = namesDays ? pricesOfDaysIn(answering, text) : keysIn(text, EXTREMES)
   const onDays = type ? await pointsOnDays(answering, text) : []
   if (type === 'fibRetracement' || type === 'trendLine') {
     const isOfView = onDays.length < 2
@@ -115,8 +114,6 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
     const points = extremes.toSorted((one, other) => one.time.localeCompare(other.time))
     return answering.use('draw_on_chart', { shapes: [{ type, points }] })
   }
-  const ofDays = namesDays ? pricesOfDaysIn(answering, text) : []
-  if (ofDays.length > 0) return markPrices(answering, request, ofDays)
   if (type === 'rectangle' && prices.length !== 2) return answering.say(CAN_DRAW)
   const points = prices.map((price) => ({ price }))
   if (type === 'rectangle' || (prices.length === 2 && ZONE.test(text)))
@@ -248,7 +245,8 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
 
 const FROM_TO = /^(.*?(?:从|\bfrom\b).+?)(?:[到至]|\bto\b)(.+)$|^(.+?)(?:から|부터)(.+)$/iu
 const YEAR_MS = 365 * DAY_MS
-const EXTREME_OF_MONTH = RegExp(`(?:the )?(${MONTH.source}) (high|low)`, 'i')
+const EXTREME_OF_MONTH =
+  /(?:the )?\b(january|february|march|april|june|july|august|september|october|november|december) (high|low)/i
 
 /** Where a line begins and ends: "from the June low to the September high". */
 async function pointsOnDays(answering: Answering, text: string): Promise<Extreme[]> {

@@ -26,25 +26,21 @@ const COUNTS = Object.entries({
     String.raw`(?<![\d.第*×x])(?:${count})(?:[个张]?(?:图|屏|分屏|宫格|格|窗口|视窗|分割|画面)(?!线)|[ -](?:charts?|panes?|per screen)\b|枚|つの?(?:チャート|(?=並べ))| ?(?:분할|화면|개로))`,
     String.raw`(?:分成?|分为|左右|上下|\b(?:in|into|grid of) |チャートを?|차트 |화면 )(?:${count})(?!\d| ?(?:[hmdw]\b|hours?|min|days?|weeks?)|[分小]|시간|분)`,
   ]
-  return { grid: grid as Grid, words: RegExp(words.join('|'), 'gi') }
+  return [grid, RegExp(words.join('|'), 'gi')] as const
 })
-const GRIDS: readonly { grid: Grid; words: RegExp }[] = [
-  {
-    grid: '2x1',
-    words:
+const GRIDS = [
+  ...Object.entries({
+    '2x1':
       /上下(?:分屏|并排|[两2][张个屏]图?|に2つ|に並べ|に分割)|\bone on top,? (?:and )?one below\b|\b(?:below each|one above the) other\b|\bstack(?:ed)?(?: them| the charts)? vertically\b|위아래로/gi,
-  },
-  {
-    grid: '1x1',
-    words: /取消分[屏割]|合并成一个|只留一张|\bunsplit\b|分割(?:やめ|を解除)|チャート一つだけ|분할 해제|하나로 합/gi,
-  },
-  { grid: '2x2', words: /田字格|\bquad\b/gi },
+    '1x1': /取消分[屏割]|合并成一个|只留一张|\bunsplit\b|分割(?:やめ|を解除)|チャート一つだけ|분할 해제|하나로 합/gi,
+    '2x2': /田字格|\bquad\b/gi,
+  }),
   ...COUNTS,
-  {
-    grid: '1x2',
-    words:
-      /分屏|并排|分割画面|画面を?分け|並べて|나란히|\b(?:side by side|in half|split (?:the )?screen)\b|左右に|화면 분할|좌우로/gi,
-  },
+  // "Three side by side" are more than two.
+  [
+    '1x2',
+    /分屏|并排|分割画面|画面を?分け|並べて|나란히|\b(?:side by side|in half|split (?:the )?screen)\b|左右に|화면 분할|좌우로/gi,
+  ] as const,
 ]
 
 /** "2行3列", "2*3", "2 by 2". In Taiwan, a 列 is a row. */
@@ -95,7 +91,7 @@ export const setLayout: RequestHandler = async (answering, request) => {
 
 /** Without the words for how many charts there are to be. */
 export function withoutGrid(text: string): string {
-  return GRIDS.reduce((rest, { words }) => rest.replaceAll(words, ' '), text)
+  return GRIDS.reduce((rest, [, words]) => rest.replaceAll(words, ' '), text)
 }
 
 interface Content {
@@ -196,7 +192,7 @@ function namedGridIn(text: string, request: TurnRequest): Grid | undefined {
   if (BESIDE.test(text)) return request.layout ? undefined : BELOW_THIS.test(text) ? '2x1' : '1x2'
   const size = SIZE.exec(text)?.slice(1).map(numberOf).join('x')
   const sized = CHART_GRIDS.find((grid) => grid === size)
-  const named = sized ?? GRIDS.find(({ words }) => holdsAny(text, words))?.grid
+  const named = sized ?? (GRIDS.find(([, words]) => holdsAny(text, words))?.[0] as Grid | undefined)
   if (named || chartsInRequest(text, request)?.chartIds.length !== 0) return named
   // "Add a third chart" beside two.
   return larger.find((grid) => chartsInRequest(text, requestWithGrid(request, grid))?.chartIds.length === 1)
