@@ -397,7 +397,7 @@ test.each<[string, RegExp]>([
   ['remind me when earnings come out', /^An alert can wait for/],
   ['set alerts at 1900 and 2100', /price:1900,[^]*price:2100,/],
   ['在1900、2100设提醒', /price:1900,[^]*price:2100,/],
-  ['alert me when AAPL reaches 300 and 600519 reaches 2100', /^An alert can wait for[^>]*$/],
+  ['alert me when AAPL reaches 300 and 600519 reaches 2100', /price:300,[^]*price:2100,/],
   ['跌破1900提醒我，涨过2100也提醒我', /price_below.*price:1900,[^]*price_above.*price:2100,/],
   ['Hi, could you please add KDJ? Thanks!', /^\n> kind:indicator,indicator:indicatorId:KDJ[^\n]*$/],
   ['if it drops below 1900, alert me', /condition:price_below,.*price:1900,/],

@@ -57,7 +57,7 @@ const WAITS_FOR_OTHER =
 
 /** "告诉我RSI" asks for the value now. An alert has a condition as well: "RSI超过70时告诉我". */
 const ASKS_VALUE =
-  /^(?!.*(?:[时時就到过破穿叉]|\d ?시에|如果|一旦|[高低]于|\b(?:when|if|once|as soon as)\b|たら|ても|면|때|[가져라]도 )).*(?:告诉我|\btell me\b|教えて|알려 ?(?:줘|주세요))/is
+  /^(?!.*(?:[时時就到过破穿叉]|\d(?:円|ドル)?[でに]|\d ?(?:원|달러|시)?에|如果|一旦|[高低]于|\b(?:when|if|once|as soon as)\b|たら|ても|면|때|[가져라]도 )).*(?:告诉我|\btell me\b|教えて|알려 ?(?:줘|주세요))/is
 
 /** An alert goes by the last price, and says so in the program. */
 const IN_OTHER_WAYS =
@@ -115,13 +115,13 @@ type AtPrice = { price: number; direction?: ReturnType<typeof wayIn>; isBackAdju
 
 const setAlert = async (answering: Answering, request: ClauseRequest): Promise<void> => {
   const { text } = request
+  const parts = namesIndicator(text) ? [] : partsOfEach(answering, text)
+  for (const part of parts) await setAlert(answering, { ...request, text: part, before: '' })
+  if (parts.length > 0) return
   const found = conditionsIn(answering, text)
   if (!found) return answering.say(ABOUT_ALERT.canWaitFor)
   const { conditions, about, prices, ofIndicator } = found
   if (ofIndicator?.isTimeframeUnsupported) return answering.say(ABOUT_ALERT.unknownTimeframe)
-  const parts = conditions.length > 1 && !ofIndicator ? partsOfEach(answering, text) : []
-  for (const part of parts) await setAlert(answering, { ...request, text: part, before: '' })
-  if (parts.length > 0) return
   const unclearBefore = answering.clarifications.length
   const instrumentIds = await instrumentOf(answering, request, about, prices?.[0])
   if (instrumentIds.length === 0) return
@@ -156,6 +156,15 @@ function partsOfEach(answering: Answering, text: string): string[] {
     return names.length === 1 || isIt || THIS_ONE.test(part) || pricesIn(part).some(isOfChart)
   }
   return parts.length > 1 && parts.every(isOfOne) ? parts : []
+}
+
+/** "AAPL hits 300 and Bitcoin at 50000", which asks for alerts without a word for them. */
+export function tellsWhereTo({ reading }: Answering, text: string): boolean {
+  return text.split(PARTS).every((part) => {
+    const { names, rest } = namesInQuestion(part, reading.markets.catalogue)
+    const isReached = holdsAny(part, ABOVE, BELOW, REACHES) && pricesIn(rest).length === 1
+    return names.length === 1 && isReached && saysOnly(rest, ABOVE, BELOW, REACHES, PRICE)
+  })
 }
 
 /** What the alerts are to wait for, and the text without it. Undefined for what none can wait for. */

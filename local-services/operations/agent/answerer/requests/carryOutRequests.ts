@@ -36,7 +36,7 @@ import { asksForVolumeOfDays } from '#local-services/operations/agent/answerer/b
 import { OF_SCRIPT_LIST, placeFor } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
 import { isAboutMarket, isAboutProgram, topicOf } from '#local-services/operations/agent/answerer/topics.ts'
 import { ALERT, REMINDS } from './alertConditions.ts'
-import { addAlert, saysOnlyEnd } from './alertRequests.ts'
+import { addAlert, saysOnlyEnd, tellsWhereTo } from './alertRequests.ts'
 import { isAnalysisAlone, withoutAnalyses } from './analysesInRequest.ts'
 import { chartTypeIn } from './chartTypesInRequest.ts'
 import { chartsInRequest, nameOtherCharts, SHOWN_CHART, THE_OTHERS } from './chartsInRequest.ts'
@@ -273,7 +273,9 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
     if (isOfScript) return certainly('script')
     if (OF_CLOSES.test(text) && changesIn(text).includes('mark')) return certainly('draw.add')
     if (asksToTell(answering, text)) return certainly('question')
-    return REMINDS.test(text) ? certainly('alert.add') : isOfProgram(text, question) && certainly('settings')
+    return REMINDS.test(text) || tellsWhereTo(answering, text)
+      ? certainly('alert.add')
+      : isOfProgram(text, question) && certainly('settings')
   }
   const found = cut.slice(0, MAX_CLAUSES).map((clause) => ({
     ...clause,

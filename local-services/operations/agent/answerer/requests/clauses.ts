@@ -11,7 +11,7 @@ import { ABOVE, BELOW, PRICE, pricesIn } from '#local-services/operations/agent/
 import { anyWord, EXCEPTS, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
-import { ALERT, REACHES, withoutReasonToTrade } from './alertConditions.ts'
+import { ALERT, namesIndicator, REACHES, withoutReasonToTrade } from './alertConditions.ts'
 import {
   ADD,
   ALL_VERBS,
@@ -46,7 +46,7 @@ import { colorIn, looksIn, withoutLooks } from './looks.ts'
 import { ALERTS, NEW_PRICE, THIS_INSTRUMENT } from './manageAlerts.ts'
 import { UNTIL } from './ClauseRequest.ts'
 import { cutAtVerbs, type Part } from './cutAtVerbs.ts'
-import { namesPanelAlone, SWITCHES } from './displayRequests.ts'
+import { namesPanelAlone, SCALES, SWITCHES } from './displayRequests.ts'
 import { withoutGrid } from './layoutRequests.ts'
 import { INTO_IT, NEW_GROUP, WATCHLIST } from './memberRequests.ts'
 import { anyPattern, forbids, requestIn, withoutPoliteness, withoutQuotations } from './requestIn.ts'
@@ -189,11 +189,15 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
       const isLook = plain.startsWith(left) && saysOnlyLooks(left) && !hasVerb(left) && !REASON.test(left)
       return goesOn || isAll || isCondition || isLook || UNFINISHED.test(withoutLooks(left))
     }
-    // "要MACD，其他指标都删掉"
-    const isRest = ({ left, sign, right }: Joint) =>
-      sign !== '' && right.search(REST) === 0 && takesAway(right) && !EXCEPTS.test(left)
+    const isApart = ({ left, sign, right }: Joint) => {
+      // "Alert me at 2300 | weekly"
+      const isScale = holdsAny(right, ...SCALES) && saysOnly(right, ...SCALES, AXIS)
+      const isOfChart = isPriceAlert(left) && (isScale || isTimeframeAlone(right))
+      // "要MACD，| 其他指标都删掉"
+      return isOfChart || (sign !== '' && right.search(REST) === 0 && takesAway(right) && !EXCEPTS.test(left))
+    }
     const isCut = (joint: Joint) =>
-      (isRest(joint) || beginsAnother(joint, catalogue)) &&
+      (isApart(joint) || beginsAnother(joint, catalogue)) &&
       !saysNothing(joint.left) &&
       !isException(joint) &&
       // "提醒我的时候不要响"
@@ -358,6 +362,11 @@ const CONDITION =
 
 const PERIODS =
   /\d+[\s-]*(?:[日天][均线線]*|days?(?: one)?\b|일선?)?|[色색用是]|もう|[一两二三四几][条根本]|\b(?:one|two|three|four|more|another)\b/gi
+
+function isPriceAlert(text: string): boolean {
+  return holdsAny(text, ALERT) && pricesIn(takeTimeframe(text).rest).length > 0 && !namesIndicator(text)
+}
+const AXIS = anyWord('with|scale|坐标|轴|スケール|目盛り?|스케일|축')
 
 /** "Now" and "ok" ask for nothing. Longer texts do, and reading each of them would take seconds in all. */
 function saysNothing(text: string): boolean {

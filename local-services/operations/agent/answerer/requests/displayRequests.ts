@@ -296,6 +296,7 @@ export function isAboutDisplay(text: string): boolean {
 
 const isScale = ({ change }: Row) => change(true).what === 'scale'
 
+export const SCALES = VIEWS.filter(isScale).map(({ words }) => words)
 export const SWITCHES = VIEWS.filter((row) => !isScale(row)).map(({ words }) => words)
 
 /** "From percent to log" asks for the second scale alone. */

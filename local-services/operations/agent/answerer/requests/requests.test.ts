@@ -527,6 +527,12 @@ test.each<[string, string[]]>([
   // The chart has three
   ['Remove both averages', []],
   ['make all three averages red', ['MA configure {"colors":["#f23645","#f23645","#f23645"]}']],
+  // Each instrument has an alert of its own, also without a word for them, and a chart its timeframe and scale
+  ...['AAPL hits 300 and Bitcoin at 50000', 'Tell me when AAPL hits 300 and Bitcoin hits 50000'].map(
+    (text): [string, string[]] => [text, ['alert AAPL price_above 300', 'alert BTC/USDT price_below 50000']],
+  ),
+  ['Alert me at 2300 log scale', ['alert 600519.SH price_above 2300', 'set_scale']],
+  ['2300에 알려줘 주봉', ['alert 600519.SH price_above 2300', '1w']],
   // A date's number is no period
   ['Add MACD on February 13', ['MACD open']],
   ['从3月5日开始加均线', ['MA open']],
