@@ -90,6 +90,11 @@ test.each<{ matters: string; told: RegExp; asked: Texts }>([
     },
   },
   {
+    matters: 'a figure behind nothing but a name',
+    told: leftOut('inventory|存货|在庫|재고'),
+    asked: { en: 'AAPL inventory', 'zh-CN': 'AAPL存货', 'zh-TW': 'AAPL存貨', ja: 'AAPL 在庫', ko: 'AAPL 재고' },
+  },
+  {
     matters: 'the country of a figure',
     told: leftOut('us|美国|米国|미국'),
     asked: {

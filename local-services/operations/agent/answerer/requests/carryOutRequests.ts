@@ -105,7 +105,7 @@ import { addIndicators, changeIndicators, CLEARS_CHART, INDICATORS, removeIndica
 import { indicatorsNamedIn, namesWithPeriods } from './indicatorsInRequest.ts'
 import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
 import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
-import { figuresNotTold } from '#local-services/operations/agent/answerer/figureWords.ts'
+import { figuresNotTold, withoutFigures } from '#local-services/operations/agent/answerer/figureWords.ts'
 import { LENGTH_OF_TIME, listedInstrumentsIn, namesNothing, namesUnlisted } from './instrumentsInRequest.ts'
 import { looksIn, partsByColor, withoutLooks } from './looks.ts'
 import { contentsByPlace, fillNewChart, setLayout, withoutGrid } from './layoutRequests.ts'
@@ -260,7 +260,9 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
   const alone = pressed ? clauseOf(pressed.text, certainly(pressed.kind)) : requestGoingOn(answering)
   if (alone) return carryOut(answering, alone, { before: '', wishes: [], chartsBefore: [] })
   // "Monthly please" asks for that chart.
-  const isName = isNameAlone(question, catalogue) || isAnalysisAlone(question)
+  // "AAPL goodwill"
+  const isFigure = isNameAlone(withoutFigures(question), catalogue)
+  const isName = isFigure || isNameAlone(question, catalogue) || isAnalysisAlone(question)
   if (isName && !PLEASE_SHOW.test(question)) return answer(question)
   // "No, I meant the weekly one" is about the question before.
   if (CORRECTS.test(question) && !hasChartVerb(question)) return answer(question)

@@ -60,7 +60,7 @@ const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul}
 export const CORRECTS =
   /^\W*(?:不[对是]|[哦噢]不|说?错了|no(?=\W*$|\s*[,，.!]|\s+(?:i|the|make|not|wait|sorry|it|that|to|go)\b)|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！隠止])[\s,，、.。!！]*(?:是|应该是|i mean(?:t)?|make that)?\s*/iu
 
-export const PLEASE_SHOW = /\b(?:please|pls|plz)\b|お願い|부탁/i
+export const PLEASE_SHOW = /^\s*[+＋]|\b(?:please|pls|plz)\b|お願い|부탁/i
 export const QUESTION_END = /[?？吗呢]\s*$/u
 
 /** Below it, the classifier doesn't know what a part asks for. */
