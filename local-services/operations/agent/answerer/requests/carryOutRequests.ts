@@ -49,6 +49,7 @@ import {
   hasChartVerb,
   HIDES,
   LIST,
+  MARK,
   OTHERS,
   PAUSE,
   REMOVE,
@@ -503,7 +504,7 @@ const NEWS = /\bnews\b|新闻|ニュース|뉴스/i
 /** "Show the RSI on February 13", "MACD of 300750.SZ" and "show me AAPL's MACD" ask for values, and "show the RSI" for its line. */
 function asksForFigure(kind: ClauseKind, text: string): boolean {
   if (kind === 'chart.view') return asksForVolumeOfDays(text)
-  if (ADDS.test(text)) return false
+  if (holdsAny(text, ADD, MARK)) return false
   const ofInstrument = OF_INSTRUMENT.exec(text)?.slice(1).find(Boolean) ?? ''
   const undated = withoutDates(text)
   // The classifier may take "show MACD for 2026-02-13" for another change, and "show the RSI again today" is one.
@@ -512,7 +513,6 @@ function asksForFigure(kind: ClauseKind, text: string): boolean {
   const ofDay = isDated || (kind === 'indicator.add' && undated !== text) ? undated : ''
   return indicatorsIn(ofInstrument || ofDay).length > 0
 }
-const ADDS = /\b(?:add|open|put|plot|draw|overlay|turn on|chart|with)\b|[加开画叠]|追加|추가|켜|열/i
 const OF_INSTRUMENT =
   /^\W*(?:(?:show|tell|give) (?:me )?)?(?:the )?(?:([\w-]+(?: bands?)?) of (?!the\b|this\b|my\b)\S+|(?!it\b|that\b)[\w./]+['’]s ([\w-]+(?: bands?)?))\W*$/i
 

@@ -33,6 +33,7 @@ import {
   visibilityAskedIn,
   type Change,
 } from './verbs.ts'
+import { analysesIn } from './analysesInRequest.ts'
 import { CHART_TYPES } from './chartTypesInRequest.ts'
 import { chartsInRequest, placesIn, THE_OTHERS } from './chartsInRequest.ts'
 import { findDrawingType, takeLabel } from './drawingsInRequest.ts'
@@ -102,9 +103,6 @@ const NOT_ALERTED_OF =
   /^\W*(?:stop (?:alert|notify|ping|messag)ing|(?:do not|don['’]?t) (?:alert|notify|ping|message)) me (?:about|on|for) (.+?)(?: any ?more)?\W*$|^[\s，]*先?(?:别|不要|不用)再?(?:提醒|通知)我(.+?)了?[\s。！]*$|^(.+?)の(?:通知|アラート)は?(?:もう)?(?:いらない|不要|やめて|しないで)[\s。]*$|^(.+?) 알림 ?(?:그만|필요 ?없)\S*$|^([^，]+?)[也都]?(?:别|不要|不用)再?(?:提醒|通知)我?了[\s。！]*$|^[\s，]*(?:别|不要|不用)再?在(.+?)(?:提醒|通知)我?了?[\s。！]*$/i
 const NO_ALERT =
   /^\W*no alerts?\b|^[\s，]*(?:不用|不要|别)(?:再|加|设)?(?:提醒|预警|通知)|^[\s，]*(?:别|其[他它])的都?(?:不用|不需要)[\s。！]*$|^\s*(?:アラート|通知)は?(?:[い要]らない|不要|なし)|^\s*알[림람]은? ?(?:필요 ?없|없이|안 ?해)/i
-/** "先别显示四个图" only waits with something. */
-const SURE_TO_HIDE = 0.8
-const HIDES_THINGS = /^(?:indicator|draw)\.hide$|^chart\.view$|^analysis\.show$/
 
 export interface Clause {
   /** As it stands in the question. */
@@ -149,10 +147,8 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     const plain = chartsInRequest(text, request)?.rest
     // The words for a chart would make it a request about charts: "All charts to 4h", "put two lines on the right chart".
     const besides = plain === undefined ? guesses : classifyClause(plain, catalogue)
-    const isOfDrawings = besides[0]!.kind.startsWith('draw')
-    const ofChart = guesses[0]!.kind === 'chart.layout' && !isOfDrawings ? guesses : besides
-    const [{ kind, probability }] = ofChart as [Guess<ClauseKind>]
-    return kind !== 'question' && probability >= SURE ? ofChart : guesses
+    const isOfChart = guesses[0]!.kind === 'chart.layout' && !besides[0]!.kind.startsWith('draw')
+    return isOfChart || besides[0]!.kind === 'question' || besides[0]!.probability < SURE ? guesses : besides
   }
   const read = (text: string): Clause => {
     const { things } = cutException(text)
@@ -183,8 +179,7 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
       const goesOn = EXCEPTS.test(left) && CANDLES.test(left) && changesIn(right).length === 0
       const isAll = /(?:빼고|제외하고|말고)\s*$/.test(left) && /(?:^|\s)(?:다|전부|모두|모든|나머지)\s/.test(right)
       // "Once the price breaks 2100, delete my lines"
-      const changes = changesIn(left.replaceAll(/\b(?:open|clos)\w*|开盘|收盘/gi, ' '))
-      const isCondition = CONDITION_ALONE.test(left) && changes.length === 0 && !/\b(?:show|use)\b/i.test(left)
+      const isCondition = CONDITION_ALONE.test(left) && !hasChartVerb(left.replaceAll(/\b(?:open|clos)\w*/gi, ' '))
       // "蓝色，粗一点，| 加个60日均线", "add a blue, | thick average"
       const isLook = plain.startsWith(left) && saysOnlyLooks(left) && !hasVerb(left) && !REASON.test(left)
       return goesOn || isAll || isCondition || isLook || UNFINISHED.test(withoutLooks(left))
@@ -279,13 +274,12 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     const spokenOf = indicatorsNamedIn(asked, request.indicators).join(' ') || (areDrawings ? 'lines' : '')
     if (spokenOf && hasVerb(clause.text) && namesNothing(clause.text, ...ALL_VERBS, RegExp(SHOWS, 'gi')))
       return { ...read(`${clause.text} ${spokenOf}`), text: clause.text }
-    const other = (before && otherThan(before, clause, request)) ?? (last && sameAs(last, clause, request, catalogue))
+    const other = (before && otherThan(before, clause, request)) ?? (last && sameAs(last, clause, request))
     if (other) return other
     // "15m, MACD, alert me above 2100": beside a request, a mere name asks for it to be shown.
     const isBesideRequest = found.some((one) => one.text !== clause.text && !asks(one))
-    // "AAPL 15m, no indicators", but "显示去年的走势，加上季线" adds the average of a quarter.
-    const isAdded = changesIn(clause.text).includes('add') && namesIndicator
-    if (isBesideRequest && !isAdded && isToBeShown(clause.text, request, catalogue))
+    // "AAPL 15m, no indicators"
+    if (isBesideRequest && isToBeShown(clause.text, request, catalogue))
       return { ...clause, guesses: certainly('chart.timeframe') }
     const isWanted = isBesideRequest || PLEASE_SHOW.test(clause.text)
     if (isWanted && isNameAlone(clause.text, catalogue) && namesMissingIndicator(clause.text, request))
@@ -414,7 +408,7 @@ const GONE = /(?<!\b(?:is|are|was|were|have|has) )\bgone\W*$/i
 const INTO_NAMED = /\b(?:in|into|to) (?:the |my )?\W*[\ua000-\ua48c]/i
 
 /** "Hide the volume, the grid too", "别删画线，提醒也是": what has no verb of its own shares that of the clause before. */
-function sameAs(before: Clause, clause: Clause, request: TurnRequest, catalogue: Catalogue): Clause | undefined {
+function sameAs(before: Clause, clause: Clause, request: TurnRequest): Clause | undefined {
   if (!TOO.test(clause.text) || hasVerb(clause.text.replace('画线', ' ')) || forbids(clause.text)) return undefined
   if (!before.meant && forbids(before.text)) return { ...clause, guesses: certainly('keep') }
   // "还有几个画线" asks how many there are.
@@ -425,13 +419,26 @@ function sameAs(before: Clause, clause: Clause, request: TurnRequest, catalogue:
   if (meant !== 'remove' && meant !== 'hide') return undefined
   const things = clause.things.replace(TOO, ' ')
   if (isTimeframeAlone(things)) return { ...clause, guesses: certainly('chart.timeframe') }
-  const guesses = classifyClause(`hide ${things}`, catalogue)
-  // A crosshair is no line of the user's.
-  const sort = guesses[0]!.kind === 'chart.view' ? undefined : sortOf(things, request)
-  return { ...clause, things, meant, ...(sort ? toChange(sort, meant) : { guesses }) }
+  const kind = hidingOf(things, request)
+  return (
+    kind && {
+      ...clause,
+      things,
+      meant,
+      guesses: certainly(meant === 'remove' ? (kind.replace('hide', 'remove') as ClauseKind) : kind),
+    }
+  )
 }
 const TOO =
   /^[\s，]*(?:还有|以及|连同)|也(?:是|一样|一起)?[\s。！]*$|\b(?:also|too|as well)\b|も(?:です|同じ)?[\s。]*$|(?<=[가-힣])도(?:요| 같이)?[\s.]*$/i
+
+/** What a request is that hides such things. A crosshair is no line of the user's. */
+function hidingOf(things: string, request: TurnRequest): ClauseKind | undefined {
+  if (holdsAny(things, ...SWITCHES)) return 'chart.view'
+  if (analysesIn(things).wanted.length > 0) return 'analysis.show'
+  const sort = sortOf(things, request)
+  return sort && toChange(sort, 'hide').guesses[0]!.kind
+}
 
 /** Each sort of things has a handler of its own. */
 type Sort = 'alert' | 'draw' | 'indicator'
@@ -657,12 +664,11 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
     return asks('alert.pause', 'pause', { things: `alerts ${alerted}` })
   // "右边的图不要了"
   if (isOneChart(things, request)) return asks('chart.layout', 'remove', { things })
+  // "别显示成交量", and also "不要网格"
   const isHidden = NOT_SHOWN.test(text)
   const hidden = isHidden ? text.replace(NOT_SHOWN, ' ') : things
-  const [{ kind, probability }] = classifyClause(`hide ${hidden}`, catalogue) as [Guess<ClauseKind>]
-  // "别显示成交量", and also "不要网格"
-  const isMeant = isHidden ? HIDES_THINGS.test(kind) : hidden !== '' && kind === 'chart.view'
-  if (isMeant && probability > SURE_TO_HIDE) return asks(kind, 'hide', cutException(hidden))
+  const kind = hidingOf(hidden, request)
+  if (kind && (isHidden || kind === 'chart.view')) return asks(kind, 'hide', cutException(hidden))
   const isIndicator = isNameAlone(things.replace(/^\s*[那这][条个]/, ''), catalogue)
   const areAll = holdsAny(things, INDICATORS, OTHERS) && saysOnly(things, INDICATORS, OTHERS)
   if (areAll || (isIndicator && namesIndicatorIn(things, request)))

@@ -77,15 +77,11 @@ export function cutAtVerbs(sentence: string, beside: string): Part[] {
     const [left, right] = [sentence.slice(0, cut).replace(AT_END, ''), sentence.slice(cut).replace(AT_START, '')]
     // Alerts may share what they wait for.
     const areAlerts = [verb, others[0]!].every(({ groups }) => groups!['alert'])
-    if (cut === undefined || areAlerts || GOES_ON.test(left)) continue
+    // "Remove all that, just leave the candles" asks for one thing.
+    const isOne = others[0]!.groups!['stays'] && CANDLES.test(right)
+    if (cut === undefined || areAlerts || isOne || GOES_ON.test(left)) continue
     if (![left.slice(-REACH), right.slice(0, REACH)].every(names) || ![left, right].every(isAsked)) continue
-    const around = `${beside} ${sentence}`
-    const next = sentence.slice(cut, verbs[index + 2]?.index)
-    const isUnclear = [left, next].some((text, side) => {
-      const isKept = forbids(text) || partOf(text, around.replace(text, ' ')).kept !== undefined
-      return verbs[index + side]!.groups!['stays'] && !isKept
-    })
-    if (!isUnclear) return [partOf(left, `${beside} ${right}`), ...cutAtVerbs(right, `${beside} ${left}`)]
+    return [partOf(left, `${beside} ${right}`), ...cutAtVerbs(right, `${beside} ${left}`)]
   }
   return [partOf(sentence, beside)]
 }
