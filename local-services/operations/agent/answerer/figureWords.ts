@@ -126,7 +126,7 @@ const FIGURES: readonly string[] = [
   'suspension|suspended|halted|停牌|复牌|売買停止|거래정지>trading now|正在交易|不在交易时间|取引中|取引時間外|거래 중|거래 시간',
   'lock-up|lockup|lockup expiry|lock-up expiry|解禁|限售|ロックアップ|보호예수>lock-ups|restricted',
   'block trade|block trades|大宗交易|钜额交易|大口取引|대량매매',
-  'money flow|inflow|inflows|outflow|outflows|资金流入|资金流出|资金流|净流入|流入|流出|資金フロー|자금 흐름|순유입',
+  'money flow|inflow|inflows|outflow|outflows|主力资金|资金流入|资金流出|资金流|净流入|流入|流出|資金フロー|자금 흐름|순유입',
   'limit order|market order|stop order|限价单|市价单|指値|成行|지정가|시장가',
   't+1|t+0|t0',
   'strike|strike price|行权价|履约价|行使価格|権利行使価格|행사가',

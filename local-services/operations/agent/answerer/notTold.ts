@@ -1,14 +1,15 @@
 // What a question asks for that its answer doesn't tell: figures, amounts and currencies.
+import { accountsTopic } from './accountsTopic.ts'
 import type { Answering } from './Answering.ts'
 import { backtestTopic } from './backtestTopic.ts'
-import { course, levels } from './barTopics.ts'
+import { course, levels, volume } from './barTopics.ts'
 import { REACHED } from './correctTopic.ts'
-import { economyTopic } from './datasetTopics.ts'
+import { economyTopic, shareTablesTopic } from './datasetTopics.ts'
 import { withoutDates, withoutTimes } from './datesInQuestion.ts'
 import { extremeBarTopic } from './extremeBarTopic.ts'
 import { figuresNotTold } from './figureWords.ts'
 import { hoursTopic, profileTopic } from './instrumentFacts.ts'
-import { comparisonTopic, quoteTopic } from './instrumentTopics.ts'
+import { comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
 import { idsNamedIn, namesInQuestion, withoutNames } from './namesInQuestion.ts'
 import { trendLineTopic } from './patternTopics.ts'
 import { announcementsTopic, newsTopic } from './publishedTopics.ts'
@@ -23,6 +24,13 @@ const OF_ANY_WORDS: readonly Topic[] = [newsTopic, announcementsTopic, screenTop
 
 /** Their answers may say nothing of a price or a year in the question: "When did it last hit 2200?", "AAPL 2023 vs 2024". */
 const OF_PRICES: readonly Topic[] = [quoteTopic, course, comparisonTopic, extremeBarTopic, levels, trendLineTopic]
+
+/** They tell no prices, which every other answer about an instrument does: "市盈率和涨幅". */
+const WITHOUT_PRICES: readonly Topic[] = [accountsTopic, shareTablesTopic, indicatorTopic, volume]
+const PRICES =
+  /[涨跌]幅|[收开]盘价|最[高低]价|\breturn\b(?! on)|\b(?:closing|opening) price\b|\b(?:high|low|close)\b(?=,| and | of )|[上下]昇率|[終始高安]値|[상하][승락]률|[종시고저]가(?=[ 는은를와]|$)/gi
+const TELLS_PRICES =
+  /[上下][涨跌]|持平|最高|现价|\b(?:rose|fell|unchanged|highest|is at)\b|上昇|下落|高値|現在値|상승|하락|고가|현재/
 
 /** "0.35 btc", "100股": beside a price, numbers that are no date and no name. */
 const AMOUNT =
@@ -46,8 +54,10 @@ const OTHER_ECONOMIES =
 
 export function notTold(answering: Answering, { text, topic }: QuestionPart): string[] {
   if (isAboutProgram(topic) || (topic && OF_ANY_WORDS.includes(topic))) return []
+  const hasNoPrices = topic && WITHOUT_PRICES.includes(topic) && !TELLS_PRICES.test(answering.text)
   return [
     ...figuresMissing(answering, text, topic),
+    ...((hasNoPrices && text.match(PRICES)) || []),
     ...(OF_PRICES.includes(topic ?? course) && !REACHED.test(text) ? amountsMissing(answering, text) : []),
     ...(topic === quoteTopic ? currenciesMissing(answering, text) : []),
     ...(topic === economyTopic ? (text.match(OTHER_ECONOMIES) ?? []) : []),

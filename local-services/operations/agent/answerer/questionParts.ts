@@ -45,6 +45,9 @@ const SURE_OF_CLAUSE = 0.8
 const CLAUSE_END =
   /[;；。！？!?，\n]|[,.](?=\s)|,(?=\p{Script=Han})|(?<=\p{Script=Han}),|(?<=[吗呢啊少钱]) (?=\p{Script=Han})/u
 
+/** "and revenue of Hanchen Bank", but not "how is the revenue of Hanchen Bank" */
+const LAST_OF_LIST = /^(?!.*\b(?:is|are|was|were|did|does|do|has|have|how|what|when|why|any)\b).*\b(?:of|for) [a-z]/i
+
 export interface QuestionPart {
   text: string
   /** One of several, with the names that codes have replaced in its text. */
@@ -85,6 +88,13 @@ export function partsOf(
       last.text += ` ${text}`
       last.topic ??= topic
     } else parts.push({ text, topic })
+  }
+  // "The RSI, revenue of Hanchen Bank": what is named at the end of a list belongs to all of it.
+  for (const [at, part] of parts.entries()) {
+    const next = parts[at + 1]?.text ?? ''
+    if (LAST_OF_LIST.test(next) && namesInQuestion(part.text, catalogue).names.length === 0) {
+      part.text += ` ${withoutTopics(next)}`
+    }
   }
   const [first, ...others] = parts
   // One thing may be asked in many clauses, and then their punctuation belongs to names and numbers.

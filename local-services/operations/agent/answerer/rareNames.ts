@@ -49,7 +49,7 @@ const SUBJECTS = [
 /** Where a name may stand as well as another word. */
 const LIKELY_PLACES = [
   String.raw`^\W*${WORD}`,
-  String.raw`\b(?:happened to|of|for|on|in|with|vs|or|than|at|does|did|is|has) ${WORD}`,
+  String.raw`\b(?:happened to|of|for|on|in|with|vs|and|or|than|at|does|did|is|has) ${WORD}`,
   String.raw`(?<!\b(?:an?|the|my|your|its|their|this|that|on|any) )\b${WORD} (?:${TOLD_EN})\b`,
   String.raw`${NO_KATAKANA}([\p{Script=Katakana}ー]{4,})`,
   String.raw`^[^\p{L}\d]*(\p{Script=Hangul}{3,}?)${NO_KOREAN_ENDING}[은는이가의]?(?= )`,

@@ -46,6 +46,17 @@ test.each<{ matters: string; told: RegExp; asked: Texts }>([
     },
   },
   {
+    matters: 'a price beside what only accounts tell',
+    told: /previous close|(?:没有考虑：收盘价|いないもの：終値|않음: 종가)[.。]$/,
+    asked: {
+      en: 'What was the revenue and closing price of AAPL?',
+      'zh-CN': 'AAPL的营收和收盘价是多少',
+      'zh-TW': 'AAPL的營收和收盤價是多少',
+      ja: 'AAPLの売上高と終値は？',
+      ko: 'AAPL 매출액과 종가는?',
+    },
+  },
+  {
     matters: 'a place among others',
     told: leftOut('rank|排第几|何位|몇 위'),
     asked: {
@@ -313,4 +324,12 @@ test.each<{ matters: string; told: RegExp; asked: Texts }>([
   }
   expect(Object.entries(answers).filter(([, answer]) => !told.test(answer))).toEqual([])
   expect(answers['zh-TW']).toBe(answers['zh-CN'])
+})
+
+test('what is named at the end of a list belongs to all of it', async () => {
+  const { answer } = await ask('What was the RSI, revenue of AAPL?')
+  expect(answer.interpretation.match(/Qiaomo Software|Lanchuan Spirits/g)).toEqual([
+    'Qiaomo Software',
+    'Qiaomo Software',
+  ])
 })
