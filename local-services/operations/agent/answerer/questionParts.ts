@@ -228,6 +228,7 @@ function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { i
     idsNamedIn(question, catalogue).length === 0
   // "Explain what the MACD says now" asks for its value.
   const isLesson =
+    asksForFigure ||
     topic === patternsTopic ||
     PATTERN_NAMES.test(question) ||
     (topic === trendLineTopic && !holdsAny(question, OF_CHART)) ||

@@ -236,6 +236,7 @@ test.each<[string, RegExp]>([
   ['今年最高价是哪天', /价格最高的是 2026-01-08：2211\.69/],
   ['When was the highest price this year?', /2211\.69 \(2026-01-08\)/],
   ['什么时候创的新高', /价格最高的是 2026-01-08：2211\.69/],
+  ['配当とは', /^帮助里有/],
   ["Show AAPL's dividends", /Qiaomo Software · Dividends/],
   ['显示财报', /净利润/],
   ['600519涨停了吗', /当日涨停价 2211\.34/],
