@@ -51,7 +51,8 @@ const TIME_OF_CLOSE = /几点|什么时候|时间|\b(?:when|times?|hours?)\b|何
 
 /** "市值排第几" asks for the place of one share. */
 const PLACE = /第几(?!天)|\bit(?:s P\/[EB])? rank\b|何位|몇 ?위/i
-const LIMIT = /[涨跌]停|\blimit[- ](?:up|down)\b|ストップ[高安]|[상하]한가/i
+/** Not the longest streak, which is one of the market. */
+const LIMIT = /^(?!.*(?:连|連|연속)).*(?:[涨跌]停|\blimit[- ](?:up|down)\b|ストップ[高安]|[상하]한가)/i
 /** "金叉了没" */
 const CROSS = /[金死]叉|\b(?:golden|death) cross\b/i
 /** "创新高了没有" */
