@@ -36,7 +36,8 @@ const TIMES = new RegExp(
     `\\b(?:past|last)\\s+(?:${NUMBER} )?(?:hours?|minutes?)\\b|\\b(?:half )?(?:an? |${NUMBER} )(?:hour|minute)s? ago\\b`,
     `(?:半|${NUMBER})\\s*个?(?:小时|分钟|时间|時間|分|시간|분) ?(?:之|以)?[前전]`,
     String.raw`(?:上午|下午|早上|中午|晚上|午前|午後|오전|오후) ?\d{1,2} ?[点时時시](?:半|\d{1,2}分)?`,
-    String.raw`(?<!\d)\d{1,2}(?:点(?:半|[钟整]|\d{1,2}分|(?=[的时]))|[时時](?![间間])|시(?!간))`,
+    // "RSI超过70时提醒我" names no hour.
+    String.raw`(?<![\d破过穿于达])\d{1,2}(?:点(?:半|[钟整]|\d{1,2}分|(?=[的时]))|[时時](?![间間])|시(?!간))`,
     String.raw`\b(?:at )?\d{1,2}(?::\d\d)? ?(?:am|pm|o'clock)\b|(?<![\d:])\d{1,2}:\d\d(?![\d:])|\b(?:at )(?:noon|midnight)\b`,
     String.raw`(?<!\d)第[一二三四]周|\b(?:first|second|third|fourth) week\b`,
     String.raw`[早尾夜]盘|\bnight session\b|[上下]午(?!好)|\b(?:this|in the) (?:morning|afternoon)\b`,

@@ -533,6 +533,7 @@ test.each<[string, string[]]>([
   ),
   ['Alert me at 2300 log scale', ['alert 600519.SH price_above 2300', 'set_scale']],
   ['2300에 알려줘 주봉', ['alert 600519.SH price_above 2300', '1w']],
+  ['RSI超过70时提醒我', ['alert 600519.SH indicator RSI crossing_up 70']],
   // A date's number is no period
   ['Add MACD on February 13', ['MACD open']],
   ['从3月5日开始加均线', ['MA open']],
