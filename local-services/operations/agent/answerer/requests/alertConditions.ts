@@ -53,10 +53,7 @@ export const REMINDS =
 
 /** "RSI低于30，并且跌破1700时提醒我": an alert waits for one thing, and would drop the other. */
 export function waitsForSeveral(text: string): boolean {
-  // "涨到2100或跌到1900" sets two alerts.
-  const parts = text.split(ALL_OF).flatMap((part) => {
-    return namesIndicator(part) && conditionsOf(part).length === 1 ? part.split(ANY_OF) : part
-  })
+  const parts = text.split(ALL_OF)
   const alerts = parts.filter((part) => holdsAny(part, ALERT))
   const conditions = parts.filter((part) => saysCondition(part) && !PRICE_ALONE.test(part))
   return alerts.length > 0 && conditions.length > alerts.length

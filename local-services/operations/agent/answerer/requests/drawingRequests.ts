@@ -7,6 +7,7 @@ import { tellTrendLine } from '#local-services/operations/agent/answerer/pattern
 import { isFarFrom } from '#local-services/operations/agent/answerer/followUps.ts'
 import { takeBars, tellBars } from '#local-services/operations/agent/answerer/tellBars.ts'
 import { tellMove, tellPrices } from '#local-services/operations/agent/answerer/tellSummary.ts'
+import { ABOVE, BELOW } from '#local-services/operations/agent/answerer/prices.ts'
 import { anyWord, anyWordOf, holdsAny, keysIn, onlyKeyIn } from '#local-services/operations/agent/answerer/words.ts'
 import { shapesOfLevels } from '#local-services/operations/agent/actions/shapesOfLevels.ts'
 import type { ShapeArguments } from '#local-services/operations/agent/tools/actions/chartTools.ts'
@@ -39,7 +40,6 @@ import { restyle } from './indicatorRequests.ts'
 import { indicatorsNamedIn, PRICES_OF_BARS } from './indicatorsInRequest.ts'
 import { lastDrawings, lastLine, LATEST, takeBack } from './lastChange.ts'
 import { looksIn } from './looks.ts'
-import { HIGHER, LOWER } from './manageAlerts.ts'
 import { withoutQuotations } from './requestIn.ts'
 import { moveIn, shiftIn, withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 
@@ -206,7 +206,7 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
   const [price, ...others] = linePricesIn(text)
   if (price !== undefined) {
     // "Delete the lines above 2000" doesn't mean the one at 2000.
-    const isThat = others.length === 0 && !HIGHER.test(text) && !LOWER.test(text) && isDrawingOf(type, 'horizontalLine')
+    const isThat = others.length === 0 && !holdsAny(text, ABOVE, BELOW) && isDrawingOf(type, 'horizontalLine')
     const line = isThat ? lineAt(answering, price) : undefined
     return line ? edit({ ids: [line.id] }) : answering.say(WHICH_DRAWING)
   }

@@ -31,7 +31,7 @@ import { withPricesInDigits } from '#local-services/operations/agent/answerer/sp
 import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
 import { showTimeframe } from './displayRequests.ts'
 import { looksIn, partsByColor, withoutLooks } from './looks.ts'
-import { ALL_VERBS, LIST, OTHERS, REPLACES, saysOnly, visibilityAskedIn } from './verbs.ts'
+import { ALL_VERBS, LIST, OTHERS, REPLACES, saysOnly, turnsOff, visibilityAskedIn } from './verbs.ts'
 import { closeIndicator, lastChange, lastDrawings, lastIndicators, SEVERAL, takeBack } from './lastChange.ts'
 
 /** Which takes the indicators away, and leaves the drawings. */
@@ -61,7 +61,6 @@ const OWN_PERIOD = /\b(?:intraday|daily|weekly|monthly|quarterly|yearly) (?:anch
  */
 const BEYOND_SETTINGS =
   /\b(?:levels|combine|merge|smooth|shift|anchor|double|halve|recolou?r|reset|transparent|\d+ line|(?:for|means) (?:up|down|ris\w+|fall\w+)|settings$|panels|readouts?|labels?|(?:one|same|own) pane|positions?|places)\b|位置|[顺順]序|順番|위치|순서|放(?:到|在)?[左右]|合[到并在]|(?<!指数)平滑|起点|偏移|往[前后左右][移挪]|翻倍|换[个一][^，。]{0,2}颜色|中线|底色|填充|\bfill\b|数值|名字|标签|透明|只显示\d(?!\d*[日天周])|[打开]的?[^，。]*设置$|起点を|시작점/i
-const TAKES = /\b(?:drop|lose|no|without|remove)\b|不要|不用|[去拿]掉|删|빼/i
 const BECOMES_ANOTHER = /[改换]成?|\b(?:to|for|with)\b|(?:じゃ|では)なくて?|말고|を(?=.+に)|[을를](?=.+로)/i
 
 export const addIndicators: RequestHandler = async (answering, request) => {
@@ -190,7 +189,7 @@ export const changeIndicators: RequestHandler = async (answering, request) => {
   const changed = indicatorIds.filter((id) => (hasLook ? setsParams : paramsIn)(text, id, indicators))
   if (hasLook && changed.length === 0) return restyle(answering, request)
   // "均线那组去掉10", "MACD without the signal line"
-  const isTaken = TAKES.test(text) && named.some((id) => linesNamedIn(text, id, indicators)?.length)
+  const isTaken = turnsOff(text) && named.some((id) => linesNamedIn(text, id, indicators)?.length)
   if (isTaken) return removeIndicators(answering, { ...request, change: 'remove' })
   if (await replaceIndicators(answering, request)) return
   // One that the chart lacks is opened with the settings that were asked for.

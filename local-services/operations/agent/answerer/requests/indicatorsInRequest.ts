@@ -284,16 +284,14 @@ export function shownNames(
 
 /** Also by other names than those that the page has sent: "布林", "MA20", "the 20-day line". */
 export function indicatorsNamedIn(text: string, indicators?: AgentIndicators): string[] {
-  const coded = withIndicatorCodes(text)
-  const found = findIndicators(coded, indicators)
-  const spelt = coded
+  const spelt = withIndicatorCodes(text)
     .replaceAll(/(?<=[a-z])(?=\d)|(?<=\d)(?=[ew]?ma\b)/gi, ' ')
     .replaceAll(/\b([A-Z]{2,6}|[ew]?ma)s\b/g, '$1')
     // "Remove the 5-day one", "把5日的去掉"
     .replaceAll(/(\d)[\s-]*(?:days? ones?|[日天]的(?=[^，。]{1,3}$)|일 ?짜리)/gi, '$1 MA ')
     .replaceAll(/(\d\s*[日天周週])[线線]/g, '$1均线')
     .replaceAll(/(\d\s*[일주])선/g, '$1 이평선')
-  return found.length > 0 ? found : findIndicators(spelt, indicators)
+  return findIndicators(spelt, indicators)
 }
 
 /** Many names end in these, and alone they mean the plain one. */

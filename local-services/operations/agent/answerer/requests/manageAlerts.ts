@@ -46,9 +46,6 @@ export const THIS_INSTRUMENT =
 export const NEW_PRICE =
   /(?:\bto|\bmake\b.*\balert|[成到为]|[改换](?=\s*\d))\s*(?:below|above|under|over|[涨跌]到|[跌突升]破|[低高]于)?\s*[$¥]?\s*\d[^a-z]*$|\d[\d.,]*\s*[円원]?\s*(?:に|으로|로)/i
 
-export const HIGHER = /\b(?:above|over)\b|以上|[高大]于|이상|위/i
-export const LOWER = /\b(?:below|under)\b|以下|[低小]于|이하|아래/i
-
 const FOR_A_TIME =
   /小时|分钟|明[天早晚]|今[天晚日]|[周週]末|[\d一两二三几半]天|\b(?:until|till?|today|tonight|overnight|tomorrow|weekends?|for (?:an?|\d+|half)|hours?|minutes?)\b|明日|今夜|周末|週末|时间|時間|시간|내일|주말|밤/i
 
@@ -139,7 +136,7 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   const isMeant = (one: (typeof alerts)[number]) => !spared.hasAlert(one) && !(haveOthers && changed.includes(one.id))
   const own = alerts.filter((one) => (symbols.length === 0 || symbols.includes(one.symbol)) && isMeant(one))
   const atPrices = own.filter(({ price }) => prices.length === 0 || prices.includes(price))
-  const [isHigher, isLower] = [HIGHER, LOWER].map((words) => !isMove && words.test(unnamed))
+  const [isHigher, isLower] = [ABOVE, BELOW].map((words) => !isMove && holdsAny(unnamed, words))
   const [lowest, highest] = [Math.min(...prices), Math.max(...prices)]
   const beyond = own.filter(({ price }) => (isHigher && price > lowest) || (isLower && price < highest))
   // "Delete all alerts above 2000" means those that are higher. With one at 2000 itself, or others of another instrument, it
