@@ -59,7 +59,6 @@ import {
   SET,
   SHOWS,
   turnsOff,
-  visibilityAskedIn,
 } from './verbs.ts'
 import {
   certainly,
@@ -468,8 +467,7 @@ function withThingsForbidden(clauses: readonly Clause[], request: TurnRequest, c
     const goesOn = isKept && !before.meant && !clause.meant && !forbids(clause.text)
     const text = clause.text.replace(THAT_IS_ALL, ' ')
     const namesNone = findDrawingType(text) === undefined && saysOnly(withoutLooks(text), ...ALL_VERBS, PRICE, LISTED)
-    const isListed = holdsAny(text, LISTED) && !holdsAny(text, WATCHLIST)
-    if (!goesOn || (changesIn(clause.text).length === 0 && !isHidden && !isListed) || !namesNone) return clause
+    if (!goesOn || !namesNone) return clause
     // "Don't add AAPL to my watchlist, just open it" is about no list any more.
     const own = withoutWords(thingsIn(before.text).join(' '), WATCHLIST).replace(/[はをも]\s*$/, '')
     const things = `${own} ${text.replaceAll(RegExp(REFERS_BACK, 'gi'), ' ')}`
@@ -501,17 +499,12 @@ const IS_SHOWN = /^\W*(?:show|display)\b|^[\s，]*(?:显示|看)|(?:見せて|�
 const PUBLISHED = /\b(?:earnings|results|filings?|announcements?)\b|财报|公告|決算|开示|開示|실적|공시/i
 const NEWS = /\bnews\b|新闻|ニュース|뉴스/i
 
-/** "Show the RSI on February 13", "MACD of 300750.SZ" and "show me AAPL's MACD" ask for values, and "show the RSI" for its line. */
+/** "MACD of 300750.SZ" and "show me AAPL's MACD" ask for values, and "show the RSI" for its line. */
 function asksForFigure(kind: ClauseKind, text: string): boolean {
   if (kind === 'chart.view') return asksForVolumeOfDays(text)
   if (holdsAny(text, ADD, MARK)) return false
   const ofInstrument = OF_INSTRUMENT.exec(text)?.slice(1).find(Boolean) ?? ''
-  const undated = withoutDates(text)
-  // The classifier may take "show MACD for 2026-02-13" for another change, and "show the RSI again today" is one.
-  const isShown = kind.startsWith('indicator') && visibilityAskedIn(text) === true
-  const isDated = isShown && /\d/.test(text) && !/\d/.test(undated)
-  const ofDay = isDated || (kind === 'indicator.add' && undated !== text) ? undated : ''
-  return indicatorsIn(ofInstrument || ofDay).length > 0
+  return indicatorsIn(ofInstrument).length > 0
 }
 const OF_INSTRUMENT =
   /^\W*(?:(?:show|tell|give) (?:me )?)?(?:the )?(?:([\w-]+(?: bands?)?) of (?!the\b|this\b|my\b)\S+|(?!it\b|that\b)[\w./]+['’]s ([\w-]+(?: bands?)?))\W*$/i

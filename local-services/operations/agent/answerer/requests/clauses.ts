@@ -404,9 +404,6 @@ const OF_LOOKS = /调|用|一?点|颜?色|线条?|\b(?:colou?r|line)\b|[색선]/
 /** Alone, "alerts gone" may only tell what has happened. */
 const GONE = /(?<!\b(?:is|are|was|were|have|has) )\bgone\W*$/i
 
-/** 'Put AAPL in "Tech" and BTC in "Coins"', once `withNameSigns` has replaced the names. */
-const INTO_NAMED = /\b(?:in|into|to) (?:the |my )?\W*[\ua000-\ua48c]/i
-
 /** "Hide the volume, the grid too", "别删画线，提醒也是": what has no verb of its own shares that of the clause before. */
 function sameAs(before: Clause, clause: Clause, request: TurnRequest): Clause | undefined {
   if (!TOO.test(clause.text) || hasVerb(clause.text.replace('画线', ' ')) || forbids(clause.text)) return undefined
@@ -542,7 +539,6 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   if (kind === 'indicator.remove' && isInstead && namesMissingIndicator(text, request)) return 'indicator.add'
   // "Make the trend line red and the horizontal one blue"
   if (/\.(?:add|change)$/.test(kind) && colorIn(text) && !hasChartVerb(text) && !KEEPS.test(text)) return kind
-  if ([before.text, text].every((part) => INTO_NAMED.test(part) && namesInstrument(part, catalogue))) return 'watch.add'
   // "画一条2200的线并提醒"
   if (kind === 'draw.add' && holdsAny(text, ALERT) && namesNothing(text, ALERT)) return 'alert.add'
   // "Set an alert at 2100 and pause the AAPL one"
