@@ -49,7 +49,6 @@ import {
   hasChartVerb,
   HIDES,
   LIST,
-  MARK,
   OTHERS,
   PAUSE,
   REMOVE,
@@ -502,10 +501,11 @@ const NEWS = /\bnews\b|新闻|ニュース|뉴스/i
 /** "MACD of 300750.SZ" and "show me AAPL's MACD" ask for values, and "show the RSI" for its line. */
 function asksForFigure(kind: ClauseKind, text: string): boolean {
   if (kind === 'chart.view') return asksForVolumeOfDays(text)
-  if (holdsAny(text, ADD, MARK)) return false
+  if (ADDS.test(text)) return false
   const ofInstrument = OF_INSTRUMENT.exec(text)?.slice(1).find(Boolean) ?? ''
   return indicatorsIn(ofInstrument).length > 0
 }
+const ADDS = /\b(?:add|open|put|plot|draw|overlay|turn on|chart|with)\b|[加开画叠]|追加|추가|켜|열/i
 const OF_INSTRUMENT =
   /^\W*(?:(?:show|tell|give) (?:me )?)?(?:the )?(?:([\w-]+(?: bands?)?) of (?!the\b|this\b|my\b)\S+|(?!it\b|that\b)[\w./]+['’]s ([\w-]+(?: bands?)?))\W*$/i
 
