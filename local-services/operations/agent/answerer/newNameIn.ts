@@ -21,13 +21,14 @@ const BEFORE_GROUP =
   /([^\s、。]+?)(?:って(?:いう)?|という)(?:グループ|組)|((?:\S+[와과] )*\S+?)이?라는 그룹|叫做?([^\s，。]+?)的[分群]?[组类]|그룹 (\S+?)[을를]? (?:만들|추가)|\b(?:create|make)\s+(?:(?:me|us|an?|the|new|another|watch ?list)\s+)*(?!(?:me|us|an?|the|new|another|watch ?list)\b)(?!.*\bdefault\b)(\S.*?)\s+group\b|(?:新建|创建|建立|新增)(?:[一个]|新的)*(?:叫做?|名为)?([^\s，。一个新分群]{1,20}?)的?[分群]?组|([^\s、。にへ]{1,20}?)の?グループを?(?:新しく)?(?:作|追加)|((?:\S+[와과] )*[^\s에]{1,20}) ?그룹을? ?(?:만들|추가)/iu
 /** It ends at one of these if a verb follows there: "Oil and gas", but "Banks and add AAPL". */
 const JOINTS =
-  /\s+(?:and|then|but)\s+|(?<=\p{Script=Han})(?:然后|接着|再|并)|\s*[,，、]\s*|(?<=\p{Script=Han})\s+(?=\p{Script=Han})/gu
-const SENTENCE_END = /[。.!！?？\n]|(?<=\p{Script=Han})[把将](?=\S+[放加])|\s+with\b|的[分群]?组\s*$/u
+  /\s+(?:and|then|but|&)\s+|(?<=\p{Script=Han})(?:然后|接着|再|并)|\s*[,，、]\s*(?:(?:and|then|but)\s+|但)?|(?<=\p{Script=Han})\s+(?=\p{Script=Han})/gu
+const SENTENCE_END =
+  /[。.!！?？\n]|(?<=\p{Script=Han})(?:然后|接着|再|并)?[把将](?=\S+[放加])|\s+with\b|的[分群]?组\s*$/u
 const POLITE =
-  /(?:[\s,，]*(?:[吧呗哦啊]|(?:谢谢|麻烦|拜托)[你您]?了?|[好行可以]+吗|\b(?:please|pls|thanks|thank you|for me|(?:to|in|on) my watch ?list)\b))+\s*$/iu
+  /(?:[\s,，]*(?:[吧呗哦啊&]|(?:谢谢|麻烦|拜托)[你您]?了?|[好行可以]+吗|\b(?:please|pls|thanks|thank you|for me|(?:to|in|on) my watch ?list)\b))+\s*$/iu
 const NO_NAME = /^(?:新しい|新規|새로?운?)$/
 const NEXT_REQUEST =
-  /^(?:然后|接着|顺便|把|将|再|放|置顶|提醒|(?:put|then|go|pin|star|follow|create|rename|alert|notify|tell|show me|an?(?:other)? (?:group|one)|another)\b)|^[^，。]{1,30}放进/i
+  /^(?:然后|接着|顺便|把|将|再|放|置顶|提醒|(?:put|then|go|pin|star|follow|create|rename|alert|notify|tell|show me|an?(?:other)? (?:group|one)|another|(?:keep|leave|use|show) (?:my|the|an?)|do not|don['’]?t)\b)|^[^，。]{1,30}放进/i
 
 /** The name that a group or a script is to have, without what stands around it. */
 export function newNameIn(written: string): string | undefined {

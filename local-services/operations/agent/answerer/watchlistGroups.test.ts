@@ -44,6 +44,7 @@ test.each([
   ['Put AAPL in the Drinks group and BTC in the Daily group', { groupId: 'grp-1', items: [{ displaySymbol: 'AAPL' }] }],
   ['把Drinks组改名叫白酒', { op: 'rename', groupId: 'grp-1', name: '白酒' }],
   // Names are neither cut nor read as words, and nothing around them belongs to them.
+  ['Create a group called Banks, but keep my alerts', { op: 'create', name: 'Banks' }],
   ['Create a group called Coal and steel', { op: 'create', name: 'Coal and steel' }],
   ['Create a group called "Gold, silver"', { op: 'create', name: 'Gold, silver' }],
   ['创建一个叫“核心，备选”的分组', { op: 'create', name: '核心，备选' }],

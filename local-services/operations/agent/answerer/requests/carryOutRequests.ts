@@ -76,7 +76,6 @@ import {
 import { RequestDetails, type ClauseRequest, type RequestHandler } from './ClauseRequest.ts'
 import {
   changeView,
-  isAboutDisplay,
   openChart,
   openPanel,
   setChartType,
@@ -84,6 +83,7 @@ import {
   showAnalysis,
   showNamedDays,
   showTimeframe,
+  viewsIn,
   VOLUME_AVERAGE,
 } from './displayRequests.ts'
 import { addDrawings, changeDrawing, changeDrawings, OF_CLOSES } from './drawingRequests.ts'
@@ -123,6 +123,7 @@ import { undo } from './undoRequests.ts'
 const WHY_NOT: Partial<Record<string, Texts>> = {
   alert_missing: REFUSALS.alertMissing,
   not_in_watchlist: REFUSALS.notWatched,
+  no_order_flow: REFUSALS.noOrderFlow,
   view_no_change: REFUSALS.isSoAlready,
   already_in_watchlist: REFUSALS.isSoAlready,
   drawing_already_removed: REFUSALS.isSoAlready,
@@ -489,7 +490,7 @@ function asksForChange({ text, guesses, meant }: Clause): boolean {
 /** "Show AAPL's dividends", "显示财报": no chart shows these, so they are told. "Show the news" opens its panel. */
 function asksToTell(answering: Answering, text: string): boolean {
   const { indicators } = answering.reading.request
-  const isOnChart = isAboutDisplay(text) || findDrawingType(text) || indicatorsNamedIn(text, indicators).length > 0
+  const isOnChart = viewsIn(text).length > 0 || findDrawingType(text) || indicatorsNamedIn(text, indicators).length > 0
   if (isOnChart || !IS_SHOWN.test(text) || /调整|조정|adjust/i.test(text)) return false
   const isPublished = PUBLISHED.test(text) || (NEWS.test(text) && listedInstrumentsIn(answering, text).length > 0)
   return isPublished || figuresNotTold(text, '').length > 0
@@ -745,7 +746,7 @@ function chartsMeantIn(
   // "Close the right chart, the left one to daily": only that one is left.
   const isOnlyOne = named?.chartIds.length === 0 && !request.layout?.panes[1] && nameOtherCharts(before, text)
   if (isOnlyOne) return { ...named, chartIds: [request.context!.chartId] }
-  const isOfEach = onEachChart || (kind === 'chart.view' && !isAboutDisplay(text))
+  const isOfEach = onEachChart || (kind === 'chart.view' && viewsIn(text).length === 0)
   if (named) return isOfEach ? named : { ...named, chartIds: named.chartIds.slice(0, 1) }
   // "Put ETH on the right and go to 15 minutes", "打开右边的图，换成BTC": both are about that chart.
   const goesOn = (onEachChart && (kind !== 'chart.open' || BECOMES.test(text))) || about === 'chart'

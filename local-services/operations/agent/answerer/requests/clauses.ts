@@ -34,7 +34,7 @@ import {
   type Change,
 } from './verbs.ts'
 import { analysesIn } from './analysesInRequest.ts'
-import { CHART_TYPES } from './chartTypesInRequest.ts'
+import { CHART_TYPES, chartTypeIn } from './chartTypesInRequest.ts'
 import { chartsInRequest, placesIn, THE_OTHERS } from './chartsInRequest.ts'
 import { findDrawingType, takeLabel } from './drawingsInRequest.ts'
 import { aloneWantedIn, AMONG, CANDLES, cutException, KEEPS, ONE_ALERT, thingsIn, wishIn } from './spared.ts'
@@ -611,7 +611,9 @@ function onlyIn(text: string, request: TurnRequest, catalogue: Catalogue): Claus
   const isNew = sort === 'draw' && changesIn(text).includes('mark')
   // "Show only the AAPL alerts" asks for a list, and "only the red line" doesn't say which.
   const hidesNone = meant === 'hide' && (sort === 'alert' || isNew || colorIn(alone))
-  if (!sort || hidesNone || (id && !isNameAlone(alone.replace(CANDLES, ' '), catalogue))) return undefined
+  // "Just show hollow candles" asks for that type of chart.
+  const isType = (chartTypeIn(alone, { isAsked: false }) ?? 'candle') !== 'candle'
+  if (!sort || hidesNone || isType || (id && !isNameAlone(alone.replace(CANDLES, ' '), catalogue))) return undefined
   return { text, things: id ? '' : `${meant} all`, spared: alone, meant, isForAll: true, ...toChange(sort, meant) }
 }
 

@@ -280,7 +280,6 @@ export const openPanel: RequestHandler = async (answering, { text, change }) => 
   const request = answering.asWritten(answering.quote)
   if (!answering.reading.request.context) return answering.say(REFUSALS.noChart, { request })
   await answering.use('set_workspace', { change: { what: 'panel', panel: row.choice } })
-  if (answering.steps.at(-1)?.errorCode === 'no_order_flow') answering.say(REFUSALS.noOrderFlow)
 }
 
 /** Whether a text names a panel and says nothing besides. */
@@ -289,18 +288,13 @@ export function namesPanelAlone(text: string): boolean {
   return row !== undefined && saysOnly(text, row.words, ...ALL_VERBS)
 }
 
-/** What all charts share. Each has its own days in view. */
-export function isAboutDisplay(text: string): boolean {
-  return viewsIn(text).length > 0
-}
-
 const isScale = ({ change }: Row) => change(true).what === 'scale'
 
 export const SCALES = VIEWS.filter(isScale).map(({ words }) => words)
 export const SWITCHES = VIEWS.filter((row) => !isScale(row)).map(({ words }) => words)
 
-/** "From percent to log" asks for the second scale alone. */
-function viewsIn(text: string): Row[] {
+/** What all charts share: each has its own days in view. "From percent to log" asks for the second scale alone. */
+export function viewsIn(text: string): Row[] {
   const rows = VIEWS.map((choice) => ({ choice, words: choice.words }))
   const { wanted, unwanted } = choicesIn(text, rows)
   const scale = wanted.findLast(isScale) ?? unwanted.find(isScale)

@@ -191,8 +191,7 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
   const type = findDrawingType(text) ?? (isForAll || holdsAny(text, AGENTS) ? '' : undefined)
   const edited = lastDrawings(answering, text)
   if (type === undefined && !edited) {
-    const isSome = REST.test(text) || ONE_OF_THEM.test(text.replace(LATEST, ' '))
-    const isLast = !isSome && saysOnly(text, LATEST, ...AROUND)
+    const isLast = !REST.test(text) && saysOnly(text, LATEST, ...AROUND)
     return isLast ? takeBack(answering, request) : answering.say(WHICH_DRAWING)
   }
   const isRemoval = change === 'remove'

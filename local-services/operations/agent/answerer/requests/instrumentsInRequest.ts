@@ -15,7 +15,6 @@ const AROUND = anyWordOf({
   ko: '만약|만일|나|때마다|둘 다|나면|나오면|콜|바로|새로|하나|보내줘요?|뚫으면|넘으면|깨지면|가면|오면|찍으면|하나 더|걸어 줘|걸어줘|이랑|랑|하고|하면|매번|한 번만|거기|그리고|또|도|손절|익절|설정해 주고|해 주고|주고|설정해 줘|설정해|설정하고|설정|좀|에서|가격이|가격|주가|원|달러|되면|도달하면|까지|면|이|가|을|를|에|와|과|도|추가해 줘|추가해줘|추가|해 줘|해줘|해 주세요|넣어 줘|넣어줘|넣어|줘|내|이 종목',
 })
 
-const SYMBOL = /\b[A-Z]{2,5}\b/g
 /** A sentence begins with a capital letter, too. */
 const UNKNOWN_NAME = /(?<=[a-z] )[A-Z][a-z]{3,}\b/
 const NAME = /^(?:\p{Script=Han}{2,8}|[\p{Script=Katakana}ー]{2,12}|\p{Script=Hangul}{2,8}|[a-z]{3,20})$/iu
@@ -53,7 +52,7 @@ export function namesMeantIn({ reading }: Answering, text: string, ...known: rea
   const others = withoutWords(rest, ...known, AROUND).match(/[^\s,，、.。]+/g) ?? []
   const isOther =
     listed.length > 0 && LIST.test(text) && NAME.test(others.join(' ')) && !/^[A-Z]{2,5}$/.test(others[0]!)
-  const names = [...listed, ...(rest.match(SYMBOL) ?? []), ...(isOther ? others : [])]
+  const names = [...listed, ...(rest.match(/\b[A-Z]{2,5}\b/g) ?? []), ...(isOther ? others : [])]
   if (names.length > 0) return names
   // "Lanchuan" is a part of a name, and "Foobar" is one that nobody knows.
   const unknown = UNKNOWN_NAME.exec(text)?.[0]

@@ -67,8 +67,7 @@ export const setLayout: RequestHandler = async (answering, request) => {
   const left = chartsLeftIn(request, reading.request)
   if (left) {
     await showContents(answering, request, left.contents)
-    await answering.use('set_workspace', { change: { what: 'grid', grid: left.grid } })
-    return
+    return answering.use('set_workspace', { change: { what: 'grid', grid: left.grid } })
   }
   const instrumentIds = [...new Set(listedInstrumentsIn(answering, text))]
   const timeframes = timeframesIn(withoutGrid(text))

@@ -733,6 +733,7 @@ test.each<[string, string[]]>([
   ['成交量均线改成10', ['set_chart_params']],
   ['十字线关掉', ['showCrosshair false']],
   ['Un-invert the scale', ['invertScale false']],
+  ["Don't touch my drawings, just show hollow candles", ['hollow']],
   ['显示十字光标旁边的数据面板', ['showCrosshairInfoPanel true']],
   ['Sync the crosshairs', []],
   ['Renko', ['renko']],
