@@ -23,12 +23,12 @@ const BEFORE_GROUP =
 const JOINTS =
   /\s+(?:and|then|but|&)\s+|(?<=\p{Script=Han})(?:然后|接着|再|并)|\s*[,，、]\s*(?:(?:and|then|but)\s+|但)?|(?<=\p{Script=Han})\s+(?=\p{Script=Han})/gu
 const SENTENCE_END =
-  /[。.!！?？\n]|(?<=\p{Script=Han})(?:然后|接着|再|并)?[把将](?=\S+[放加])|\s+with\b|的[分群]?组\s*$/u
+  /[。!！?？\n]|\.(?!\d)|(?<=\p{Script=Han})(?:然后|接着|再|并)?[把将](?=\S+[放加])|\s+with\b|的[分群]?组\s*$/u
 const POLITE =
   /(?:[\s,，]*(?:[吧呗哦啊&]|(?:谢谢|麻烦|拜托)[你您]?了?|[好行可以]+吗|\b(?:please|pls|thanks|thank you|for me|(?:to|in|on) my watch ?list)\b))+\s*$/iu
 const NO_NAME = /^(?:新しい|新規|새로?운?)$/
 const NEXT_REQUEST =
-  /^(?:然后|接着|顺便|把|将|再|放|置顶|提醒|(?:put|then|go|pin|star|follow|create|rename|alert|notify|tell|show me|an?(?:other)? (?:group|one)|another|(?:keep|leave|use|show) (?:my|the|an?)|do not|don['’]?t)\b)|^[^，。]{1,30}放进/i
+  /^(?:然后|接着|顺便|把|将|再|放|置顶|提醒|(?:put|then|go|pin|star|follow|create|rename|alert|notify|tell|show me|(?:an?(?:other)? )?(?:group|one)|another|(?:keep|leave|use|show) (?:my|the|an?)|do not|don['’]?t)\b)|^[^，。]{1,30}放进/i
 
 /** The name that a group or a script is to have, without what stands around it. */
 export function newNameIn(written: string): string | undefined {
@@ -49,11 +49,17 @@ function nameToGive(text: string): string | undefined {
   const ways = isRenamed ? [NAMED_BEFORE] : [BEFORE_GROUP, SIGN]
   const around = next ? undefined : ways.map((words) => words.exec(text)).find(Boolean)
   if (!next) return around?.reverse().find(Boolean)?.replace(NO_NAME, '').trim()
-  const [rest = ''] = text.slice(next.index + next[0].length).split(SENTENCE_END)
+  return nameAtStartOf(text.slice(next.index + next[0].length))
+}
+
+/** A name without quotation marks goes on to the end of its sentence, unless another request follows. */
+export function nameAtStartOf(text: string): string {
+  const [rest = ''] = text.split(SENTENCE_END)
   const joint = [...rest.matchAll(JOINTS)].find(({ index, 0: words }) => {
     const behind = rest.slice(index + words.length)
     const [part = ''] = behind.split(JOINTS)
-    return NEXT_REQUEST.test(behind) || changesIn(part).length > 0
+    // "Target and stop" asks to stop nothing.
+    return NEXT_REQUEST.test(behind) || (!/^[a-z]+$/i.test(part) && changesIn(part).length > 0)
   })
   return rest.slice(0, joint?.index).replace(POLITE, '').trim()
 }

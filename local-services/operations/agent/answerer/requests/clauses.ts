@@ -36,7 +36,7 @@ import {
 import { analysesIn } from './analysesInRequest.ts'
 import { CHART_TYPES, chartTypeIn } from './chartTypesInRequest.ts'
 import { chartsInRequest, placesIn, THE_OTHERS } from './chartsInRequest.ts'
-import { findDrawingType, takeLabel } from './drawingsInRequest.ts'
+import { findDrawingType, takeLabels } from './drawingsInRequest.ts'
 import { aloneWantedIn, AMONG, CANDLES, cutException, KEEPS, ONE_ALERT, thingsIn, wishIn } from './spared.ts'
 import { CLEARS_CHART, INDICATORS, ownerOfPeriods } from './indicatorRequests.ts'
 import { areSomeAverages, indicatorsNamedIn, linesCalledIn } from './indicatorsInRequest.ts'
@@ -394,11 +394,12 @@ function isReasonFor(alert: string, text: string): boolean {
   return isOfAlert && withoutReasonToTrade(text) !== text && requestIn(text) !== undefined
 }
 
-/** "Make it thicker | and blue", "太粗了，| 调细点", "line at 1950, | dashed, | call it stop" */
+/** "Make it thicker | and blue", "太粗了，| 调细点", and what a line is to be called: "line at 1950, | dashed, | call it stop". */
 function saysOnlyLooks(text: string): boolean {
-  const { rest } = takeLabel(withoutLooks(text))
+  const rest = takeLabels(withoutLooks(text)).rest.replaceAll(NAME_SIGNS, ' ')
   return rest !== text && !holdsAny(rest, ALERT) && saysOnly(rest, OF_LOOKS)
 }
+const NAME_SIGNS = /[\ua000-\ua48c]+/g
 const OF_LOOKS = /调|用|一?点|颜?色|线条?|\b(?:colou?r|line)\b|[색선]/gi
 
 /** Alone, "alerts gone" may only tell what has happened. */

@@ -32,7 +32,7 @@ import {
   lineAt,
   ONE_OF_THEM,
   OWN,
-  takeLabel,
+  takeLabels,
   typesNamed,
   wordsFor,
 } from './drawingsInRequest.ts'
@@ -72,7 +72,7 @@ const ON_IT = /\b(?:on|in) it\b|[在给]它|それに|거기에/i
 const FIB_LEVEL = /(?<![\d.])0\.(?:236|382|618|786)(?!\d)/
 export const addDrawings: RequestHandler = async (answering, asked) => {
   // "A trend line and a fib", but neither "a fib, from the low to the high" nor "a horizontal line, call it Support"
-  const isOne = FROM_TO.test(asked.text) || takeLabel(asked.text).label !== undefined
+  const isOne = FROM_TO.test(asked.text) || takeLabels(asked.text).labels.length > 0
   const parts = isOne ? [asked.text] : asked.text.split(LIST)
   const kinds = parts.map((part) => findDrawingType(part) || (holdsAny(part, LEVELS) ? 'levels' : ''))
   if (kinds.every(Boolean) && new Set(kinds).size > 1) {
@@ -82,9 +82,9 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
     }
     return
   }
-  const { label, rest } = takeLabel(withPricesInDigits(asked.text))
+  const { labels, rest } = takeLabels(withPricesInDigits(asked.text))
   // "标上支撑" has no label.
-  const isLabelled = label !== undefined && linePricesIn(withoutQuotations(rest)).length > 0
+  const isLabelled = labels.length > 0 && linePricesIn(withoutQuotations(rest)).length > 0
   const text = isLabelled ? rest : withPricesInDigits(asked.text)
   const request = { ...asked, text }
   const named = FIB_LEVEL.test(text) ? 'fibRetracement' : findDrawingType(text)
@@ -118,8 +118,7 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
   const points = prices.map((price) => ({ price }))
   if (type === 'rectangle' || (prices.length === 2 && ZONE.test(text)))
     return answering.use('draw_on_chart', { shapes: [{ type: 'rectangle', points }] })
-  if (prices.length > 0)
-    return drawLines(answering, request, prices, isLabelled ? { text: answering.asWritten(label) } : {})
+  if (prices.length > 0) return drawLines(answering, request, prices, {}, isLabelled ? labels : [])
   if (PRESENT_PRICE.test(text)) {
     const { adjustment } = answering.reading.request.context!
     const { last } = answering.reading.markets.quoteIn(answering.instrument()!, adjustment)
@@ -295,11 +294,15 @@ async function drawLines(
   { text, details }: ClauseRequest,
   prices: readonly number[],
   look: Partial<ShapeArguments> = {},
+  labels: readonly string[] = [],
 ): Promise<void> {
   const tone = onlyKeyIn(text, AT_LEVEL)
   const dashed = details.takeLook(({ lineStyle }) => lineStyle?.startsWith('d') ?? false).lineStyle && true
   const line = { type: 'horizontalLine' as const, tone, dashed, ...look }
-  const shapes = prices.map((price) => ({ ...line, points: [{ price }] }))
+  const shapes = prices.map((price, index) => {
+    const label = labels[index] ?? labels.at(-1)
+    return { ...line, points: [{ price }], ...(label && { text: answering.asWritten(label) }) }
+  })
   for (const some of inChunks(shapes, MAX_SHAPES)) await answering.use('draw_on_chart', { shapes: some })
 }
 

@@ -1,6 +1,7 @@
 // Which drawings a request is about.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
+import { nameAtStartOf } from '#local-services/operations/agent/answerer/newNameIn.ts'
 import { pricesIn, withoutCounts } from '#local-services/operations/agent/answerer/prices.ts'
 import { anyWord, anyWordOf, findKey, holdsAny, toWords } from '#local-services/operations/agent/answerer/words.ts'
 import { withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
@@ -82,17 +83,23 @@ export function linePricesIn(text: string): number[] {
 
 /** What a line is to be called: "标上压力", 'label it "base 2"'. In quotation marks it may stand anywhere: "标注“止损”在1700". */
 const LABELS =
-  '(?:标上|并标注|标注?[为成]|写[上着]|注明|备注|叫(?!我)[做它]?|\\b(?:label(?:l?ed)?|call(?:ed)?(?! me\\b)|named?|saying|says|with the (?:text|label))(?: it)?(?: as)?\\b)\\s*'
-const LABEL = RegExp(`${LABELS}([^"”」』'，。,]{1,30})[\\s。.]*$`, 'i')
+  '(?:标上|(?:并|[，,]\\s*)标注[为成]?(?!\\s*\\d)|标注?[为成]|写[上着]|注明|备注|叫(?!我)[做它]?|\\b(?:label(?:l?ed)?|call(?:ed)?(?! me\\b)|named?|saying|says|with the (?:text|label))(?: it)?(?: as)?\\b)\\s*'
+const LABEL = RegExp(`${LABELS}(?=[^\\s"“「『])(.+)`, 'i')
 const LABEL_BEFORE = /([^\s、。,.]{1,30}?)(?:と(?:書い|メモし)て|이?라고 ?(?:적어|써)) ?\S*$/i
 const QUOTED_LABEL = RegExp(
   `(?:${LABELS})?["“「『']([^"”」』']{1,30})["”」』'](?:(?:と|이?라고) ?(?:メモ|書い\\S*|적어\\S*|써\\S*)?)?`,
   'i',
 )
 
-export function takeLabel(text: string): { label?: string; rest: string } {
-  const [found, label] = QUOTED_LABEL.exec(text) ?? LABEL.exec(text) ?? LABEL_BEFORE.exec(text) ?? []
-  return found && label ? { label: label.trim(), rest: text.replace(found, ' ') } : { rest: text }
+/** The phrases are all that gives these names: "call it Stop and target". */
+export function takeLabels(text: string): { labels: string[]; phrases: string[]; rest: string } {
+  const [written = '', behind = ''] = LABEL.exec(text) ?? []
+  const name = nameAtStartOf(behind)
+  const plain = name && [written.slice(0, written.length - behind.length + name.length), name]
+  const [phrase, label] = QUOTED_LABEL.exec(text) ?? (plain || LABEL_BEFORE.exec(text)) ?? []
+  if (!phrase || !label) return { labels: [], phrases: [], rest: text }
+  const others = takeLabels(text.replace(phrase, ' '))
+  return { labels: [label.trim(), ...others.labels], phrases: [phrase, ...others.phrases], rest: others.rest }
 }
 
 /** How far a line may lie from the price by which it is named. */

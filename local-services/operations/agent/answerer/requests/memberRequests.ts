@@ -59,7 +59,7 @@ export const NEW_GROUP =
   /(?:新建|创建|建立|新增|建|开|加(?![到入进密])|[搞弄整]一?个)[^，。]{0,20}(?:组|分[类類])|新分?组|\b(?:create|make|new|add(?!.* to (?:(?:\S+ ){0,4}?group|an? new)\b)|set up|need)\b.*\b(?:group|folder|(?:watch ?)?list (?:called|named))\b|[组类][^，。]{0,4}[建创]|新しいグループ|새 그룹|(?:グループ|という組)\s*[もを]?(?:新しく)?(?:作(?:って)?|追加)|그룹[을도]? ?(?:\S+ )?(?:만들고?|추가)/iu
 const TO_END =
   /(?:[放移排挪拖]|沉到)[^，。]{0,8}(?:最[后下底][面下]?|底部)|\b(?:to|at) (?:the )?(?:very )?(?:bottom|end)\b|一番下|いちばん下|맨 ?(?:아래|밑)/iu
-export const INTO_IT = /\b(?:to|in|into|on|onto|from|out of|off) it\b|放?进去|里面/iu
+export const INTO_IT = /\b(?:to|in|into|on|onto|from|out of|off|with) it\b|放?进去|里面/iu
 
 export const watch: RequestHandler = async (answering, request) => {
   if (UNWATCHES.test(request.text)) return unwatch(answering, request)
@@ -124,7 +124,7 @@ async function watchedInstrumentsIn(answering: Answering, request: ClauseRequest
   const words = [WATCHLIST, ADD, REMOVE, WATCH_FIRST]
   // "把右边图那只加自选" is about that chart's.
   const isOfOthers = !namesChart && NOT_THE_CHARTS.test(text)
-  const isPlain = !isOfOthers && saysOnly(text, ...words, AROUND_WATCHED)
+  const isPlain = !isOfOthers && (saysOnly(text, ...words, AROUND_WATCHED) || namesNothing(text, ...words))
   // "画了线的那只不看了，取关吧", "全部加起来"
   const isUnclear = isPlain ? ANOTHER.test(before) : isOfOthers && namesNothing(text, ...words)
   if (isUnclear) return findNamed(answering, [])

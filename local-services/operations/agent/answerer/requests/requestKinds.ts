@@ -61,6 +61,7 @@ export const REQUEST_KINDS: Partial<Record<ClauseKind, RequestKind>> = {
   ),
   'watch.add': ofInstrument('加入自选|加入自選|Add to the watchlist|ウォッチリストに追加|관심종목에 추가'),
   'watch.remove': ofInstrument('移出自选|移出自選|Remove from the watchlist|ウォッチリストから削除|관심종목에서 삭제'),
+  'watch.arrange': { about: 'instrument' },
   replay: ofShown('控制回放|控制回放|Control the replay|リプレイを操作|리플레이 조작'),
   settings: { button: '修改设置|修改設定|Change the settings|設定を変更|설정 변경' },
   panel: {
