@@ -3,10 +3,13 @@ import { priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import type { CitedResearchResult, ClientResearchResult, ResearchKind } from '#packages/core/agent/clientResearch.ts'
 import type { Answering } from './Answering.ts'
+import { tellLessons } from './helpTopic.ts'
 import { tellResonance } from './patternTopics.ts'
 import { isAnalysisAlone } from './requests/analysesInRequest.ts'
 import { offerOf } from './requests/requestKinds.ts'
+import { saysOnly } from './requests/verbs.ts'
 import type { Topic } from './Topic.ts'
+import { ASKS_MEANING } from './topicWords.ts'
 import { anyWordOf, holdsAny } from './words.ts'
 
 type AnalysisKind = Exclude<ResearchKind, 'patterns'>
@@ -255,11 +258,11 @@ const INTRODUCTION: Texts = {
 }
 
 const NONE_OPEN: Texts = {
-  'zh-CN': '图上没有打开这项分析。打开后再问。',
-  'zh-TW': '圖上沒有開啟這項分析。開啟後再問。',
-  en: 'This analysis is not on the chart. Switch it on and ask again.',
-  ja: 'この分析はチャートに表示されていません。表示してからもう一度質問してください。',
-  ko: '이 분석이 차트에 없습니다. 켠 후 다시 질문하세요.',
+  'zh-CN': '图上还没有这项分析的结果。打开后再问。',
+  'zh-TW': '圖上還沒有這項分析的結果。開啟後再問。',
+  en: 'This analysis is not on the chart yet. Ask again once it is.',
+  ja: 'チャートにこの分析の結果はまだありません。表示してからもう一度質問してください。',
+  ko: '차트에 이 분석의 결과가 아직 없습니다. 켠 후 다시 질문하세요.',
 }
 
 const NOTHING_OPEN: Texts = {
@@ -305,6 +308,14 @@ export const analysesTopic: Topic = {
       })
       return
     }
+    // What it shows isn't known yet, but what it is.
+    const analysis = asked[0] && ANALYSES[asked[0]]
+    const isExplained =
+      analysis &&
+      holdsAny(question, ASKS_MEANING) &&
+      saysOnly(question, ASKS_MEANING, anyWordOf(analysis.words)) &&
+      (await tellLessons(answering, analysis.name[reading.language]))
+    if (isExplained) return
     answering.say(NONE_OPEN)
     // "Wyckoff" alone may have asked for it to be shown.
     const offer =

@@ -12,7 +12,7 @@ const NAMED_BOARD =
   /([\p{Script=Han}]{2,6}?)(?:(?:板块|概念|行业|产业|类股)(?=股|.{0,40}(?:怎么样|如何|走势|表现|涨|跌|强|弱|有哪些|有什么))|股(?=有哪些|有什么|怎么样|如何|走势|表现|[涨跌]))/gu
 /** "How are lithium stocks doing?", "which companies are in the liquor industry", "은행주 어때?" */
 const NAMED_STOCKS = [
-  /(?:^\W*|\b(?:are|is|did|do|have|about|which|list|name|in|of) )(?:(?:the|any|some) )?([a-z-]+(?: [a-z-]+)?) (?:stocks|shares|companies|sector|industry)\b/giu,
+  /(?:^\W*|\b(?:are|is|did|do|have|about|which|list|name|in|of|and|or) )(?:(?:the|any|some) )?([a-z-]+(?: [a-z-]+)?) (?:stocks|shares|companies|sector|industry)\b/giu,
   /(?<![\p{Script=Katakana}\p{Script=Han}ー])([\p{Script=Katakana}ー]{2,10}|\p{Script=Han}{2,4})(?:株|セクター|業種)(?=[はがのも]|って)/gu,
   /(?<![\p{L}\d])(\d?\p{Script=Hangul}{2,6}?)(?:주(?=[는은가도]? )| ?(?:업종|관련주))/gu,
 ]
@@ -58,7 +58,7 @@ const SPOKEN_BOARDS: readonly [RegExp, string][] = [
   [/\b(?:coal|oil)(?= (?:stocks|shares|companies|sector|industry)\b)/g, '煤炭石油'],
   [/\bproperty(?= (?:stocks|shares|companies|sector|industry)\b)|不动[产産]|(?<![가-힣])부동산/g, '房地产'],
   [/(?<![가-힣])은행(?=[주업과, ])/g, '银行'],
-  [/自动车|(?<![가-힣])자동차(?=주|업| )/g, '汽车'],
+  [/自动车|车企|(?<![가-힣])자동차(?=주|업| )/g, '汽车'],
 ]
 
 /** "Bank stocks" are those of "Banks". */
@@ -68,7 +68,8 @@ export const singularOf = (name: string) => name.replace(/(?<=\w{3})s$/, '')
 export function boardsMeant(question: string, market: BoardMarket): { named: Board[]; missing: string[] } {
   const written = boardsIn(question, market)
   // Where no board is known, the figures of all of them would pass for an answer about the one that was meant.
-  const besides = [...unknownBoardsIn(question, market), ...(written.length > 0 ? [] : boardsOfStocks(question))]
+  const ofStocks = boardsOfStocks(question).filter((name) => boardsIn(name, market).length === 0)
+  const besides = [...unknownBoardsIn(question, market), ...ofStocks]
   const others = [...new Set(besides)].map((name) => ({ name, boards: boardsCalled(name, market) }))
   return {
     named: [...new Set([...written, ...others.flatMap(({ boards }) => boards)])],

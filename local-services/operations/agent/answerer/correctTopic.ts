@@ -5,21 +5,21 @@ import { INDICES, marketOfChart } from '#local-services/operations/agent/tools/m
 import type { Day } from '#packages/core/markets/zones/days.ts'
 import { ACCOUNTS_FIGURES, accountsTopic } from './accountsTopic.ts'
 import { analysesTopic } from './analysesTopic.ts'
-import { course, levels, volume } from './barTopics.ts'
+import { averages, course, levels, volume } from './barTopics.ts'
 import { comparesBoards, namesOnlyBoard } from './boardsInQuestion.ts'
 import { checkupTopic } from './checkupTopic.ts'
-import { namesTable, shareTablesTopic } from './datasetTopics.ts'
+import { economyTopic, namesTable, shareTablesTopic } from './datasetTopics.ts'
 import { comparesTimes, datesInQuestion, saysOnlyDays, timesIn, withoutDates } from './datesInQuestion.ts'
 import { extremeBarTopic } from './extremeBarTopic.ts'
 import { helpTopic } from './helpTopic.ts'
-import { hoursTopic, ONCE, priceLimitTopic } from './instrumentFacts.ts'
+import { hoursTopic, ONCE, priceLimitTopic, profileTopic } from './instrumentFacts.ts'
 import { BANDS, comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
 import { limitTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
 import { asksAboutOwnStocks, greetingTopic, holdingsTopic, NEWS } from './memberTopics.ts'
 import { marketNamedIn } from './namedMarkets.ts'
 import { asksOnlyAboutUnlisted, idsNamedIn, namesInQuestion, withoutNames } from './namesInQuestion.ts'
 import { PATTERN_NAMES, patternsTopic, wyckoffTopic } from './patternTopics.ts'
-import { announcementsTopic, dragonTopic, newsTopic } from './publishedTopics.ts'
+import { announcementsTopic, chipsTopic, dragonTopic, newsTopic } from './publishedTopics.ts'
 import type { QuestionPart } from './questionParts.ts'
 import { rareNamesIn } from './rareNames.ts'
 import { ranksStocks, screenTopic, STOCKS } from './screenTopic.ts'
@@ -70,6 +70,13 @@ const OF_INSTRUMENT = [
   ...TOPICS.filter((topic) => !isAboutMarket(topic) && !OF_LISTS.includes(topic)),
 ]
 
+/** "有多少人", but not "套了多少人" or "有多少人在赚钱" */
+const STAFF = /^(?!.*[套赚亏盈]).*有多少人\W*$|\bhow many people (?:work|are employed)\b|몇 명이 (?:일|근무)/i
+const GROWTH = /增长率|成[长長]率|\bgrowth rate\b|성장률/i
+const OF_ECONOMY = /GDP|经济|経済|景気|中[国國]|국내총생산|경제|중국|\b(?:econom\w+|china)\b/i
+/** "今天的均价", but not "我的均价" */
+const AVERAGE_PRICE = /^[\s的の]*(?:均价|平均价格?)(?:是?多少)?[^\p{L}]*$/u
+
 interface Correction {
   /** Undefined stands for a question that may be about several topics. */
   from: readonly (Topic | undefined)[]
@@ -114,6 +121,17 @@ const CORRECTIONS: readonly Correction[] = [
   { from: [course, undefined], isMeant: (text) => PATTERN_NAMES.test(text), to: patternsTopic },
   // "회전율은" is told by a table, and only sounds like the volume.
   { from: [volume], isMeant: (text) => namesTable(text) && !VOLUME.test(text), to: shareTablesTopic },
+  { from: [chipsTopic, undefined], isMeant: (text) => STAFF.test(text), to: profileTopic },
+  {
+    from: [economyTopic, undefined],
+    isMeant: (text) => GROWTH.test(text) && !OF_ECONOMY.test(text),
+    to: accountsTopic,
+  },
+  {
+    from: [holdingsTopic, indicatorTopic, averages],
+    isMeant: (text) => AVERAGE_PRICE.test(withoutDates(text)),
+    to: quoteTopic,
+  },
   { from: [course], isMeant: (text) => OWN_TRADES.test(text), to: holdingsTopic },
   // "How far is it from the lower band?" asks for no price limit.
   { from: [priceLimitTopic], isMeant: (text) => BANDS.test(text), to: indicatorTopic },
@@ -150,7 +168,7 @@ const CORRECTIONS: readonly Correction[] = [
   },
   {
     // "Jingzhou Bank and Tinggu Software" are companies.
-    from: [comparisonTopic],
+    from: [comparisonTopic, course],
     isMeant: (text, reading) =>
       idsNamedIn(text, reading.markets.catalogue).length === 0 &&
       comparesBoards(text, marketOfChart(reading), reading.markets.catalogue),

@@ -102,7 +102,7 @@ const DATES = inCalendar(
   String.raw`(?:${OF_YEAR})?(?<!\d)${MONTH} ?[月월] ?${DATE} ?[日号일]`,
   // "2月13涨了多少", but not "2月5日线" or "1月3只股票".
   String.raw`(?:${OF_YEAR})?(?<!\d)${MONTH}月(?<day>\d{1,2})(?![\d%％.:：/]| ?[日号天个只支家档条根次点元块手股张笔倍大年月周均线连万亿])`,
-  String.raw`(?<=${LISTED_BEFORE})${DATE} ?[日号일](?!均?线)`,
+  String.raw`(?<=${LISTED_BEFORE})${DATE} ?[日号일](?!均?[线線])`,
   String.raw`${OF_YEAR}${MONTH}[月월]份?`,
   String.raw`\b(?<month>${MONTH_NAME})\.? ${ENGLISH_DATE}${YEAR_BEHIND}`,
   String.raw`\b${ENGLISH_DATE}(?! may [a-z])(?: of)? (?<month>${MONTH_NAME})\b${YEAR_BEHIND}`,
@@ -117,18 +117,18 @@ const DATES = inCalendar(
   String.raw`\bH(?<half>[12]),? (?<year>20\d\d)\b`,
 )
 
-/** A day or a year, but not the code behind "in November": 600519 or 0700.HK. */
-const NO_CODE = String.raw`\d(?!\d{4}|\d{3}\.HK)`
+/** A day or a year, but neither the code behind "in November", 600519 or 0700.HK, nor the next month of "1月2月". */
+const DAY_OR_YEAR = String.raw`\d(?!\d?[月월]|\d{4}|\d{3}\.HK)`
 
 const PARTS_OF_YEARS = inCalendar(
-  String.raw`(?<year>20\d\d) ?Q(?<quarter>[1-4])(?![线足봉])`,
+  String.raw`(?<year>20\d\d) ?Q(?<quarter>[1-4])(?![线線足봉])`,
   String.raw`(?<!than |compared to |vs )\b(?:in |since )?(?:the )?(?:Q(?=\d)|(?=\w+ quarter))(?<quarter>[1-4]|${ORDINALS.join('|')})(?: quarter)?\b${YEAR_BEHIND}`,
   // "前三季度" are nine months.
-  String.raw`(?:${OF_YEAR})?(?<upTo>前(?=.季))?第?(?<quarter>[一二三四1-4])(?:季度?|四半期| ?분기)(?![线足봉])`,
-  String.raw`(?<![\d一二三四五六七八九十])${MONTH}[月월]份?(?!\s*${NO_CODE}|线|K)`,
+  String.raw`(?:${OF_YEAR})?(?<upTo>前(?=.季))?第?(?<quarter>[一二三四1-4])(?:季度?|四半期| ?분기)(?![线線足봉])`,
+  String.raw`(?<![\d一二三四五六七八九十])${MONTH}[月월]份?(?!\s*${DAY_OR_YEAR}|[线線K])`,
   // "May" and "march" alone may be other words.
-  String.raw`\b(?:in|on|since|during|for|of|last) (?<month>${MONTH_NAME})\b(?! ${NO_CODE})`,
-  String.raw`\b(?<month>${MONTHS.filter((name) => !['march', 'may'].includes(name)).join('|')})\b(?! ${NO_CODE})`,
+  String.raw`\b(?:in|on|since|during|for|of|last) (?<month>${MONTH_NAME})\b(?! ${DAY_OR_YEAR})`,
+  String.raw`\b(?<month>${MONTHS.filter((name) => !['march', 'may'].includes(name)).join('|')})\b(?! ${DAY_OR_YEAR})`,
   String.raw`\b(?<month>${MONTH_NAME})(?= (?:to|until|till|through) ${MONTH_NAME}\b)`,
   String.raw`(?<=\b${MONTH_NAME}(?: 20\d\d)? (?:to|until|till|through) )(?<month>${MONTH_NAME})\b`,
   // Nothing else can be meant where nothing else is said.

@@ -53,11 +53,11 @@ const OTHER_TIMES = new RegExp([LIKE_BEFORE, TIMES, FEW_DAYS, HOLIDAYS].map(({ s
 const SINCE = /^since\b/i
 const SINCE_BEFORE = /\bsince(?: the)?\s*$|自从?\s*$|\b(?:has|have) .{1,40}\bfrom\s*$/i
 const SINCE_AFTER =
-  /^\s*(?:以来|至今|到现在|到今天|到目前|开始|起|以降|이후|(?:to|until|till) (?:now|today)\b|onwards?\b)/i
+  /^\s*(?:以来|至今|到现在|到今天|到目前|[开開]始|起|以降|이후|(?:to|until|till) (?:now|today)\b|onwards?\b)/i
 
 /** They go with the days, and say nothing of what is asked. */
 const BEFORE_DAYS = /(?:\b(?:from|since|after)(?: the)?|自从?)\s*$/i
-const BEHIND_DAYS = /^\s*(?:以来|至今|开始|まで|까지|에(?= ))/
+const BEHIND_DAYS = /^\s*(?:以来|至今|[开開]始|まで|까지|에(?= ))/
 
 /** "After January 12" begins with the day behind it. */
 const AFTER_BEFORE = /\bafter(?: the)?\s*$/i

@@ -71,7 +71,7 @@ const OF_TRADES =
 const OF_ACCOUNT =
   /提醒|预警|警示|自选|(?:导出|下载|备份|把|我|全部|所有|账[号户])的?数据|\b(?:alerts|watch ?list|everything(?! on ))\b|\b(?:my|all|the|account|download|export|save) data\b(?! (?:of|from|for|on)\b)|アラート|ウォッチ|^データ|알림|관심|^데이터/i
 const OF_NOTES =
-  /[计計][划画]|复盘|覆盘|笔记|心得|日[记記志誌]|备注|总结|理由|\b(?:notes?(?! that| it| down|(?<=^\W*note):)|plans?|journal|diary|review|lesson|rule|reason|because)\b|メモ(?![:：])|計画|振り返り|메모(?![:：])|계획|일지|복기|이유/i
+  /计[划画]|复盘|覆盘|笔记|心得|日[记記志誌]|备注|总结|理由|\b(?:notes?(?! that| it| down|(?<=^\W*note):)|plans?|journal|diary|review|lesson|rule|reason|because)\b|メモ(?![:：])|計画|振り返り|메모(?![:：])|계획|일지|복기|이유/i
 
 /** Where the user can do what such a request asks for. */
 export function placeFor(kind: 'chart.compare' | 'review' | 'script' | 'share', text: string): Texts {

@@ -58,9 +58,10 @@ export const NO_ORDERS: Texts = {
 
 const TRADED_EN = String.raw`(?:trade(?! with| the)|(?:buy|sell|purchase|invest in) (?!it\b|this\b|that\b|now\b|more\b|the (?:dip|rip|breakout)\b)\w+)`
 const HERE_EN = String.raw`(?:here|(?:on|in|with) this (?:app|site|platform|program))`
-/** "How do I buy bitcoin?", "Can I trade here?", "这里能买股票吗". 这里能买吗 asks for advice about a price. */
+/** "100股", "How do I buy bitcoin?", "Can I trade here?", "这里能买股票吗". 这里能买吗 asks for advice about a price. */
 export const ASKS_FOR_ORDERS = new RegExp(
   [
+    String.raw`^\W*[加减]?\d+ ?(?:股|手|株|주|shares)[^\p{L}]*$`,
     String.raw`\b(?:how|where) (?:do|can|could|would) (?:i|we|you) (?:actually )?${TRADED_EN}\b`,
     String.raw`\b(?:can|could|may) (?:i|we|you) (?:also |actually )?(?:${TRADED_EN}\b[^?]*\b|(?:buy|sell) )${HERE_EN}\b`,
     String.raw`(?:怎么|如何|哪[里儿]?|[在从](?:这里|这儿|这上面))(?:可以|能)?(?:在?(?:这里|这儿|这上面))?(?:购?买|卖|交易)(?:股票|基金|[美港]股|\p{Script=Han}{1,4}[币股])`,
@@ -212,12 +213,23 @@ export const helpTopic: Topic = {
     const explained = indicator && explainIndicator(indicator.id, lessons, language)
     if (explained) return answering.write(explained)
     if (found.length === 0) return answering.say(NOTHING)
-    const lines = found.slice(0, MAX_TOLD).map((text) => `- ${tell(text, language)}`)
-    // Of several things that are explained, the first one has the heading.
-    const isGoingOn = answering.text.includes(FOUND[language])
-    const heading = isGoingOn ? [] : [(isAboutAll ? FIRST_STEPS : FOUND)[language], '']
-    answering.write([...heading, ...lines.filter((line) => !answering.text.includes(line))].join('\n'))
+    writeTexts(answering, found, isAboutAll ? FIRST_STEPS : FOUND)
   },
+}
+
+function writeTexts(answering: Answering, found: readonly HelpText[], heading: Texts) {
+  const { language } = answering.reading
+  const lines = found.slice(0, MAX_TOLD).map((text) => `- ${tell(text, language)}`)
+  // Of several things that are explained, the first one has the heading.
+  const lead = answering.text.includes(FOUND[language]) ? [] : [heading[language], '']
+  answering.write([...lead, ...lines.filter((line) => !answering.text.includes(line))].join('\n'))
+}
+
+/** Returns false when the help says nothing about it. */
+export async function tellLessons(answering: Answering, subject: string): Promise<boolean> {
+  const found = await findHelp(answering, subject)
+  if (found.length > 0) writeTexts(answering, found, FOUND)
+  return found.length > 0
 }
 
 async function findHelp(answering: Answering, question: string | undefined): Promise<readonly HelpText[]> {

@@ -75,7 +75,7 @@ const ANSWERS: Record<string, [step: string | undefined, tells: RegExp]> = {
   'news.item price': ['calculate_summary', SINCE_NEWS],
   'news.item meaning': [undefined, /A headline[^]*(?:No language model|没有设置语言模型)/],
   'chart.indicator meaning': ['read_indicator', /RSI\(7\)/],
-  'chart.divergence meaning': [undefined, /not on the chart|没有打开/],
+  'chart.divergence meaning': [undefined, /not on the chart|还没有这项分析/],
   'chart.resonance meaning': ['read_resonance_score', /votes?|投票/],
   'learning.lesson meaning': ['read_chart_patterns', /patterns|形态/],
   'patterns.card meaning': ['read_chart_patterns', /patterns|形态/],

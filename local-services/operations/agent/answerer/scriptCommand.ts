@@ -44,7 +44,7 @@ const READY_SCRIPTS = Object.entries({
   'pine-pivot-points': 'pivot|pivots|枢轴|ピボット|피벗',
   'pine-chandelier-exit': 'atr|chandelier|trailing stop|跟踪止损|移动止损|移动停损|トレーリング|트레일링',
   'pine-ma-crossover-strategy':
-    'ゴールデンクロス|デッドクロス|골든크로스|골든 크로스|데드크로스|golden cross|death cross|crossover|average|averages|ma|ema|sma|均线|金叉|死叉|移动平均|移動平均|이동평균|이평선',
+    'ゴールデンクロス|デッドクロス|골든크로스|골든 크로스|데드크로스|golden cross|death cross|crossover|average|averages|ma|ema|sma|均线|均線|金叉|死叉|移动平均|移動平均|이동평균|이평선',
 } satisfies Partial<Record<keyof typeof TEMPLATE_CODES, string>>).map(([id, words]) => ({
   code: TEMPLATE_CODES[id as keyof typeof TEMPLATE_CODES],
   words: anyWordOf(sameText(words)),

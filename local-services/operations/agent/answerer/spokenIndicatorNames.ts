@@ -17,21 +17,21 @@ const NAMES: readonly Rewording[] = [
   [/ストキャス(?:ティクス)?|스토캐(?:스틱)?/g, ' KDJ '],
   [/(?:神奇)?九转(?:的?数字)?/g, ' NINE_TURN '],
   [/唐奇安(?:通道)?/g, ' DONCHIAN '],
-  [/肯特[纳](?:通道)?/g, ' KELTNER '],
+  [/肯特纳(?:通道)?/g, ' KELTNER '],
   [/(?:可见范围的?)?成交量分布|\b(?:visible range )?volume profile\b/gi, ' VPVR '],
   [/\bbol{1,2}inge?rs?(?: bands?)?\b|布灵带/gi, ' BOLL '],
   [/\bmcad\b/gi, ' MACD '],
   // "MACDと60日線"
-  [/(?<=\d\s*[日天])线(?!图|チャート)/g, '均线'],
+  [/(?<=\d\s*[日天])[线線](?!图|チャート)/g, '均线'],
   [/(?<=\d)일선/g, '일 이평선'],
   // SMA has one period, and MA several of the same average: "add SMA 20, 50 and 200".
   [/\bsmas?(?=\W*\d+\D+\d)|(?<=\d\D{1,6}\d+\W*(?:days? )?)smas?\b/gi, ' MA '],
 ]
 /** How traders call averages, which are no bars where it is about indicators. */
 const AVERAGES: readonly Rewording[] = [
-  [/半年[线]/g, '120日均线'],
+  [/半年线/g, '120日均线'],
   [/(?<![\d半今去每])年线(?!图)/g, '250日均线'],
-  [/季[线](?!图)/g, '60日均线'],
+  [/季线(?!图)/g, '60日均线'],
   [/(?<!\d)月线(?!图)/g, '20日均线'],
 ]
 const COUNTED_AVERAGES: readonly Rewording[] = [

@@ -3,7 +3,7 @@ import { TF_MINUTES } from '#packages/core/markets/timeframes/timeframeAdapter.t
 import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
 import { holdsWord, toWords } from './words.ts'
 
-const AVERAGE_DAYS = /(?<!\d)\d+\s*[日周天](?:均?线|(?=KD|MACD|RSI))/gi
+const AVERAGE_DAYS = /(?<!\d)\d+\s*[日周週天](?:均?[线線]|(?=KD|MACD|RSI))/gi
 
 /** By the ids of the workspace. A longer word wins over one that it contains. */
 const TIMEFRAMES: Record<string, Texts> = {

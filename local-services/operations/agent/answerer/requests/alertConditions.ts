@@ -107,7 +107,7 @@ const CODE = new RegExp(
 )
 /** "20日均线", "the 20-day moving average" */
 const AVERAGE =
-  /(?:(\d{1,3})[\s-]?(?:日|天|day|일)?[\s-]?)?(?:移动平均线|移動平均線|均线|(?:moving )?average|이동평균선)|(\d{1,3})(?:日[线線]|일선|[\s-]?day line)/i
+  /(?:(\d{1,3})[\s-]?(?:日|天|day|일)?[\s-]?)?(?:移动平均线|移動平均線|均[线線]|(?:moving )?average|이동평균선)|(\d{1,3})(?:日[线線]|일선|[\s-]?day line)/i
 const BOLLINGER = /布林(?:带|线|通道)?|bollinger(?: bands?)?|ボリンジャー(?:バンド)?|볼린저(?: ?밴드)?/i
 const BANDS = {
   upper: /上轨|upper(?: band)?|上限|상단선?/i,

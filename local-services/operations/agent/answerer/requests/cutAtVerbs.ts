@@ -68,7 +68,9 @@ export function cutAtVerbs(sentence: string, beside: string): Part[] {
   // "Add OBV and MACD, | explain them"
   const explains = [...sentence.matchAll(EXPLAINS)].find(({ index }) => asksMeaning(sentence.slice(index)))
   const asked = sentence.slice(0, explains?.index).replace(AT_END, '')
-  if (explains && names(asked) && isAsked(asked))
+  // "缠论说明" asks one thing.
+  const isOne = asked.length === explains?.index && asked.search(VERBS) < 0
+  if (explains && !isOne && names(asked) && isAsked(asked))
     return [...cutAtVerbs(asked, beside), { text: sentence.slice(explains.index) }]
   const verbs = [...sentence.matchAll(VERBS)]
   for (const [index, verb] of verbs.slice(0, -1).entries()) {

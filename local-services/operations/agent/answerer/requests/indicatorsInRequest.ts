@@ -295,9 +295,8 @@ export function indicatorsNamedIn(text: string, indicators?: AgentIndicators): s
 }
 
 /** Many names end in these, and alone they mean the plain one. */
-const PLAIN_AVERAGE = '均线|移动平均|移動平均|moving average|moving averages|average|averages|이평선|이동평균'.split(
-  '|',
-)
+const PLAIN_AVERAGE =
+  '均线|均線|移动平均|移動平均|moving average|moving averages|average|averages|이평선|이동평균'.split('|')
 
 /** What the indicators are called, for each list that the page has sent. */
 const spellingsOf = new WeakMap<AgentIndicators['available'], Words<string>>()

@@ -973,6 +973,7 @@ test.each<[string, string[]]>([
   ['left chart weekly right chart daily', ['1w', '1: 1d']],
   ['왼쪽은 비트코인 오른쪽은 주봉으로', ['open BTC/USDT', '1: 1w']],
   ['candles back to the default colors', ['price_colors']],
+  ['MACDと60日線を追加', ['MACD open', 'MA open 5 10 20 60']],
   ['MACDと赤い60日線を追加', ['MACD open', 'MA open 5 10 20 60 {"colors":[null,null,null,"#f23645"]}']],
   ['均线全部改成红色，除了20日线', ['MA configure {"colors":["#f23645","#f23645"]}']],
   ['kill the kdj, thicker 20 day line', ['KDJ close', 'MA configure {"lineWidths":[null,null,3]}']],
