@@ -150,14 +150,15 @@ function asksOneThing({ question, reading }: Answering): boolean {
   const last = reading.earlierTurns().at(-1)
   const clauses = question.split(/[、，,]/)
   const asked = clauses.filter((clause) => !saysOnlyDays(clause)).join()
+  const { kind } = classifyClause(question, catalogue)[0]!
   return (
     // "1/10 to 2/20" changes nothing, but "最近三个月" may ask for another view of the chart, unless a question came before.
-    (saysOnlyDays(question) &&
-      ((last && toldFigures(last)) || classifyClause(question, catalogue)[0]!.kind !== 'chart.view')) ||
+    (saysOnlyDays(question) && ((last && toldFigures(last)) || kind !== 'chart.view')) ||
     // "2025年、AAPLの上昇率は？" asks about that year, and for no other view of the chart.
     (withoutDates(question) !== question &&
       (clauses.length === 1 || asked.length < clauses.join().length) &&
       (ASKS_OF_DAYS.test(asked) || figuresNotTold(asked, '').length > 0) &&
+      /^(?:question|chart)/.test(kind) &&
       !hasChartVerb(question)) ||
     asksForStocksAlone(question) ||
     (/回测|back-?test|バックテスト|백테스트/i.test(question) && RULES.test(question))

@@ -242,7 +242,7 @@ const UNLESS_DONE =
   /^\W*unless\b.*\b(?:already|there|so)\b|^[\s，]*除非.*已经|^[\s，]*(?:已经|如果已经)是.*就(?:算|不用)/i
 /** Needs no answer beside a request. */
 const THANKS =
-  /^\W*(?:thanks|thank you|thx|sorry|hi|hello|hey|good (?:morning|afternoon|evening)|谢谢|抱歉|不好意思|[你您]好|早上好|ありがとう|すみません|ごめん(?:なさい|ね)?|こんにちは|감사합니다|고마워요?|미안(?:해요?|합니다)?|죄송(?:해요|합니다)|안녕하세요)[^\p{L}]*$/iu
+  /^\W*(?:(?:ok,? )?(?:(?:it|that|the chart) )?(?:looks?|is) (?:good|fine|great|nice|ok(?:ay)?)|挺好的?|很好|不错|大丈夫(?:です)?|いいですね|좋아요?|괜찮아요?|thanks|thank you|thx|sorry|hi|hello|hey|good (?:morning|afternoon|evening)|谢谢|抱歉|不好意思|[你您]好|早上好|ありがとう|すみません|ごめん(?:なさい|ね)?|こんにちは|감사합니다|고마워요?|미안(?:해요?|합니다)?|죄송(?:해요|합니다)|안녕하세요)[^\p{L}]*$/iu
 const POLITE_BEHIND =
   /(?<=\S)(?:[\s,，、.。!！]*(?:\b(?:(?:many )?(?:thanks|thank you|thx|ty|cheers)(?: (?:a lot|so much|very much|in advance|mate|man|again))?|please|pls|plz)|(?:多?谢谢?|感谢)[你您啦了哈]{0,2}|ありがとう(?:ございま(?:す|した))?|よろしく(?:お願いします)?|감사(?:합니다|해요)|고마워요?))+[\s.。!！~～]*$/iu
 /**

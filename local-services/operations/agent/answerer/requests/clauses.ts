@@ -55,6 +55,9 @@ import { anyPattern, forbids, requestIn, withoutPoliteness, withoutQuotations } 
 /** "Ping me somewhere around 1900" names a price as "around 1900" does, and "2100짜리 알림" one as "2100 알림" does. */
 const VAGUELY = /\bsomewhere (?=(?:around|near|about)\b)|(?<=\d)짜리/gi
 
+/** "Delete my lines so that I can see the candles", "删掉画线，免得挡着K线": what it is for asks for nothing. */
+const PURPOSE = /,? so (?:that )?I can see\b.*$|[\s，,]*(?:免得|省得|以免).*$/i
+
 /** A point within a number or a short form such as "U.S." ends nothing. */
 const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul}|[^\s]\s+\d+[a-z]?)\.(?=\s))/u
 /** "No, the weekly one" takes the place of what was asked for just before. */
@@ -164,6 +167,7 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     const plain = withoutPoliteness(sentence.replace(/\.\s*$/, ''))
       .replace(AMONG, '')
       .replace(VAGUELY, '')
+      .replace(PURPOSE, '')
     // Nobody writes requests that long, and a pasted text would take seconds.
     if (question.length > LONGEST_REQUESTS) return [{ text: plain }]
     const others = sentences.filter((one) => one !== sentence).join(' ')
@@ -332,7 +336,7 @@ const CONDITION_ALONE =
   /^\W*(?:if|when|once|unless|as soon as|tomorrow)\b|^[\s，]*(?:如果|要是|一旦|万一|等(?!等|会|下))|(?:たら|れば|면)\s*$/i
 /** "除|左图外全部换成周线", "all charts but | the left one", "…, on the left chart | put a line at 1500" */
 const UNFINISHED =
-  /^\W*(?:should|shall|must) (?:I|we)\b|^\W*(?:except|apart from|other than)\b[^,]*$|的时候\s*$|(?<![清删移解去削消除])除\s*$|\b(?:all|every) charts?(?: but)?\s*$|(?:,|\band|\bthen) on the (?:left|right)(?: chart| one)?\s*$|[가-힣a-z](?:[와과]|이?랑)$|(?:\ban?|[一个][条根])\s*$/i
+  /^\W*(?:should|shall|must) (?:I|we)\b|\b(?:must|may|should|shall|do|does)\s*$|^\W*(?:except|apart from|other than)\b[^,]*$|的时候\s*$|(?<![清删移解去削消除])除\s*$|\b(?:all|every) charts?(?: but)?\s*$|(?:,|\band|\bthen) on the (?:left|right)(?: chart| one)?\s*$|[가-힣a-z](?:[와과]|이?랑)$|(?:\ban?|[一个][条根])\s*$/i
 
 function namesTimeframesAlone(text: string): boolean {
   const { timeframe, rest } = takeTimeframe(withoutGrid(text))
@@ -472,9 +476,13 @@ function perThing(clause: Clause, request: TurnRequest, catalogue: Catalogue): C
     const owned = sort === 'indicator' || part.includes(whose) ? part : `${part} ${whose}`
     if (sort) parts.set(sort, { things: `${others} ${owned}`, isForAll: sort === 'indicator' && !isNamed })
   }
-  // "I want only MACD", which the chart lacks.
-  if ((clause.isForAll || PREFERS.test(clause.text)) && namesMissingIndicator(clause.spared, request))
-    return [clauseOf(clause.spared, certainly('indicator.add')), clause]
+  // "I want only RSI and MACD", of which the chart lacks one.
+  const wanted = clause.isForAll || PREFERS.test(clause.text) ? indicatorsNamedIn(clause.spared, request.indicators) : []
+  const missing = wanted.filter((id) => namesMissingIndicator(id, request))
+  if (missing.length > 0) {
+    const added = clauseOf(clause.spared, certainly('indicator.add'))
+    return [missing.length < wanted.length ? { ...added, things: missing.join(', ') } : added, clause]
+  }
   if (parts.size < 2) return [clause]
   return [...parts].map(([sort, part]) => {
     const guesses = sort === 'view' ? certainly('chart.view') : toChange(sort!, change).guesses
@@ -649,7 +657,7 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   if (only) return only
   const { things: besides } = cutException(text)
   // "Make the averages red, except the 20": alone, it takes nothing away.
-  if (besides === '' && /^\W*(?:except|xcept|exept|excpet|apart|除)/i.test(text) && changesIn(text).length === 0)
+  if (besides === '' && /^\W*(?:except|xcept|exept|excpet|apart|除|\S+除外)/i.test(text) && changesIn(text).length === 0)
     return clauseOf(text, certainly('keep'))
   // "Without volume and with Bollinger bands", "RSI都不要，MACD要"
   const along = /^\W*with (.+)$|^[\s，]*(.+?)要[\s。]*$/i.exec(text)?.slice(1).find(Boolean) ?? ''

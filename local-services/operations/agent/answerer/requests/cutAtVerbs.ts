@@ -6,7 +6,7 @@ import { placesIn } from './chartsInRequest.ts'
 import { CHART_TYPES } from './chartTypesInRequest.ts'
 import { withoutLooks } from './looks.ts'
 import { forbids, requestIn, withoutQuotations } from './requestIn.ts'
-import { CANDLES } from './spared.ts'
+import { aloneWantedIn, CANDLES } from './spared.ts'
 import { ANY_CHANGE, changesIn, DESCRIBED, REST, saysOnly, SET, takesAway } from './verbs.ts'
 
 /** "Keep the RSI", "RSI留着", "RSI는 남겨 줘" */
@@ -118,7 +118,10 @@ function partOf(text: string, beside: string): Part {
   const asksMore = takesAway(kept) || changesIn(kept).length > 0
   // "RSI is fine, 1h", "weekly but keep my lines"
   const areTwoThings = END.test(kept) && text.split(ALL_STAYS).filter(names).length > 1
-  if (kept === text || !names(kept) || areTwoThings || CANDLES.test(kept) || asksMore || isForbidden) return { text }
+  // "Keep only the RSI" asks for the others to go, unless a part beside it says what is to go.
+  const isAlone = aloneWantedIn(text) !== '' && !takesAway(beside)
+  const isRequest = areTwoThings || asksMore || isForbidden || CANDLES.test(kept) || isAlone
+  if (kept === text || !names(kept) || isRequest) return { text }
   // "The right one stays": its place is known by the whole sentence.
   const isBeside = /[\p{L}\d]/u.test(withoutQuotations(beside))
   return isBeside ? { text, kept: placesIn(text).length > 0 ? text : kept } : { text }

@@ -91,6 +91,8 @@ const ORDERS = anyPattern(
   // "If it falls to 1900 buy 100 shares"
   String.raw`^\W*(?:if|when|once|at)\b[^,]*\d[^,]*?,? (?:then )?(?:buy|sell|short) (?:me |it\b|\d|some\b|all\b|half\b)`,
   String.raw`^\W*(?:please )?(?:(?:place|put in|enter|submit) an? (?:\w+ ){0,2}(?:order|buy|sell)\b|(?:market|limit) (?:buy|sell)\b|(?:close|exit|flatten|liquidate)\b[^,.]*\b(?:positions?|holdings)(?: (?:in|on) [\w/]+)?(?: now)?\W*$|(?:set|put|place) (?:an? |my )?(?:stop(?:[- ]loss)?|take[- ]profit) (?:at|to) |(?:close|exit|dump) (?:out )?(?:half|\d+ ?%) (?:of )?(?:my|the) )`,
+  '^[\\s，]*我?想(?:要)?(?:买入?|卖[出掉]?)(?![点盘方家]).+|^[^，。]{1,12}帮我(?:买|卖)[了掉入出]?[\\s。]*$',
+  '^[^、。]{1,20}(?:買い|売り)たい(?:です)?[\\s。]*$|^[^,.]{1,20}(?:사|팔)고 싶[어습]\\S*[\\s.]*$',
   '(?:買|売)って(?:おいて)?(?:ください|くれ\\S*|ほしい)?[\\s。]*$|(?:成行|指値)で[^、。]*(?:買|売)|(?:\\d[株枚口]?|全部|すべて|ポジション)[をの]?(?:買い|買う|売り|売る|売却|決済)(?:して\\S*|注文\\S*)?[\\s。]*$',
   '(?:사 ?(?:줘|주세요)|(?:팔아|매수해|매도해|청산해) ?(?:줘|주세요)?)[\\s.]*$|(?:시장가|지정가)로[^,.]*(?:매수|매도|사|팔)|(?:\\d ?(?:주|개)|전량|전부)(?:만|를|을)? ?(?:매수|매도)(?:해\\S*)?[\\s.]*$',
 )
