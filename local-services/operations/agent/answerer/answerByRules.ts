@@ -158,7 +158,7 @@ function asksOneThing({ question, reading }: Answering): boolean {
     (withoutDates(question) !== question &&
       (clauses.length === 1 || asked.length < clauses.join().length) &&
       (ASKS_OF_DAYS.test(asked) || figuresNotTold(asked, '').length > 0) &&
-      /^(?:question|chart)/.test(kind) &&
+      !/^(?:alert|draw|review|watch)/.test(kind) &&
       !hasChartVerb(question)) ||
     asksForStocksAlone(question) ||
     (/回测|back-?test|バックテスト|백테스트/i.test(question) && RULES.test(question))

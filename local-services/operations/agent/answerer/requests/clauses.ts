@@ -477,7 +477,8 @@ function perThing(clause: Clause, request: TurnRequest, catalogue: Catalogue): C
     if (sort) parts.set(sort, { things: `${others} ${owned}`, isForAll: sort === 'indicator' && !isNamed })
   }
   // "I want only RSI and MACD", of which the chart lacks one.
-  const wanted = clause.isForAll || PREFERS.test(clause.text) ? indicatorsNamedIn(clause.spared, request.indicators) : []
+  const wanted =
+    clause.isForAll || PREFERS.test(clause.text) ? indicatorsNamedIn(clause.spared, request.indicators) : []
   const missing = wanted.filter((id) => namesMissingIndicator(id, request))
   if (missing.length > 0) {
     const added = clauseOf(clause.spared, certainly('indicator.add'))
@@ -657,7 +658,11 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   if (only) return only
   const { things: besides } = cutException(text)
   // "Make the averages red, except the 20": alone, it takes nothing away.
-  if (besides === '' && /^\W*(?:except|xcept|exept|excpet|apart|除|\S+除外)/i.test(text) && changesIn(text).length === 0)
+  if (
+    besides === '' &&
+    /^\W*(?:except|xcept|exept|excpet|apart|除|\S+除外)/i.test(text) &&
+    changesIn(text).length === 0
+  )
     return clauseOf(text, certainly('keep'))
   // "Without volume and with Bollinger bands", "RSI都不要，MACD要"
   const along = /^\W*with (.+)$|^[\s，]*(.+?)要[\s。]*$/i.exec(text)?.slice(1).find(Boolean) ?? ''

@@ -160,7 +160,8 @@ export function sparedBy(answering: Answering, wishes: readonly Wish[], kind: Cl
   const waitedFor = parts.flatMap((part) => indicatorsNamedIn(part, indicators))
   // "Except the RSI one" is about an alert, and "keep the RSI" about the chart.
   const isOneAlert =
-    waitedFor.length > 0 && wishes.some(({ text, of = '' }) => of.startsWith('alert') || holdsAny(text, ALERTS) || ONE_ALERT.test(text))
+    waitedFor.length > 0 &&
+    wishes.some(({ text, of = '' }) => of.startsWith('alert') || holdsAny(text, ALERTS) || ONE_ALERT.test(text))
   return {
     indicators: parts.flatMap((part) => {
       const areAll = holdsAny(part, INDICATORS) && namesNothing(part, INDICATORS, OWN)
