@@ -58,6 +58,7 @@ import {
   SET,
   SHOWS,
   turnsOff,
+  visibilityAskedIn,
 } from './verbs.ts'
 import {
   certainly,
@@ -499,12 +500,17 @@ const IS_SHOWN = /^\W*(?:show|display)\b|^[\s，]*(?:显示|看)|(?:見せて|�
 const PUBLISHED = /\b(?:earnings|results|filings?|announcements?)\b|财报|公告|決算|开示|開示|실적|공시/i
 const NEWS = /\bnews\b|新闻|ニュース|뉴스/i
 
-/** "MACD of 300750.SZ" and "show me AAPL's MACD" ask for values, and "show the RSI" for its line. */
+/** "Show the RSI on February 13", "MACD of 300750.SZ" and "show me AAPL's MACD" ask for values, and "show the RSI" for its line. */
 function asksForFigure(kind: ClauseKind, text: string): boolean {
   if (kind === 'chart.view') return asksForVolumeOfDays(text)
   if (ADDS.test(text)) return false
   const ofInstrument = OF_INSTRUMENT.exec(text)?.slice(1).find(Boolean) ?? ''
-  return indicatorsIn(ofInstrument).length > 0
+  const undated = withoutDates(text)
+  // The classifier may take "show MACD for 2026-02-13" for another change, and "show the RSI again today" is one.
+  const isShown = kind.startsWith('indicator') && visibilityAskedIn(text) === true
+  const isDated = isShown && /\d/.test(text) && !/\d/.test(undated)
+  const ofDay = isDated || (kind === 'indicator.add' && undated !== text) ? undated : ''
+  return indicatorsIn(ofInstrument || ofDay).length > 0
 }
 const ADDS = /\b(?:add|open|put|plot|draw|overlay|turn on|chart|with)\b|[加开画叠]|追加|추가|켜|열/i
 const OF_INSTRUMENT =
