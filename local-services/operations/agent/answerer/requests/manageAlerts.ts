@@ -138,7 +138,12 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   const atPrices = own.filter(({ price }) => prices.length === 0 || prices.includes(price))
   const [isHigher, isLower] = [ABOVE, BELOW].map((words) => !isMove && holdsAny(unnamed, words))
   const [lowest, highest] = [Math.min(...prices), Math.max(...prices)]
-  const beyond = own.filter(({ price }) => (isHigher && price > lowest) || (isLower && price < highest))
+  const idOf = (symbol: string) => markets.catalogue.findBySymbol(symbol)?.instrumentId
+  // "The alert below 1500" is about no share that costs 200.
+  const beyond = own.filter(({ symbol, price }) => {
+    const isBeyond = (isHigher && price > lowest) || (isLower && price < highest)
+    return isBeyond && (atPrices.length > 0 || !isFarFrom(answering, prices[0], idOf(symbol)))
+  })
   // "Delete all alerts above 2000" means those that are higher. With one at 2000 itself, or others of another instrument, it
   // may mean fewer.
   const isOneSide = isHigher !== isLower && new Set(beyond.map(({ symbol }) => symbol)).size === 1
@@ -161,7 +166,7 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   const namesNoOther = holdsAny(text, ALERTS) && pricesIn(before).length === 0
   // "Move the alert to 160" is about none that waits for thousands.
   const near = meant.filter(({ symbol }) => {
-    return namesNoOther && !isFarFrom(answering, toPrice, markets.catalogue.findBySymbol(symbol)?.instrumentId)
+    return namesNoOther && !isFarFrom(answering, toPrice, idOf(symbol))
   })
   const ofChart = near.filter(({ symbol }) => symbol === answering.instrument()?.displaySymbol)
   const alertsMeant = !isOne ? meant : ofChart.length > 0 ? ofChart : near

@@ -233,6 +233,7 @@ test.each<[string, string[]]>([
   ['到1900提醒我，2100那个别提醒了', ['alert 600519.SH price_below 1900', 'pause own']],
   ['move AAPL alert to 160 and 2100 one to 2150', ['set_threshold other 160', 'set_threshold own 2150']],
   ['2100提醒改成跌破1900', ['set_threshold own 1900']],
+  ['Pause the alert below 1500', []],
   ['delete alerts above 150', []],
   ['提醒只留AAPL的', ['delete own']],
   ['delete the alert for AAPL and the trend line', ['delete other', 'remove line']],
