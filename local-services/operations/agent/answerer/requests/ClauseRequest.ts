@@ -25,6 +25,8 @@ export interface ClauseRequest {
   chartsBefore: readonly string[]
   /** What the question wants to stay as it is. The workspace comes without it, so that "all" means the others. */
   spared: Spared
+  /** What the lines that are to be drawn are called. The text comes without these names. */
+  labels: readonly string[]
 }
 
 export interface Spared {

@@ -88,7 +88,7 @@ import {
   VOLUME_AVERAGE,
 } from './displayRequests.ts'
 import { addDrawings, changeDrawing, changeDrawings, OF_CLOSES } from './drawingRequests.ts'
-import { findDrawingType } from './drawingsInRequest.ts'
+import { findDrawingType, takeLabels } from './drawingsInRequest.ts'
 import {
   changeToForbid,
   keeping,
@@ -109,7 +109,7 @@ import { figuresNotTold, withoutFigures } from '#local-services/operations/agent
 import { LENGTH_OF_TIME, listedInstrumentsIn, namesNothing, namesUnlisted } from './instrumentsInRequest.ts'
 import { looksIn, partsByColor, withoutLooks } from './looks.ts'
 import { contentsByPlace, fillNewChart, setLayout, withoutGrid } from './layoutRequests.ts'
-import { withNameSigns } from './nameSigns.ts'
+import { labelsIn, withNameSigns } from './nameSigns.ts'
 import { ALERTS, manageAlerts, NEW_PRICE, tellsWhichAlert } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
 import { offerOf, pressedOfferIn, REQUEST_KINDS, takenAwayBy } from './requestKinds.ts'
@@ -274,7 +274,8 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
   const surelyAsked = (text: string) => {
     const isOfScript = OF_SCRIPT_LIST.test(text) && !holdsAny(text, REMOVE) && !groupNamedIn(text, reading)
     if (isOfScript) return certainly('script')
-    if (OF_CLOSES.test(text) && changesIn(text).includes('mark')) return certainly('draw.add')
+    const isMarked = OF_CLOSES.test(text) && changesIn(text).includes('mark')
+    if (isMarked || labelsIn(signed.withNames(text)).length > 0) return certainly('draw.add')
     if (asksToTell(answering, text)) return certainly('question')
     return REMINDS.test(text) || tellsWhereTo(answering, text)
       ? certainly('alert.add')
@@ -443,9 +444,10 @@ function withoutCorrected(clauses: readonly Clause[], catalogue: Catalogue): Cla
       CORRECTS.test(clause.text) || (isMilder && refersBack(clause.text) && holdsAny(last?.things ?? '', REMOVE))
     if (!last || !isCorrected || !asksForChange(last)) return [...kept, clause]
     const text = clause.text.replace(CORRECTS, '').replace(THAT_IS_ALL, ' ')
+    const hasVerb = hasChartVerb(text) || holdsAny(text, PAUSE)
     // "删掉线，不对，隐藏就行"
-    const things = hasChartVerb(text) && refersBack(text) ? `${text} ${withoutWords(last.things, ...ALL_VERBS)}` : text
-    const guesses = hasChartVerb(text) ? classifyClause(things, catalogue) : last.guesses
+    const things = hasVerb && refersBack(text) ? `${text} ${withoutWords(last.things, ...ALL_VERBS)}` : text
+    const guesses = hasVerb ? classifyClause(things, catalogue) : last.guesses
     return [...kept.slice(0, -1), { ...clauseOf(things, guesses), text }]
   }, [])
 }
@@ -548,7 +550,9 @@ async function carryOut(answering: Answering, clause: Clause, around: Around): P
   // "If it falls below 1900 delete my lines" is no alert.
   const isAlert = likeliest === 'alert.add' && (holdsAny(text, ALERT) || changesIn(text).length === 0)
   if ([WAITS, DEPENDS].some((words) => words.test(text)) && !isAlert) return tellOf(answering, REFUSALS.cannotWait)
-  const asked = clause.things.trim()
+  // Whatever a line is called, its name asks for nothing.
+  const { labels, rest } = likeliest === 'draw.add' ? takeLabels(clause.things) : { labels: [], rest: clause.things }
+  const asked = rest.trim()
   const changeOf = (kind: ClauseKind) => clause.meant ?? changeAskedBy(kind, asked)
   const change = changeToForbid(likeliest, changeOf(likeliest))
   const keptCharts = chartsKept(answering, likeliest, [spared, ...around.wishes.map((wish) => wish.text)])
@@ -592,6 +596,7 @@ async function carryOut(answering: Answering, clause: Clause, around: Around): P
       change: changeOf(kind),
       isForAll: clause.isForAll ?? others !== undefined,
       spared: stays,
+      labels,
       namesChart: charts !== undefined,
     }
     if (charts?.chartIds.length === 0) {

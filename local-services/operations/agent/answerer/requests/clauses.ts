@@ -36,7 +36,7 @@ import {
 import { analysesIn } from './analysesInRequest.ts'
 import { CHART_TYPES, chartTypeIn } from './chartTypesInRequest.ts'
 import { chartsInRequest, placesIn, THE_OTHERS } from './chartsInRequest.ts'
-import { findDrawingType, takeLabels } from './drawingsInRequest.ts'
+import { findDrawingType, labelIn } from './drawingsInRequest.ts'
 import { aloneWantedIn, AMONG, CANDLES, cutException, KEEPS, ONE_ALERT, thingsIn, wishIn } from './spared.ts'
 import { CLEARS_CHART, INDICATORS, ownerOfPeriods } from './indicatorRequests.ts'
 import { areSomeAverages, indicatorsNamedIn, linesCalledIn } from './indicatorsInRequest.ts'
@@ -192,8 +192,13 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
       // "Alert me at 2300 | weekly"
       const isScale = holdsAny(right, ...SCALES) && saysOnly(right, ...SCALES, AXIS)
       const isOfChart = isPriceAlert(left) && (isScale || isTimeframeAlone(right))
+      // "What is MACD, | add it"
+      const isOnIt = changesIn(right).length > 0 && saysOnly(right, ...ALL_VERBS)
+      const isAsked = isOnIt && /[,，]/.test(sign) && WHAT_IS.test(left) && changesIn(left).length === 0
       // "要MACD，| 其他指标都删掉"
-      return isOfChart || (sign !== '' && right.search(REST) === 0 && takesAway(right) && !EXCEPTS.test(left))
+      return (
+        isOfChart || isAsked || (sign !== '' && right.search(REST) === 0 && takesAway(right) && !EXCEPTS.test(left))
+      )
     }
     const isCut = (joint: Joint) =>
       (isApart(joint) || beginsAnother(joint, catalogue)) &&
@@ -307,6 +312,7 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
   return clauses
 }
 
+const WHAT_IS = /^\W*what(?:['’]s| is| are| does)\b/i
 const LONGEST_REQUESTS = 400
 const AVERAGES =
   /均[线線]|移[动動]平均[线線]?|이평선|이동평균선?|(?<!\d)\d+\s*[日天周週月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
@@ -400,7 +406,8 @@ function isReasonFor(alert: string, text: string): boolean {
 
 /** "Make it thicker | and blue", "太粗了，| 调细点", and what a line is to be called: "line at 1950, | dashed, | call it stop". */
 function saysOnlyLooks(text: string): boolean {
-  const rest = takeLabels(withoutLooks(text)).rest.replaceAll(NAME_SIGNS, ' ')
+  const plain = withoutLooks(text)
+  const rest = plain.replace(labelIn(plain)?.phrase ?? '', '').replaceAll(NAME_SIGNS, ' ')
   return rest !== text && !holdsAny(rest, ALERT) && saysOnly(rest, OF_LOOKS)
 }
 const NAME_SIGNS = /[\ua000-\ua48c]+/g

@@ -233,14 +233,16 @@ export const changeView: RequestHandler = async (answering, request) => {
   const rows = viewsIn(text)
   const count = Number(LAST_BARS.exec(text)?.slice(1).find(Boolean) ?? 0)
   // "看最近三个月" names nothing else that could be changed.
-  const isOfDays = rows.length === 0 && !namesUnlisted(answering, text)
+  const isOfDays = rows.every(isScale) && !namesUnlisted(answering, text)
   const ofDays = isOfDays ? await viewOfDays(answering, text) : undefined
   // "Go to March 2 and zoom in"
   const around = ofDays?.op === 'scroll_to' ? zoomedSpan(answering, text, Date.parse(ofDays.from)) : undefined
   const view = around ?? ofDays ?? (count > 0 ? await lastBars(answering, count) : zoomedSpan(answering, text))
   if (view) {
     request.details.take('days', 'otherDays', 'time')
-    return answering.use('set_chart_view', view)
+    await answering.use('set_chart_view', view)
+    // "The last 3 months on a log scale" asks for both.
+    if (!rows.some(isScale)) return
   }
   if (rows.length === 0 || BEYOND_VIEWS.test(answering.quote)) return false
   // "Hollow candles on a log scale" asks for both. The candles alone may only be what is spoken of.

@@ -32,7 +32,6 @@ import {
   lineAt,
   ONE_OF_THEM,
   OWN,
-  takeLabels,
   typesNamed,
   wordsFor,
 } from './drawingsInRequest.ts'
@@ -71,9 +70,8 @@ const ZONE = /区域|区间|高亮|\b(?:highlight|shade|range)\b|ゾーン|구�
 const ON_IT = /\b(?:on|in) it\b|[在给]它|それに|거기에/i
 const FIB_LEVEL = /(?<![\d.])0\.(?:236|382|618|786)(?!\d)/
 export const addDrawings: RequestHandler = async (answering, asked) => {
-  // "A trend line and a fib", but neither "a fib, from the low to the high" nor "a horizontal line, call it Support"
-  const isOne = FROM_TO.test(asked.text) || takeLabels(asked.text).labels.length > 0
-  const parts = isOne ? [asked.text] : asked.text.split(LIST)
+  // "A trend line and a fib", but not "a fib, from the low to the high"
+  const parts = FROM_TO.test(asked.text) ? [asked.text] : asked.text.split(LIST)
   const kinds = parts.map((part) => findDrawingType(part) || (holdsAny(part, LEVELS) ? 'levels' : ''))
   if (kinds.every(Boolean) && new Set(kinds).size > 1) {
     for (const text of parts) {
@@ -82,10 +80,7 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
     }
     return
   }
-  const { labels, rest } = takeLabels(withPricesInDigits(asked.text))
-  // "标上支撑" has no label.
-  const isLabelled = labels.length > 0 && linePricesIn(withoutQuotations(rest)).length > 0
-  const text = isLabelled ? rest : withPricesInDigits(asked.text)
+  const text = withPricesInDigits(asked.text)
   const request = { ...asked, text }
   const named = FIB_LEVEL.test(text) ? 'fibRetracement' : findDrawingType(text)
   const type = CONNECTS.test(text) && !named ? 'trendLine' : named
@@ -118,7 +113,7 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
   const points = prices.map((price) => ({ price }))
   if (type === 'rectangle' || (prices.length === 2 && ZONE.test(text)))
     return answering.use('draw_on_chart', { shapes: [{ type: 'rectangle', points }] })
-  if (prices.length > 0) return drawLines(answering, request, prices, {}, isLabelled ? labels : [])
+  if (prices.length > 0) return drawLines(answering, request, prices)
   if (PRESENT_PRICE.test(text)) {
     const { adjustment } = answering.reading.request.context!
     const { last } = answering.reading.markets.quoteIn(answering.instrument()!, adjustment)
@@ -291,16 +286,18 @@ async function markPrices(answering: Answering, request: ClauseRequest, prices: 
 
 async function drawLines(
   answering: Answering,
-  { text, details }: ClauseRequest,
+  { text, details, labels }: ClauseRequest,
   prices: readonly number[],
   look: Partial<ShapeArguments> = {},
-  labels: readonly string[] = [],
 ): Promise<void> {
   const tone = onlyKeyIn(text, AT_LEVEL)
   const dashed = details.takeLook(({ lineStyle }) => lineStyle?.startsWith('d') ?? false).lineStyle && true
   const line = { type: 'horizontalLine' as const, tone, dashed, ...look }
+  // "Lines at 1900 and 2100, call them Stop and Target"
+  const listed = prices.length > 1 ? labels.flatMap((label) => label.split(LIST)) : []
+  const names = listed.length === prices.length ? listed : labels
   const shapes = prices.map((price, index) => {
-    const label = labels[index] ?? labels.at(-1)
+    const label = names[index]?.trim() ?? names.at(-1)
     return { ...line, points: [{ price }], ...(label && { text: answering.asWritten(label) }) }
   })
   for (const some of inChunks(shapes, MAX_SHAPES)) await answering.use('draw_on_chart', { shapes: some })

@@ -5,6 +5,7 @@ import { nameAtStartOf } from '#local-services/operations/agent/answerer/newName
 import { pricesIn, withoutCounts } from '#local-services/operations/agent/answerer/prices.ts'
 import { anyWord, anyWordOf, findKey, holdsAny, toWords } from '#local-services/operations/agent/answerer/words.ts'
 import { withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
+import { withoutQuotations } from './requestIn.ts'
 
 /** What the user can have drawn. Without a type, all drawings are meant. */
 const DRAWINGS: Record<string, string> = {
@@ -34,10 +35,12 @@ const NAMES = Object.fromEntries(Object.entries(DRAWINGS).map(([type, words]) =>
 const DRAWING_WORDS = toWords(DRAWINGS)
 
 /** "帮我删掉" says nothing of whose they are. */
-export const OWN = anyWord('(?<![帮给替])我的?|my|mine|i drew|i made|i have drawn|私の|自分[ので]|내가?|제가?')
+export const OWN = anyWord(
+  '(?<![帮给替])我的?|my|mine|i drew|i made|i have drawn|i have made|私の|自分[ので]|내가?|제가?',
+)
 export const AGENTS = anyWordOf({
   'zh-CN': '你的|你画|你标|AI画|AI标|标注|标记',
-  en: "your|yours|ai|ai's|agent's|you drew|you just drew|you have drawn|mark|marks|annotations",
+  en: "your|yours|ai|ai's|agent's|you drew|you made|you just drew|you have drawn|you have made|mark|marks|annotations",
   ja: 'あなたの|エージェントの|AIが|マーク',
   ko: '네가|에이전트|표시한',
 })
@@ -83,7 +86,7 @@ export function linePricesIn(text: string): number[] {
 
 /** What a line is to be called: "标上压力", 'label it "base 2"'. In quotation marks it may stand anywhere: "标注“止损”在1700". */
 const LABELS =
-  '(?:标上|(?:并|[，,]\\s*)标注[为成]?(?!\\s*\\d)|标注?[为成]|写[上着]|注明|备注|叫(?!我)[做它]?|\\b(?:label(?:l?ed)?|call(?:ed)?(?! me\\b)|named?|saying|says|with the (?:text|label))(?: it)?(?: as)?\\b)\\s*'
+  '(?:标上|(?:并|分别|[，,]\\s*(?:分别)?)标注[为成]?(?!\\s*\\d)|标注?[为成]|写[上着]|注明|备注|叫(?!我)[做它]?|\\b(?:label(?:l?ed)?|call(?:ed)?(?! me\\b)|named?|saying|says|with the (?:text|label))(?: it| them)?(?: as)?\\b)\\s*'
 const LABEL = RegExp(`${LABELS}(?=[^\\s"“「『])(.+)`, 'i')
 const LABEL_BEFORE = /([^\s、。,.]{1,30}?)(?:と(?:書い|メモし)て|이?라고 ?(?:적어|써)) ?\S*$/i
 const QUOTED_LABEL = RegExp(
@@ -91,15 +94,26 @@ const QUOTED_LABEL = RegExp(
   'i',
 )
 
-/** The phrases are all that gives these names: "call it Stop and target". */
-export function takeLabels(text: string): { labels: string[]; phrases: string[]; rest: string } {
+/** The phrases are all that gives these names: "call it Stop and target". Without a price, "标上支撑" names no line. */
+export function takeLabels(text: string) {
+  const labels: string[] = []
+  const phrases: string[] = []
+  let rest = text
+  for (let found = labelIn(text); found; found = labelIn(rest)) {
+    phrases.push(found.phrase)
+    labels.push(found.label)
+    rest = rest.replace(found.phrase, ' ')
+  }
+  const isOfLine = linePricesIn(withPricesInDigits(withoutQuotations(rest))).length > 0
+  return isOfLine ? { labels, phrases, rest } : { labels: [], phrases: [], rest: text }
+}
+
+export function labelIn(text: string): { phrase: string; label: string } | undefined {
   const [written = '', behind = ''] = LABEL.exec(text) ?? []
   const name = nameAtStartOf(behind)
   const plain = name && [written.slice(0, written.length - behind.length + name.length), name]
   const [phrase, label] = QUOTED_LABEL.exec(text) ?? (plain || LABEL_BEFORE.exec(text)) ?? []
-  if (!phrase || !label) return { labels: [], phrases: [], rest: text }
-  const others = takeLabels(text.replace(phrase, ' '))
-  return { labels: [label.trim(), ...others.labels], phrases: [phrase, ...others.phrases], rest: others.rest }
+  return phrase && label ? { phrase, label: label.trim() } : undefined
 }
 
 /** How far a line may lie from the price by which it is named. */

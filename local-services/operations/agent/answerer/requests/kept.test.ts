@@ -73,4 +73,7 @@ test('alerts are paused beside indicators that stay, but for those that wait for
     'RSI는 남겨 두고 알림 멈춰 줘',
   ])
     expect(changesOf(await ask(text)), text).toEqual(['pause own', 'pause other'])
+  for (const text of ['Delete the RSI alert', '删掉RSI提醒', 'RSIのアラートを削除して', 'RSI 알림 삭제해 줘'])
+    expect(changesOf(await ask(text)), text).toEqual(['delete oversold'])
+  expect(changesOf(await ask('Delete the MACD alert'))).toEqual([])
 })

@@ -8,7 +8,7 @@ import { anyWord, anyWordOf, holdsAny } from '#local-services/operations/agent/a
 import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { REFUSALS, WHICH_ALERT } from '#local-services/operations/agent/wording/refusals.ts'
 import { FIRED } from '#local-services/operations/alerts/storedAlerts.ts'
-import { ALERT, withoutReasonToTrade } from './alertConditions.ts'
+import { ALERT, takeIndicator, withoutReasonToTrade } from './alertConditions.ts'
 import { forbids } from './requestIn.ts'
 import { ALL_VERBS, ANY_ONE, BOTH, changesIn, LIST, OTHERS, PAUSED_ONES, REST, saysOnly, takesAway } from './verbs.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
@@ -112,7 +112,9 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   const symbols = [...found, ...spokenBefore].map((id) => answering.instrument(id)?.displaySymbol)
   const isOfChart = spokenBefore.length === 0 && (namesChart || holdsAny(text, THIS_INSTRUMENT))
   if (isOfChart) symbols.push(answering.instrument()?.displaySymbol)
-  const unnamed = names.reduce((rest, name) => rest.replaceAll(name, ' '), text).replaceAll(THIS_INSTRUMENT, ' ')
+  const besides = names.reduce((rest, name) => rest.replaceAll(name, ' '), text).replaceAll(THIS_INSTRUMENT, ' ')
+  // "Delete the RSI alert"
+  const { name: indicator, rest: unnamed } = isMove ? { name: undefined, rest: besides } : takeIndicator(besides)
   // "The last alert" and "those above 2000" mean some of them, and so does a name that isn't listed.
   // Beside "Alert me at 1900" or "Delete the AAPL alert", the others are those that the answer leaves alone so far.
   const changed = answering.proposals.flatMap(({ payload: { alertProposal, alertChange } }) => {
@@ -134,7 +136,11 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   const namesKept = !isMove && (spared.namesAlert || spared.isUnclear)
   if (namesKept && !alerts.some(spared.hasAlert)) return answering.say(WHICH_ALERT)
   const isMeant = (one: (typeof alerts)[number]) => !spared.hasAlert(one) && !(haveOthers && changed.includes(one.id))
-  const own = alerts.filter((one) => (symbols.length === 0 || symbols.includes(one.symbol)) && isMeant(one))
+  const own = alerts.filter((one) => {
+    const isOfNamed = symbols.length === 0 || symbols.includes(one.symbol)
+    return isOfNamed && (!indicator || waitsFor(one, indicator)) && isMeant(one)
+  })
+  if (indicator && own.length === 0) return answering.say(WHICH_ALERT)
   const atPrices = own.filter(({ price }) => prices.length === 0 || prices.includes(price))
   const [isHigher, isLower] = [ABOVE, BELOW].map((words) => !isMove && holdsAny(unnamed, words))
   const [lowest, highest] = [Math.min(...prices), Math.max(...prices)]
@@ -179,6 +185,10 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
     const price = instrument ? quotedPrice(instrument, moved) : moved
     await answering.use('manage_alert', { op, price, alertIds: [id] })
   }
+}
+
+export function waitsFor({ condition }: { condition: Record<string, unknown> }, indicator: string): boolean {
+  return RegExp(`"${indicator}(?![a-z])`, 'i').test(JSON.stringify(condition))
 }
 
 /** "I don't need the AAPL one, | delete the alert", "2100的不要了，| 提醒删掉" */

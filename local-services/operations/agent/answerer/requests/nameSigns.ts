@@ -8,7 +8,7 @@ import {
   groupListsIn,
   readWatchlistGroups,
 } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
-import { linePricesIn, takeLabels } from './drawingsInRequest.ts'
+import { takeLabels } from './drawingsInRequest.ts'
 import { ownWordsOf } from './requestIn.ts'
 import { MARK } from './verbs.ts'
 
@@ -16,10 +16,10 @@ const SIGNS = /([\ua000-\ua48c])\1*/g
 const BLANK_BEFORE = String.raw`(?:(?<=[把将从到进给为叫成])\s+)?`
 const BLANK_BEHIND = String.raw`(?:\s+(?=[分群]?组|里))?`
 
-/** "Draw a line at 1900, | call it Stop" */
-function labelsIn(text: string): string[] {
+/** Of lines that are to be drawn: "Draw a line at 1900, | call it Stop". */
+export function labelsIn(text: string): string[] {
   const { phrases, rest } = takeLabels(text)
-  return holdsAny(rest, MARK) && linePricesIn(rest).length > 0 ? phrases : []
+  return holdsAny(rest, MARK) ? phrases : []
 }
 
 /** Of a group that may not exist: "Add AAPL to my Oil and gas group" */

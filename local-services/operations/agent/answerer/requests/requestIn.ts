@@ -134,7 +134,7 @@ const GIVES_NAME = /(?:\b(?:called|named)|\brename\b.*\bto|叫做?|改名[为成
 
 /** "Delete what you drew" tells of nothing that has been done. */
 const WHAT_WAS_DONE =
-  /(?<=\S )(?:what(?:ever)?|(?:the \w+|those|all|everything)(?: that)?) (?:you|I)(?:['’]ve| have)?(?: just)? (?:added|drawn|drew|made|marked|put|set)\b/i
+  /(?<=\S )(?:what(?:ever)?|(?:(?:the|every|each) \w+|those|all|everything)(?: that)?) (?:you|I)(?:['’]ve| have)?(?: just)? (?:added|drawn|drew|made|marked|put|set)\b/i
 
 /** "선은 지우지 말고 주봉으로 바꿔줘" and "線を消さずに週足にして" forbid nothing of what follows. */
 const CLAUSE_END =

@@ -10,7 +10,7 @@ import { areAgentsDrawings, findDrawingType, isDrawingOf, ONE_OF_THEM, OWN, word
 import { INDICATORS } from './indicatorRequests.ts'
 import { areSomeAverages, indicatorsNamedIn, linesNamedIn, periodsNamedIn, shownNames } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
-import { ALERTS, THIS_INSTRUMENT } from './manageAlerts.ts'
+import { ALERTS, THIS_INSTRUMENT, waitsFor } from './manageAlerts.ts'
 import { takenAwayBy } from './requestKinds.ts'
 import { anyPattern, FORBIDDING, forbids, NOT_THE_OTHER, THAT_IS_NOT } from './requestIn.ts'
 import { ADD, ANY_CHANGE, changesIn, HIDES, LIST, OTHERS, PAUSE, REMOVE, SET, type Change, type Verb } from './verbs.ts'
@@ -171,11 +171,11 @@ export function sparedBy(answering: Answering, wishes: readonly Wish[], kind: Cl
     averages,
     drawingTypes: ofUser.flatMap((part) => findDrawingType(part) ?? (isOwnAlone(part) ? '' : [])),
     areAgentsMarks: ofUser.length < drawings.length,
-    hasAlert: ({ symbol, price, condition }) =>
+    hasAlert: (alert) =>
       areAllAlerts ||
-      symbols.includes(symbol) ||
-      prices.includes(price) ||
-      waitedFor.some((id) => RegExp(`"${id}(?![a-z])`, 'i').test(JSON.stringify(condition))),
+      symbols.includes(alert.symbol) ||
+      prices.includes(alert.price) ||
+      waitedFor.some((id) => waitsFor(alert, id)),
     namesAlert: symbols.length + prices.length > 0 || isOneAlert,
     isAny: wishes.length > 0,
     // "删掉除了MACD之外的指标，提醒也删了": the first request knows what MACD is, so it is no alert.
