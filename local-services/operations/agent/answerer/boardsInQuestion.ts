@@ -18,7 +18,7 @@ const NAMED_STOCKS = [
 ]
 /** "Which bank stocks" names a board, "the strongest stocks" none. */
 const NO_BOARD_NAME =
-  /\b(?:which|what|how|many|much|every|each|all|any|some|other|more|most|few|the|an?|this|that|these|those|its?|my|your|our|their|his|whole|top|bottom|leading|lagging|single|one|same|rising|falling|winning|losing|gaining|moving|hot|good|bad|strong|weak|up|down|today|first|next|new|old|chinese|china|hong|kong|hk|us|american|korean|japanese|asian|mainland|individual|similar|growth|value|large|small|cap|and|or|not|is|are|was|in|of|by|for|me|did|do|with|to|on|at|from|has|have|\w+est|best|worst)\b|^(?:어떤|어느|무슨|오늘|이번|지난|주도|급등|급락|상승|하락|관심|테마|대장|종목|꼴찌|日本|中国|米国|香港|大型|小型|中小|個別|保有|主力|上昇|下落|今日|昨日|関連|テーマ|グロース|バリュー)|[는은른진운한된고나]$/iu
+  /\b(?:which|what|how|many|much|every|each|all|any|some|other|more|most|few|the|an?|this|that|these|those|its?|my|your|our|their|his|whole|top|bottom|leading|lagging|single|one|same|rising|falling|winning|losing|gaining|moving|hot|good|bad|strong|weak|up|down|today|first|next|new|old|chinese|china|hong|kong|hk|us|american|korean|japanese|asian|mainland|individual|similar|growth|value|large|small|cap|concept|and|or|not|is|are|was|in|of|by|for|me|did|do|with|to|on|at|from|has|have|\w+est|best|worst)\b|^(?:어떤|어느|관련|무슨|오늘|이번|지난|주도|급등|급락|상승|하락|관심|테마|대장|종목|꼴찌|日本|中国|米国|香港|大型|小型|中小|個別|保有|主力|上昇|下落|今日|昨日|関連|テーマ|グロース|バリュー)|[는은른진운한된고나]$/iu
 const ASKS_WHICH = /\b(?:it|they)\b|[这那我它哪什相全今昨各所最热强弱大个的和与些领跌涨看下]|比较|比較|资金|資金/
 /** "银行、白酒、医药四个板块", "banks, liquor and pharma sectors" and "how are banks and food doing", up to the end of the list. */
 const LISTED_BOARDS =
@@ -67,8 +67,11 @@ export const singularOf = (name: string) => name.replace(/(?<=\w{3})s$/, '')
 /** The boards that a question is about, and the names of those that there are none of. */
 export function boardsMeant(question: string, market: BoardMarket): { named: Board[]; missing: string[] } {
   const written = boardsIn(question, market)
-  // Where no board is known, the figures of all of them would pass for an answer about the one that was meant.
-  const ofStocks = boardsOfStocks(question).filter((name) => boardsIn(name, market).length === 0)
+  // The figures of other boards would pass for an answer about the one that was meant.
+  const ofStocks =
+    written.length > 0
+      ? boardsOfStocks(withBoardNames(question), NAMED_STOCKS).filter((name) => boardsIn(name, market).length === 0)
+      : boardsOfStocks(question, [NAMED_BOARD, ...NAMED_STOCKS])
   const besides = [...unknownBoardsIn(question, market), ...ofStocks]
   const others = [...new Set(besides)].map((name) => ({ name, boards: boardsCalled(name, market) }))
   return {
@@ -100,11 +103,9 @@ function unknownBoardsIn(question: string, market: BoardMarket): string[] {
   )
 }
 
-function boardsOfStocks(question: string): string[] {
+function boardsOfStocks(question: string, patterns: readonly RegExp[]): string[] {
   const text = withoutDates(question).toLowerCase()
-  const names = [NAMED_BOARD, ...NAMED_STOCKS].flatMap((pattern) =>
-    Array.from(text.matchAll(pattern), ([, name]) => name!),
-  )
+  const names = patterns.flatMap((pattern) => Array.from(text.matchAll(pattern), ([, name]) => name!))
   return [...new Set(names)].filter((name) => !NO_BOARD_NAME.test(name) && !ASKS_WHICH.test(name))
 }
 

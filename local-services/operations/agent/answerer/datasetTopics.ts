@@ -43,7 +43,7 @@ const SHARE_WORDS: Words = {
       '市赢率|市销率|换手|破净|值多少钱|值几个亿|总值|低估|高估|买贵|贵吗|贵了|更贵|谁贵|哪个贵|市盈|估值|市盈率|市净率|市值|股息率|换手率|贵不贵|便宜',
     'zh-TW': '太贵|本益比|股价净值比|殖利率|周转率',
     en: 'multiple|multiples|book value|price to sales|price to earnings|whole company worth|company worth|overpriced|overpaying|good value|pricey|capitalisation|capitalization|trillion|billions of cap|changed hands|float turnover|times earnings|valuation|p/e|p/b|pe|pb|pe ratio|price to book|market cap|market value|dividend yield|turnover rate|expensive|how big is|cheap|cheaper|overvalued|undervalued',
-    ja: 'PER|PBR|会社の価値|何倍|割高|バリュエーション|時価総額|配当利回り|割高|割安|回転率',
+    ja: 'PER|PBR|会社の価値|何倍|割高|バリュエーション|時価総額|配当利回り|割安|回転率',
     ko: 'PER|PBR|시총|비싼|밸류|밸류에이션|시가총액|배당수익률|회전율|고평가|저평가',
   },
   moneyflow: {

@@ -5,7 +5,7 @@ import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { anyPattern } from './requestIn.ts'
 import { LIST } from './verbs.ts'
 
-const CHART = String.raw`(?:图表|图表|图|窗口|视窗|K线|那[个张边只支档]|这[个张边])`
+const CHART = String.raw`(?:图表?|窗口|视窗|K线|那[个张边只支档]|这[个张边])`
 const ENGLISH_CHART = String.raw`(?:[- ]hand)?(?: side)?(?: (?:chart|pane|window|one|screen))`
 /** "Draw a line at the top" and "Pin BTC at the top" are about no chart there. */
 const OF_CHARTS = String.raw`(?<!\b(?:draw|lines?|mark|pin|keep|alert|notify|ping|tell|remind|warn)\b.*)`
@@ -69,7 +69,7 @@ const ALL = anyPattern(
   String.raw`(?:(?<!第)[两二三四六九2-9][个张]|所有的?|全部的?|每[个张])${CHART}(?:表)?(?=.{0,4}(?:都|全|一起|各)|[^，。]{0,2}[加切换改])|\b(?:both|all|every|(?:all |the |my )+(?:two|three|four|six|nine|[23469]))(?: of)?(?: the| my)? (?:charts?|panes?|windows?)\b|(?:両方|すべて|全部)のチャート|[二三四2-9]つの(?:全部の)?チャート(?=に|の|とも)|(?:모든|두) ?차트`,
 )
 /** "Remove KDJ from the hourly chart" names it by what it shows, and not what it is to show. */
-export const SHOWN_CHART = /\b(?:on|from|in|of) the [\w -]+ chart\b|[在从]?[^，。]{1,6}(?:图|图)(?:上|里|中)/i
+export const SHOWN_CHART = /\b(?:on|from|in|of) the [\w -]+ chart\b|[在从]?[^，。]{1,6}图[上里中]/i
 
 export function placesIn(text: string): number[] {
   return PLACES.flatMap(([words], place) => (words.test(text) ? place : []))
@@ -83,7 +83,7 @@ export function nameOtherCharts(one: string, other: string): boolean {
 
 /** Beside charts that were spoken of: "Left on daily, the others on weekly". */
 export const THE_OTHERS =
-  /^[\s，]*(?:[把将])?(?:其[他它余]|剩下|另一[个个张边])的?|\bthe (?:others|rest|other one)\b(?= (?:on|to|in)\b)|^\s*(?:他|ほか|残り|もう(?:一つ|片方))は|^\s*(?:나머지|다른 (?:하나|쪽))[는은]?/i
+  /^[\s，]*(?:[把将])?(?:其[他它余]|剩下|另一[个张边])的?|\bthe (?:others|rest|other one)\b(?= (?:on|to|in)\b)|^\s*(?:他|ほか|残り|もう(?:一つ|片方))は|^\s*(?:나머지|다른 (?:하나|쪽))[는은]?/i
 
 interface NamedCharts {
   /** Empty when nobody can tell which one is meant. */

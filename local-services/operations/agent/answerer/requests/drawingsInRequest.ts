@@ -20,7 +20,7 @@ const DRAWINGS: Record<string, string> = {
   pitchfork: '音叉|叉子线|pitchfork|pitchforks|ピッチフォーク|피치포크',
   gann: '江恩线|江恩扇|甘氏扇形|江恩|甘氏|甘氏线|gann fan|gann box|gann|ギャン|갠',
   arrow: '箭头标记|箭头|arrow|arrows|矢印|화살표 표시|화살표',
-  text: '文字标注|文字备注|文字|备注|注释|便签|文字注记|注解|便利贴|text|texts|note|notes|text notes|label|labels|テキスト|メモ|文字|注釈|메모 글자|글자|글씨|메모|텍스트',
+  text: '文字标注|文字备注|文字|备注|注释|便签|文字注记|注解|便利贴|text|texts|note|notes|text notes|label|labels|テキスト|メモ|注釈|메모 글자|글자|글씨|메모|텍스트',
   '': '绘图|画线|划线|画图|画的线|画的东西|画的|标记|标注|线|drawing|drawings|drew|scribbles|mark|marks|line|lines|描画|マーク|ライン|線|드로잉|그림|표시|선',
 }
 /** Of a word that stands for several tools, all that it may mean. */

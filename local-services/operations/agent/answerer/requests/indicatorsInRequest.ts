@@ -32,7 +32,7 @@ const OTHER_PARAMETER =
 const NAMED_PARAMETERS: readonly { words: string; keys: readonly string[] }[] = [
   {
     words:
-      '倍?(?:标准|標準)差|(?<=带[^，。]{0,8})宽度(?=[改调调设放收拉]?[到成为至])|倍数|σ|シグマ|標準偏差|시그마|표준편차|배수|multipliers?|sigmas?|(?:standard )?deviations?|std ?dev',
+      '倍?(?:标准|標準)差|(?<=带[^，。]{0,8})宽度(?=[改调设放收拉]?[到成为至])|倍数|σ|シグマ|標準偏差|시그마|표준편차|배수|multipliers?|sigmas?|(?:standard )?deviations?|std ?dev',
     keys: ['multiplier', 'stdDev', 'bbMult', 'stdDevBands'],
   },
   { words: '快线|fast(?: line| length| period)?|短期线|短期線|단기선', keys: ['fast'] },

@@ -121,7 +121,7 @@ export function takesAway(text: string): boolean {
 
 /** "Hidden divergences" and "the line that was hidden" hide nothing. */
 export const HIDES =
-  /\b(?:hid(?:e|ing)|(?<!\b(?:not|what|is|are|was|were|been|got) )hidden(?= (?:please|pl[sz]|not)\b|\W*$|,)|stop (?:show|display)ing|invisible|conceal|out of (?:sight|view|the way))\b|隐(?!含)(?!藏?了?(?:的|背))|(?<!西)(?<!隐)藏(?!了?的)|[别不][要再]?(?:显示|露)|先别|看不[见到]|不看|收(?:起(?!来的|来的)|一下|着)|遮[住掉]|消失|非表示|隠|見えなく|숨|가려|안 보이/i
+  /\b(?:hid(?:e|ing)|(?<!\b(?:not|what|is|are|was|were|been|got) )hidden(?= (?:please|pl[sz]|not)\b|\W*$|,)|stop (?:show|display)ing|invisible|conceal|out of (?:sight|view|the way))\b|隐(?!含)(?!藏?了?(?:的|背))|(?<!西)(?<!隐)藏(?!了?的)|[别不][要再]?(?:显示|露)|先别|看不[见到]|不看|收(?:起(?!来的)|一下|着)|遮[住掉]|消失|非表示|隠|見えなく|숨|가려|안 보이/i
 /** "The patterns off", "缠论先关", "パターンはやめて". */
 const OFF =
   /\b(?:off|disable|deactivate|no more|enough|without)\b|(?<!开|開)关(?![注键系于联])|停|不[看要用]了?(?=$|[\s，,。吧啦!！])|不可见|not visible|\baway\b|眼睛[^，。]*闭|先收|收一收|收掉|清[掉了]|合上|拿掉|撤|やめ|オフ|なし(?=$|[\s、。でに])|切って|끄|꺼|없이/i
