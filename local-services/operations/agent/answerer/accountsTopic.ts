@@ -27,7 +27,7 @@ const NEXT_UNKNOWN: Texts = {
   ja: '次の決算発表日はここでは分かりません。前回：',
   ko: '다음 실적 발표일은 여기서 알 수 없습니다. 지난 발표:',
 }
-const ASKS_NEXT = /什么时候|何时|哪天|下次|下一次|\b(?:when|next)\b|いつ|次の|언제|다음/i
+const ASKS_NEXT = /什么时候|何[时時]|哪天|下次|下一次|\b(?:when|next)\b|いつ|次の|언제|다음/i
 
 /** Those that this topic tells. */
 export const ACCOUNTS_FIGURES =

@@ -179,7 +179,7 @@ const NEXT_UNKNOWN: Texts = {
 }
 
 const LOOKS_AHEAD =
-  /\b(?:next|upcoming|coming|when (?:is|are|will))\b|下[次一]|下个|下[周月]|即将|什么时候|何时|次回|来週|来月|いつ|다음|언제/i
+  /\b(?:next|upcoming|coming|when (?:is|are|will))\b|下[次一]|下个|下[周月]|即将|什么时候|何[时時]|次回|来週|来月|いつ|다음|언제/i
 const NEXT_WEEK = /\bnext week\b|下个?(?:周|星期)|来週|다음 ?주/i
 /** How the calendar calls the releases of a series. */
 const RELEASES: Partial<Record<string, RegExp>> = {

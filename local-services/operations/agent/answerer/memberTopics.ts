@@ -255,7 +255,7 @@ async function tellNewsOf(answering: Answering, instrument: Instrument): Promise
   await newsTopic.answer(answering, instrument.instrumentId)
 }
 
-export const NEWS = /\b(?:news|headlines?)\b|新闻|资讯|消息|ニュース|뉴스|소식/i
+export const NEWS = /\b(?:news|headlines?)\b|新[闻聞]|资讯|消息|ニュース|뉴스|소식/i
 /** "Any news on my stocks?" */
 const OWN_STOCKS =
   /\bmy (?:own )?(?:stocks?|shares?|companies|holdings?|positions?|portfolio|watch ?list)\b|\b(?:stocks?|shares?|companies) (?:that )?I (?:own|hold|have|bought|watch|follow)\b|我(?:的|买的|持有的)?(?:股票|个股|持[仓股])|自选|^[\s，。]*持[仓股](?!量|比例|成本|集中)|(?:自分|私)の(?:株|銘柄)|保有(?:銘柄|株)|ウォッチリスト|내 ?(?:종목|주식)|(?:보유|관심) ?(?:종목|주식)/i
