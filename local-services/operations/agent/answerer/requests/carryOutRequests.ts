@@ -49,6 +49,7 @@ import {
   hasChartVerb,
   HIDES,
   LIST,
+  MARK,
   OTHERS,
   PAUSE,
   REMOVE,
@@ -109,7 +110,7 @@ import { figuresNotTold, withoutFigures } from '#local-services/operations/agent
 import { LENGTH_OF_TIME, listedInstrumentsIn, namesNothing, namesUnlisted } from './instrumentsInRequest.ts'
 import { looksIn, partsByColor, withoutLooks } from './looks.ts'
 import { contentsByPlace, fillNewChart, setLayout, withoutGrid } from './layoutRequests.ts'
-import { labelsIn, withNameSigns } from './nameSigns.ts'
+import { withNameSigns } from './nameSigns.ts'
 import { ALERTS, manageAlerts, NEW_PRICE, tellsWhichAlert } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
 import { offerOf, pressedOfferIn, REQUEST_KINDS, takenAwayBy } from './requestKinds.ts'
@@ -274,20 +275,26 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
   const surelyAsked = (text: string) => {
     const isOfScript = OF_SCRIPT_LIST.test(text) && !holdsAny(text, REMOVE) && !groupNamedIn(text, reading)
     if (isOfScript) return certainly('script')
-    const isMarked = OF_CLOSES.test(text) && changesIn(text).includes('mark')
-    if (isMarked || labelsIn(signed.withNames(text)).length > 0) return certainly('draw.add')
+    if (OF_CLOSES.test(text) && changesIn(text).includes('mark')) return certainly('draw.add')
     if (asksToTell(answering, text)) return certainly('question')
     return REMINDS.test(text) || tellsWhereTo(answering, text)
       ? certainly('alert.add')
       : isOfProgram(text, question) && certainly('settings')
   }
-  const found = cut.slice(0, MAX_CLAUSES).map((clause) => ({
-    ...clause,
-    text: signed.withNames(clause.text),
-    things: signed.withNames(clause.things),
-    spared: signed.withNames(clause.spared),
-    guesses: surelyAsked(clause.text) || clause.guesses,
-  }))
+  const found = cut.slice(0, MAX_CLAUSES).map((clause): Clause => {
+    const text = signed.withNames(clause.text)
+    const { labels, rest } = takeLabels(text)
+    // A name forbids nothing: "Draw a line at 1900 and call it Don't buy".
+    const isNamed = labels.length > 0 && holdsAny(rest, MARK) && requestIn(rest) !== undefined
+    return {
+      text,
+      things: signed.withNames(clause.things),
+      spared: signed.withNames(clause.spared),
+      guesses: isNamed ? certainly('draw.add') : surelyAsked(clause.text) || clause.guesses,
+      meant: isNamed ? 'change' : clause.meant,
+      isForAll: clause.isForAll,
+    }
+  })
   const all = withThingsForbidden(withoutCorrected(found, catalogue), reading.request, catalogue)
   const possible: Clause[] = []
   for (const clause of all) if (!(await tellMissingScripts(answering, withNames(clause.text)))) possible.push(clause)

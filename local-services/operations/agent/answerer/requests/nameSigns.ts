@@ -17,7 +17,7 @@ const BLANK_BEFORE = String.raw`(?:(?<=[把将从到进给为叫成])\s+)?`
 const BLANK_BEHIND = String.raw`(?:\s+(?=[分群]?组|里))?`
 
 /** Of lines that are to be drawn: "Draw a line at 1900, | call it Stop". */
-export function labelsIn(text: string): string[] {
+function labelsIn(text: string): string[] {
   const { phrases, rest } = takeLabels(text)
   return holdsAny(rest, MARK) ? phrases : []
 }
