@@ -261,10 +261,10 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
   const { catalogue } = reading.markets
   const alone = pressed ? clauseOf(pressed.text, certainly(pressed.kind)) : requestGoingOn(answering)
   if (alone) return carryOut(answering, alone, { before: '', wishes: [], chartsBefore: [] })
-  // "Monthly please" asks for that chart.
   // "AAPL goodwill"
-  const isFigure = isNameAlone(withoutFigures(question), catalogue)
+  const isFigure = !hasChartVerb(question) && isNameAlone(withoutFigures(question), catalogue)
   const isName = isFigure || isNameAlone(question, catalogue) || isAnalysisAlone(question)
+  // "Monthly please" asks for that chart.
   if (isName && !PLEASE_SHOW.test(question)) return answer(question)
   // "No, I meant the weekly one" is about the question before.
   if (CORRECTS.test(question) && !hasChartVerb(question)) return answer(question)
@@ -505,7 +505,8 @@ function asksToTell(answering: Answering, text: string): boolean {
   const isPublished = PUBLISHED.test(text) || (NEWS.test(text) && listedInstrumentsIn(answering, text).length > 0)
   return isPublished || figuresNotTold(text, '').length > 0
 }
-const IS_SHOWN = /^\W*(?:show|display)\b|^[\s，]*(?:显示|看)|(?:見せて|表示(?:して)?|보여 ?줘요?|보여 ?주세요)\W*$/i
+const IS_SHOWN =
+  /^\W*(?:show|display)\b|^[\s，]*(?:显示|看)|(?:見せて|(?<!非)表示(?:して)?|보여 ?줘요?|보여 ?주세요)[\s.。]*$/i
 const PUBLISHED = /\b(?:earnings|results|filings?|announcements?)\b|财报|公告|決算|开示|開示|실적|공시/i
 const NEWS = /\bnews\b|新闻|ニュース|뉴스/i
 
@@ -638,6 +639,8 @@ function guessesBesides(answering: Answering, { text, guesses, meant }: Clause, 
   const verbs = meant ? '' : changesIn(withoutLooks(text)).join()
   if (sort && way !== 'change' && way !== verbs && (verbs === 'remove' || (verbs === 'add' && way === 'remove')))
     return certainly(`${sort as 'indicator' | 'draw' | 'alert'}.${verbs as 'add' | 'remove'}`)
+  // "Hide the resistance level"
+  if (kind === 'draw.add' && verbs === 'hide') return certainly('draw.hide')
   // "Pause the AAPL one", "pause BTC"
   const isOfNamed = kind === 'replay' && listedInstrumentsIn(answering, text).length > 0 && !REPLAY.test(text)
   if (verbs === 'pause' && (isOfNamed || kind === 'chart.open')) return certainly('alert.pause')

@@ -17,6 +17,7 @@ const STAYS = [
   String.raw`(?:[은는을를만도] ?)?(?:(?:남[겨기]|그대로|유지|필요해|건드리지)[가-힣]*(?: ?(?:[줘둬두놔마말]|주세요)[가-힣]*)?|두고|아직 필요[가-힣]*)|(?:[은는을를] ?)?(?:지우지 ?마|괜찮[고으은])[가-힣]*`,
 ].join('|')
 const UNWANTED = String.raw`\b(?:I )?(?:don['’]?t|no longer) (?:need|want)\b(?! to)|\b(?:there['’]?s )?no need\b|不要了|いらない|必要 ?ない|(?:[은는이가] ?)?필요 ?없[가-힣]*`
+const ANY_UNWANTED = RegExp(UNWANTED, 'iu')
 const PERIOD = String.raw`(?:\d+ ?[mh]|daily|weekly|monthly|hourly)\b(?! (?:close|chart|line|bar|average))`
 /** "Both charts daily", "grid off": what a chart is to show is verb and thing in one. */
 const SETTINGS = [
@@ -119,7 +120,7 @@ function partOf(text: string, beside: string): Part {
   // "RSI is fine, 1h", "weekly but keep my lines"
   const areTwoThings = END.test(kept) && text.split(ALL_STAYS).filter(names).length > 1
   // "Keep only the RSI" asks for the others to go, unless a part beside it says what is to go.
-  const isAlone = aloneWantedIn(text) !== '' && !takesAway(beside)
+  const isAlone = aloneWantedIn(text) !== '' && !takesAway(beside) && !ANY_UNWANTED.test(beside)
   const isRequest = areTwoThings || asksMore || isForbidden || CANDLES.test(kept) || isAlone
   if (kept === text || !names(kept) || isRequest) return { text }
   // "The right one stays": its place is known by the whole sentence.
