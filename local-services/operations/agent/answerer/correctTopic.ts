@@ -6,7 +6,7 @@ import type { Day } from '#packages/core/markets/zones/days.ts'
 import { ACCOUNTS_FIGURES, accountsTopic } from './accountsTopic.ts'
 import { analysesTopic } from './analysesTopic.ts'
 import { averages, course, levels, volume } from './barTopics.ts'
-import { comparesBoards, namesOnlyBoard } from './boardsInQuestion.ts'
+import { boardIn, comparesBoards, namesOnlyBoard } from './boardsInQuestion.ts'
 import { checkupTopic } from './checkupTopic.ts'
 import { economyTopic, namesTable, shareTablesTopic } from './datasetTopics.ts'
 import { comparesTimes, datesInQuestion, saysOnlyDays, timesIn, withoutDates } from './datesInQuestion.ts'
@@ -38,7 +38,7 @@ const RANKED =
 
 /** "2月13日の上昇率を教えて", but not "상승률 상위" */
 const ITS_CHANGE =
-  /^(?!.*(?:上位|ランキング|順|銘柄|市場|상위|순위|순으로|종목|시장|업종)).*(?:[高安終始]値は|上昇率|下落率|騰落率|상승률|하락률|등락률|수익률|何[％%]|몇 퍼센트)/
+  /^(?!.*(?:上位|ランキング|順|銘柄|市場|トップ|ベスト|ワースト|\d位|一番|一覧|指数|全体|暗号|賃金|物価|상위|순위|순으로|종목|시장|업종|톱|\d ?[위등]|가장|제일|지수|전체|주식|보유|임금|물가)).*(?:[高安終始]値は|上昇率|下落率|騰落率|상승률|하락률|등락률|수익률|何[％%]|몇 퍼센트)/
 
 const MOVED = /[高低涨跌贵]|便宜/
 const VOLUME = /[量额热人换]|成交|交易|活跃|出来高/
@@ -51,6 +51,7 @@ const TIME_OF_CLOSE = /几点|什么时候|时间|\b(?:when|times?|hours?)\b|何
 
 /** "市值排第几" asks for the place of one share. */
 const PLACE = /第几(?!天)|\bit(?:s P\/[EB])? rank\b|何位|몇 ?위/i
+const OF_MARKET = /大盘|市场|家数|潮|封板|有几次|今天|\b(?:market|count|last \w+day)\b/i
 /** Not the longest streak, which is one of the market. */
 const LIMIT = /^(?!.*(?:连|連|연속)).*(?:[涨跌]停|\blimit[- ](?:up|down)\b|ストップ[高安]|[상하]한가)/i
 /** "金叉了没" */
@@ -71,9 +72,11 @@ const OF_INSTRUMENT = [
 ]
 
 /** "有多少人", but not "套了多少人" or "有多少人在赚钱" */
-const STAFF = /^(?!.*[套赚亏盈]).*有多少人\W*$|\bhow many people (?:work|are employed)\b|몇 명이 (?:일|근무)/i
+const STAFF =
+  /^(?!.*(?:[套赚亏盈买卖]|持有|看[好多空涨跌])).*有多少人\W*$|\bhow many people (?:work|are employed)\b|몇 명이 (?:일|근무)/i
 const GROWTH = /增长率|成[长長]率|\bgrowth rate\b|성장률/i
-const OF_ECONOMY = /GDP|经济|経済|景気|中[国國]|국내총생산|경제|중국|\b(?:econom\w+|china)\b/i
+const OF_ECONOMY =
+  /GDP|[CP]PI|PMI|M2|经济|通胀|物价|[进出]口|全球|[中美英德韩]国|日本|欧[元洲]|経済|景気|物価|輸[出入]|中國|米国|국내총생산|경제|물가|수출|중국|미국|\b(?:econom\w+|inflation|exports?|imports?|global|world|china|us|u\.s\.|america\w*|japan|europe\w*|uk)\b/i
 /** "今天的均价", but not "我的均价" */
 const AVERAGE_PRICE = /^[\s的の]*(?:均价|平均价格?)(?:是?多少)?[^\p{L}]*$/u
 
@@ -100,24 +103,28 @@ const CORRECTIONS: readonly Correction[] = [
     to: course,
   },
   { from: [course, extremeBarTopic, undefined], isMeant: (text) => RANKED.test(text), to: overviewTopic },
-  { from: [overviewTopic, undefined], isMeant: (text) => ITS_CHANGE.test(text), to: course },
+  { from: [overviewTopic, undefined], isMeant: asksForItsChange, to: course },
   {
     // "哪家公司利润最高" asks for a list, and not for the figures of the chart's share.
     from: OF_INSTRUMENT,
     isMeant: (text, { markets }) => ranksStocks(text) && namesInQuestion(text, markets.catalogue).names.length === 0,
     to: screenTopic,
   },
-  { from: [screenTopic, sectorTopic], isMeant: (text) => namesTable(text) && PLACE.test(text), to: shareTablesTopic },
+  {
+    from: [screenTopic, sectorTopic],
+    isMeant: (text, reading) => namesTable(text) && PLACE.test(text) && !namesBoard(text, reading),
+    to: shareTablesTopic,
+  },
   {
     from: [limitTopic, undefined],
-    isMeant: (text) => LIMIT.test(text) && ONCE.test(text) && !STOCKS.test(text),
+    isMeant: (text) => LIMIT.test(text) && ONCE.test(text) && !STOCKS.test(text) && !OF_MARKET.test(text),
     to: priceLimitTopic,
   },
   // "How long is the Spring Festival break?" asks for no spring of a range.
   { from: [wyckoffTopic], isMeant: (text) => timesIn(text).holiday !== undefined, to: hoursTopic },
   { from: [undefined], isMeant: (text) => CROSS.test(text), to: indicatorTopic },
   { from: [undefined], isMeant: (text) => NEW_EXTREME.test(text), to: levels },
-  { from: [course, accountsTopic, undefined], isMeant: (text) => REACHED.test(text), to: levels },
+  { from: [course, accountsTopic, undefined], isMeant: asksWhetherReached, to: levels },
   { from: [course, undefined], isMeant: (text) => PATTERN_NAMES.test(text), to: patternsTopic },
   // "회전율은" is told by a table, and only sounds like the volume.
   { from: [volume], isMeant: (text) => namesTable(text) && !VOLUME.test(text), to: shareTablesTopic },
@@ -199,6 +206,20 @@ export function correctTopic(part: QuestionPart, reading: Reading): void {
   for (const { from, isMeant, to } of CORRECTIONS) {
     if (from.includes(part.topic) && isMeant(text, reading)) Object.assign(part, { topic: to, nearest: undefined })
   }
+}
+
+/** Of one instrument: "米国株の騰落率" and "은행주 상승률" are about many. */
+function asksForItsChange(text: string, reading: Reading): boolean {
+  return ITS_CHANGE.test(text) && marketNamedIn(text) === undefined && !namesBoard(text, reading)
+}
+
+function namesBoard(text: string, reading: Reading): boolean {
+  return boardIn(text, marketOfChart(reading)) !== undefined
+}
+
+/** "Did profit fall below 10 billion?" is about no price. */
+function asksWhetherReached(text: string): boolean {
+  return REACHED.test(text) && !ACCOUNTS_FIGURES.test(text) && !/我的|\bmy\b/i.test(text)
 }
 
 /** "上周五美股收盘" asks for a price, and "几点收盘" for a time. */

@@ -112,7 +112,7 @@ const FIGURES: readonly string[] = [
   'fear and greed|fear & greed|恐惧贪婪|恐慌指数|vix|恐怖指数|공포지수',
   'deviation from|distance from the average|乖离率|乖离|이격도|괴리율',
   '缺口|跳空',
-  'cost basis|成本价|取得単価|평단|평균단가>成本|cost|コスト|원가',
+  'cost basis|买入均价|持仓均价|成本价|取得単価|평단|평균단가>成本|cost|コスト|원가',
   'win rate|胜率',
   'industry average|行业平均|同行平均|业内平均|業界平均|업종 평균|업계 평균',
   'percentile|历史分位|百分位|分位|パーセンタイル|백분위',

@@ -55,10 +55,12 @@ const OTHER_ECONOMIES =
 export function notTold(answering: Answering, { text, topic }: QuestionPart): string[] {
   if (isAboutProgram(topic) || (topic && OF_ANY_WORDS.includes(topic))) return []
   const hasNoPrices = topic && WITHOUT_PRICES.includes(topic) && !TELLS_PRICES.test(answering.text)
+  // The high and the low tell whether a price was reached, but not those of today alone.
+  const isTold = REACHED.test(text) && (topic !== quoteTopic || withoutDates(text) !== text)
   return [
     ...figuresMissing(answering, text, topic),
     ...((hasNoPrices && text.match(PRICES)) || []),
-    ...(OF_PRICES.includes(topic ?? course) && !REACHED.test(text) ? amountsMissing(answering, text) : []),
+    ...(OF_PRICES.includes(topic ?? course) && !isTold ? amountsMissing(answering, text) : []),
     ...(topic === quoteTopic ? currenciesMissing(answering, text) : []),
     ...(topic === economyTopic ? (text.match(OTHER_ECONOMIES) ?? []) : []),
   ]
