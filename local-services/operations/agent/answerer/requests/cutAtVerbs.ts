@@ -4,6 +4,7 @@ import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { asksMeaning, EXPLAINS } from '#local-services/operations/agent/answerer/askedMeaning.ts'
 import { placesIn } from './chartsInRequest.ts'
 import { CHART_TYPES } from './chartTypesInRequest.ts'
+import { CLEARS_CHART } from './indicatorRequests.ts'
 import { withoutLooks } from './looks.ts'
 import { forbids, requestIn, withoutQuotations } from './requestIn.ts'
 import { aloneWantedIn, CANDLES } from './spared.ts'
@@ -11,7 +12,7 @@ import { ANY_CHANGE, changesIn, DESCRIBED, REST, saysOnly, SET, takesAway } from
 
 /** "Keep the RSI", "RSI留着", "RSI는 남겨 줘" */
 const STAYS = [
-  String.raw`(?<!@)\b(?:(?:I (?:want|need) to )?(?:keep|leave|skip|spare|hang on to)|(?:don['’]?t|do not) touch|(?:I )?still (?:need|want|use))\b(?! (?:it|me|them|an eye)\b)|(?<!@)\b(?:(?:should|can|must|may) )?stays?\b|\b(?:should|must|may)(?: not|n['’]t) be (?:deleted|removed|touched|changed|hidden|paused)\b|\b(?:is|are) (?:fine|ok(?:ay)?|good|useful)\b`,
+  String.raw`(?<!@)\b(?:(?:I (?:want|need) to )?(?:keep|leave|skip|spare|hang on to)|(?:don['’]?t|do not) touch|(?:I )?still (?:need|want|use))\b(?! (?:it|me|them|an eye)\b)|(?<!@)\b(?:(?:should|can|must|may) )?stays?\b|\b(?:should|must|may)(?: not|n['’]t) be (?:deleted|removed|touched|changed|hidden|paused)\b|\b(?:is|are) (?:fine|ok(?:ay)?|good|useful)\b(?: as (?:it is|they are)\b)?`,
   String.raw`保留|[得就只]留|留(?!め)(?:[下着住]|一下)?|[就只]剩|(?:别|不要?)(?:再?动|碰)|还有用|还要(?:用|(?=[\s。]*$))|(?<!不)需要|保持不变|就?别删了?|(?:挺好|没问题|不错)[用的]*(?![吗吧么?？])`,
   String.raw`(?:に?は|を|だけ)?(?:残[しす]|そのまま|触ら|まだ(?:使|必要|要る|いる)|(?<![没无不])必要(?!は?(?:な|あり)))\p{Script=Hiragana}*|(?:は)?(?:消さ|削除し)ないで|(?:は|も)?(?:問題(?:ない|ありません)|大丈夫)(?:です|だ)?(?:から|ので|けど)?(?!か|[?？])`,
   String.raw`(?:[은는을를만도] ?)?(?:(?:남[겨기]|그대로|유지|필요해|건드리지)[가-힣]*(?: ?(?:[줘둬두놔마말]|주세요)[가-힣]*)?|두고|아직 필요[가-힣]*)|(?:[은는을를] ?)?(?:지우지 ?마|괜찮[고으은])[가-힣]*`,
@@ -33,12 +34,14 @@ const CHANGES = [
   String.raw`(?!画线|标[注记上]|close\b|[a-z]+(?:s|ed|ing)\b)(?:${ANY_CHANGE})(?!${DESCRIBED}|[仓斯の去])`,
   String.raw`(?<=都|边|[左右]图)[用看]|\b(?:use|show|create(?!.*\bit\b))\b|设个|新建|(?<=then )(?:buy|sell)\b|[只就](?:看|显示|保?留)(?=K线|蜡烛)`,
 ].join('|')
+/** Belongs to the verb behind it: "加成交量 | 不准删提醒" */
+const NOT = String.raw`别|勿|禁止|无需|没必要|不(?:要|准|许|用|想|必|该|能|可以?|需要)?|\b(?:don['’]?t|do not|never|not) `
 const TELLS_ME = String.raw`提醒我|通知我|叫我|(?:通知し|知らせ)て|알[려림] ?(?:설정해 ?)?줘|\b(?:(?:alert|notify|ping|tell) me|let me know)\b`
 const [ALL_STAYS, SETTING] = [RegExp(STAYS, 'giu'), RegExp(SETTINGS, 'iu')]
 const VERBS = RegExp(
   [
     `(?<stays>${STAYS})|${UNWANTED}|(?<setting>${SETTINGS})|(?<alert>(?:别|不要)?(?:${TELLS_ME})了?)`,
-    String.raw`(?:别|不要?|don['’]?t |do not )?\s*(?:${CHANGES})${ENDING}`,
+    String.raw`(?:${NOT})?\s*(?:${CHANGES})${ENDING}`,
   ].join('|'),
   'giu',
 )
@@ -46,6 +49,7 @@ const VERBS = RegExp(
 /** Ends the things of one verb. What is in `JOINS` may also stand within a list. */
 const ENDS = String.raw`[，。；;]|(?<!\d)[,.]|[,.](?!\d)|\b(?:but|while|then)\b|但是?|不过|(?<!合)并且?|ただし|でも|けれ?ど|하지만|근데|그런데`
 const END = RegExp(ENDS, 'iu')
+const EACH = RegExp(`${ENDS}|、`, 'iu')
 const JOINS = String.raw`[\s、/-]|\b(?:and|then|plus)\b|同时|然后|顺便|再|그리고`
 const [AT_START, AT_END] = [RegExp(`^(?:${ENDS}|${JOINS})+`, 'iu'), RegExp(`(?:${ENDS}|${JOINS})+$`, 'iu')]
 /** "KDJ | 把RSI删掉", "一条线 | 到2300提醒我" */
@@ -116,11 +120,14 @@ function partOf(text: string, beside: string): Part {
   const kept = text.replaceAll(ALL_STAYS, ' ')
   // "Don't delete my alerts, pause them" keeps them from that alone, and "don't delete the RSI, hide the others" from both.
   const isForbidden = takesAway(text) && !REST.test(beside)
-  const asksMore = takesAway(kept) || changesIn(kept).length > 0
+  const asksMore = takesAway(kept) || changesIn(kept.replace('画线', ' ')).length > 0
   // "RSI is fine, 1h", "weekly but keep my lines"
-  const areTwoThings = END.test(kept) && text.split(ALL_STAYS).filter(names).length > 1
+  const areTwoThings = kept.split(EACH).filter(names).length > 1
   // "Keep only the RSI" asks for the others to go, unless a part beside it says what is to go.
-  const isAlone = aloneWantedIn(text) !== '' && !takesAway(beside) && !ANY_UNWANTED.test(beside)
+  const isAlone =
+    aloneWantedIn(text.replace(/^[\s，]*(?:另外|然后|顺便|再)/, '')) !== '' &&
+    !takesAway(beside) &&
+    !ANY_UNWANTED.test(beside)
   const isRequest = areTwoThings || asksMore || isForbidden || CANDLES.test(kept) || isAlone
   if (kept === text || !names(kept) || isRequest) return { text }
   // "The right one stays": its place is known by the whole sentence.
@@ -134,7 +141,7 @@ function isAsked(text: string): boolean {
 
 /** Whether a text speaks of anything besides its verbs. */
 function names(text: string): boolean {
-  if (SETTING.test(text)) return true
+  if (SETTING.test(text) || holdsAny(text, CLEARS_CHART)) return true
   const rest = text.replaceAll(VERBS, ' ')
   const plain = withoutLooks(rest)
   // "…, change it to 2200", "… and make it red"
