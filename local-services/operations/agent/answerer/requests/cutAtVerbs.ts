@@ -13,7 +13,7 @@ import { ANY_CHANGE, changesIn, DESCRIBED, REST, saysOnly, SET, takesAway } from
 /** "Keep the RSI", "RSI留着", "RSI는 남겨 줘" */
 const STAYS = [
   String.raw`(?<!@)\b(?:(?:I (?:want|need) to )?(?:keep|leave|skip|spare|hang on to)|(?:don['’]?t|do not) touch|(?:I )?still (?:need|want|use))\b(?! (?:it|me|them|an eye)\b)|(?<!@)\b(?:(?:should|can|must|may) )?stays?\b|\b(?:should|must|may)(?: not|n['’]t) be (?:deleted|removed|touched|changed|hidden|paused)\b|\b(?:is|are) (?:fine|ok(?:ay)?|good|useful)\b(?: as (?:it is|they are)\b)?`,
-  String.raw`保留|[得就只]留|留(?!め)(?:[下着住]|一下)?|[就只]剩|(?:别|不要?)(?:再?动|碰)|还有用|还要(?:用|(?=[\s。]*$))|(?<!不)需要|保持不变|就?别删了?|(?:挺好|没问题|不错)[用的]*(?![吗吧么?？])`,
+  String.raw`保留|[得就只]留|留(?!め)(?:[下着住]|一下)?|[就只]剩|(?:别|不要?)(?:再?动|碰)|别变|还有用|还要(?:用|(?=[\s。]*$))|(?<!不)需要|保持不变|就?别删了?|(?:挺好|没问题|不错)[用的]*(?![吗吧么?？])`,
   String.raw`(?:に?は|を|だけ)?(?:残[しす]|そのまま|触ら|まだ(?:使|必要|要る|いる)|(?<![没无不])必要(?!は?(?:な|あり)))\p{Script=Hiragana}*|(?:は)?(?:消さ|削除し)ないで|(?:は|も)?(?:問題(?:ない|ありません)|大丈夫)(?:です|だ)?(?:から|ので|けど)?(?!か|[?？])`,
   String.raw`(?:[은는을를만도] ?)?(?:(?:남[겨기]|그대로|유지|필요해|건드리지)[가-힣]*(?: ?(?:[줘둬두놔마말]|주세요)[가-힣]*)?|두고|아직 필요[가-힣]*)|(?:[은는을를] ?)?(?:지우지 ?마|괜찮[고으은])[가-힣]*`,
 ].join('|')
@@ -124,10 +124,7 @@ function partOf(text: string, beside: string): Part {
   // "RSI is fine, 1h", "weekly but keep my lines"
   const areTwoThings = kept.split(EACH).filter(names).length > 1
   // "Keep only the RSI" asks for the others to go, unless a part beside it says what is to go.
-  const isAlone =
-    aloneWantedIn(text.replace(/^[\s，]*(?:另外|然后|顺便|再)/, '')) !== '' &&
-    !takesAway(beside) &&
-    !ANY_UNWANTED.test(beside)
+  const isAlone = aloneWantedIn(text) !== '' && !takesAway(beside) && !ANY_UNWANTED.test(beside)
   const isRequest = areTwoThings || asksMore || isForbidden || CANDLES.test(kept) || isAlone
   if (kept === text || !names(kept) || isRequest) return { text }
   // "The right one stays": its place is known by the whole sentence.

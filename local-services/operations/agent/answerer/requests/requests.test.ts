@@ -425,6 +425,7 @@ test.each<[string, string[]]>([
   ['只留RSI和MACD', ['MACD open', 'MA close', 'KDJ close']],
   ['均线只留20日，切到周线', ['MA open 20', '1w']],
   ['隐藏均线 不准删提醒', ['MA hide']],
+  ['周期别变；另外就剩20日均线', ['MA open 20']],
   ['删除趋势线，别碰画线', []],
   ['clear the chart, the KDJ is fine as it is', ['MA close', 'RSI close']],
   ['delete all alerts; the AAPL alert is fine as it is; add MACD', ['delete own', 'MACD open']],

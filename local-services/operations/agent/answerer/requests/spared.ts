@@ -86,7 +86,8 @@ const ALONE_WANTED = anyPattern(
 )
 
 export function aloneWantedIn(text: string): string {
-  return ALONE_WANTED.exec(text)?.slice(1).find(Boolean) ?? ''
+  const wanted = text.replace(/^[\s，]*(?:另外|然后|顺便|再)/, '')
+  return ALONE_WANTED.exec(wanted)?.slice(1).find(Boolean) ?? ''
 }
 
 /** Something that is to stay, in the words of the question. */
