@@ -32,6 +32,7 @@ import { QuestionDetails } from './QuestionDetails.ts'
 import { asksForStocksAlone, partOfEntry, partsOf, type QuestionPart } from './questionParts.ts'
 import { changeLast } from './requestGoingOn.ts'
 import { carryOutRequests, refuseChange } from './requests/carryOutRequests.ts'
+import { withoutPoliteness } from './requests/requestIn.ts'
 import { hasChartVerb } from './requests/verbs.ts'
 import { earlierSearch, searchChosen } from './searchStocks.ts'
 import { analyzeStructure } from './structureTopic.ts'
@@ -144,12 +145,16 @@ async function letOthersIn({ reading: { turns } }: Answering): Promise<void> {
 const ASKS_OF_DAYS =
   /[?？]\s*$|多少|什么|怎么|如何|[吗没]$|[涨跌振]幅|[高低盘]价|いくら|教えて|[高安始終]値|얼마|[고저시종]가/
 
+/** "回到2025年可以吗" asks for another view of the chart, and for no figures. */
+const POLITE_BEHIND_DAYS = /(?:可以|行|(?<=[年月日号天周])好)吗[?？\s]*$/
+
 /** Conditions such as "剔除ST" and the rules of a strategy, such as "高于80卖出", ask for no change by themselves. */
 function asksOneThing({ question, reading }: Answering): boolean {
   const { catalogue } = reading.markets
   const last = reading.earlierTurns().at(-1)
   const clauses = question.split(/[、，,]/)
   const asked = clauses.filter((clause) => !saysOnlyDays(clause)).join()
+  const plain = withoutPoliteness(asked).replace(POLITE_BEHIND_DAYS, '')
   const { kind } = classifyClause(question, catalogue)[0]!
   return (
     // "1/10 to 2/20" changes nothing, but "最近三个月" may ask for another view of the chart, unless a question came before.
@@ -157,7 +162,7 @@ function asksOneThing({ question, reading }: Answering): boolean {
     // "2025年、AAPLの上昇率は？" asks about that year, and for no other view of the chart.
     (withoutDates(question) !== question &&
       (clauses.length === 1 || asked.length < clauses.join().length) &&
-      (ASKS_OF_DAYS.test(asked) || figuresNotTold(asked, '').length > 0) &&
+      (ASKS_OF_DAYS.test(plain) || figuresNotTold(asked, '').length > 0) &&
       !/^(?:alert|draw|review|watch)/.test(kind) &&
       !hasChartVerb(question)) ||
     asksForStocksAlone(question) ||

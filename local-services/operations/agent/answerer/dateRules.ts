@@ -298,6 +298,24 @@ export const RULES: readonly SpanRule[] = (
       },
     },
     {
+      // "3日到5日涨幅" counts no days, as "5日涨幅" does.
+      words:
+        /(?:(?<isThis>(?:本|今|这个?)月[的の]?)|(?<![\d月]))(?<day>\d{1,2}) ?[日号] ?(?:[到至~～–-]|から) ?(?<last>\d{1,2}) ?[日号](?!均?[线線])/,
+      read(today, { groups: { isThis, day, last } = {} }) {
+        const { year, month, day: date } = dateOfDay(today)
+        const first = !isThis && Number(day) > date ? month - 1 : month
+        const end = Number(last) < Number(day) ? first + 1 : first
+        return { from: dateOfMonth(year, first, Number(day)), to: dayOfDate(year, end, Number(last)) }
+      },
+    },
+    {
+      words: /(?:本|今|这个?)月[的の]?(?<day>\d{1,2}) ?[日号](?!均?[线線])/,
+      read(today, { groups: { day } = {} }) {
+        const { year, month } = dateOfDay(today)
+        return oneDay(dateOfMonth(year, month, Number(day)))
+      },
+    },
+    {
       words: /(?<![\d月])(?<chinese>\d{1,2}) ?号(?!线)|\bon the (?<english>\d{1,2})(?:st|nd|rd|th)\b/i,
       read(today, { groups: { chinese, english } = {} }) {
         const { year, month } = dateOfDay(today)

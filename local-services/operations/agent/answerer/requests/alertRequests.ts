@@ -1,6 +1,7 @@
 // Requests for alerts: at a price, at a level that an analysis has found, or when an indicator gives a sign.
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { tellUnreadable } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
 import { addReport, nearestLevel } from '#local-services/operations/agent/answerer/reportTopics.ts'
 import { isFarFrom } from '#local-services/operations/agent/answerer/followUps.ts'
@@ -158,12 +159,19 @@ function partsOfEach(answering: Answering, text: string): string[] {
   return parts.length > 1 && parts.every(isOfOne) ? parts : []
 }
 
-/** "AAPL hits 300 and Bitcoin at 50000", which asks for alerts without a word for them. */
+/** "AAPL跌破了200" tells of what has happened. */
+const HAS_REACHED = /[到过過破穿]了|[えっ]た(?!ら)|[었았했](?!을)/
+
+/**
+ * "AAPL hits 300 and Bitcoin at 50000", which asks for alerts without a word for them. "AAPL above 300 last month" asks
+ * about the past.
+ */
 export function tellsWhereTo({ reading }: Answering, text: string): boolean {
   return text.split(PARTS).every((part) => {
     const { names, rest } = namesInQuestion(part, reading.markets.catalogue)
     const isReached = holdsAny(part, ABOVE, BELOW, REACHES) && pricesIn(rest).length === 1
-    return names.length === 1 && isReached && saysOnly(rest, ABOVE, BELOW, REACHES, PRICE)
+    const isPast = HAS_REACHED.test(part) || withoutDates(part) !== part
+    return names.length === 1 && isReached && !isPast && saysOnly(rest, ABOVE, BELOW, REACHES, PRICE)
   })
 }
 

@@ -545,6 +545,8 @@ test.each<[string, string[]]>([
   ...['AAPL hits 300 and Bitcoin at 50000', 'Tell me when AAPL hits 300 and Bitcoin hits 50000'].map(
     (text): [string, string[]] => [text, ['alert AAPL price_above 300', 'alert BTC/USDT price_below 50000']],
   ),
+  // Nobody waits for the past
+  ['AAPL above 300 last month', []],
   ['Alert me at 2300 log scale', ['alert 600519.SH price_above 2300', 'set_scale']],
   ['2300에 알려줘 주봉', ['alert 600519.SH price_above 2300', '1w']],
   ['RSI超过70时提醒我', ['alert 600519.SH indicator RSI crossing_up 70']],
@@ -782,6 +784,8 @@ test.each<[string, string[]]>([
   ['show macd only on the daily', ['MACD open 1d']],
   ['周线不显示RSI', []],
   ['Go to 3 February and zoom in', ['zoom_range']],
+  ['could you take me back to january?', ['zoom_range']],
+  ['回到2025年可以吗', ['zoom_range']],
   ['从2月3号开始回放，倍速4', ['replay from 2026-02-02', 'set_speed 4']],
   ['replay from feb 3 and pause', ['replay from 2026-02-02']],
   ['add both to my watchlist', ['add AAPL', 'add 600519.SH']],
