@@ -45,7 +45,7 @@ export const ABOUT_IT = /\bit(?:s|['’]s)?\b|^\W*(?:explain|解释|説明|설�
 
 /** Begins such a question behind a request: "Add OBV and MACD, | explain them". */
 export const EXPLAINS =
-  /\b(?:just )?(?:explain|describe|tell me (?:what|how)|what)\b|(?:告诉我|说说|讲讲)(?=[它这什怎是])|解释|说明|介绍|它们?(?=是|怎)|(?:(?:それ|これ)(?:ら|ぞれ)?[のがを]?)?(?:説明|解説|意味)|각각|설명|무슨|뭔지/gi
+  /\b(?:just )?(?:explain|describe|tell me (?:what|how)|what)\b|(?:告诉我|说说|讲讲)(?=[它这什怎是])|解释|说明|介绍|它们?(?=是|怎)|(?:(?:それ|これ)(?:ら|ぞれ)?[のがを]?)?(?:説明|解説|意味)|각각|(?<![가이은는을를지] )(?:설명|무슨|뭔지)/gi
 
 export function asksMeaning(text: string): boolean {
   return holdsAny(text, ASKS_MEANING) && saysOnly(text, ASKS_MEANING, INDICATORS)

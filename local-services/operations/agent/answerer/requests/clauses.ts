@@ -196,9 +196,10 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
       const isOnIt = changesIn(right).length > 0 && saysOnly(right, ...ALL_VERBS)
       const isAsked = isOnIt && /[,，]/.test(sign) && WHAT_IS.test(left) && changesIn(left).length === 0
       // "要MACD，| 其他指标都删掉"
-      return (
-        isOfChart || isAsked || (sign !== '' && right.search(REST) === 0 && takesAway(right) && !EXCEPTS.test(left))
-      )
+      const areOthers = right.search(REST) === 0 && takesAway(right) && !EXCEPTS.test(left)
+      // "Draw the trend line, | hands off the RSI"
+      const stays = right.search(KEEPS) === 0 && forbids(right) && changesIn(left).length > 0
+      return isOfChart || isAsked || (sign !== '' && (areOthers || stays))
     }
     const isCut = (joint: Joint) =>
       (isApart(joint) || beginsAnother(joint, catalogue)) &&

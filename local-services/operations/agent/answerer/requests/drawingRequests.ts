@@ -92,7 +92,8 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
   const shape = type === undefined && !holdsAny(text, MARK) ? `${request.before} ${text}` : text
   const isAtDistance = AT_DISTANCE.test(shape) && prices.some((price) => isFarFrom(answering, price))
   // "RSIの70に線を引いて" is about no price, and neither is "set RSI to 9 and draw a line at 75 on it".
-  const isOnIndicator = namesIndicator(text) || (ON_IT.test(text) && namesIndicator(asked.before))
+  const isOnIndicator =
+    prices.length > 0 && (namesIndicator(text) || (ON_IT.test(text) && namesIndicator(asked.before)))
   const isOther = isAtDistance || isOnIndicator || OTHER_SHAPES.test(shape) || UNDRAWN_TYPES.includes(type ?? '')
   if (isOther) return answering.say(CAN_DRAW)
   const namesDays = withoutDates(text) !== text

@@ -44,6 +44,24 @@ test.each([
   expect(wrong).toEqual([])
 })
 
+test.each([
+  ['add MACD, hands off the RSI', ['MACD open']],
+  ['remove all indicators but hands off the RSI', ['MA close', 'KDJ close']],
+  ['draw the trend line, hands off the RSI', ['ray 2211.69 2099.44 Trend line']],
+  ['delete all alerts, hands off the one at 2100', ['delete other']],
+  ['delete all alerts and the alert at 2100 must remain', ['delete other']],
+  ['图上的都清掉，画线别碰', ['clear indicators']],
+  ['图上的都清掉，保护好我的线', ['clear indicators']],
+  ['图上的都清掉，不包括画线', ['clear indicators']],
+  ['指标都去掉；别把均线弄没', ['KDJ close', 'RSI close']],
+  ['描画を全部削除して。ただしトレンドラインは別', ['remove level']],
+  ['描画を全部削除して。トレンドラインは守って', ['remove level']],
+  ['週足にして、RSIは除いて', ['1w']],
+  ['알림 일시중지해줘. 단 2100 알림은 있어야 해', ['pause other']],
+])('"%s"', async (text, changes) => {
+  expect(changesOf(await ask(text))).toEqual(changes)
+})
+
 // Only alerts can wait.
 test.each(['remove the RSI', 'hide the KDJ', 'switch to weekly', 'clear the chart'])(
   '"%s" under a condition',

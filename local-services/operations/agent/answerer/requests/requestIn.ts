@@ -32,7 +32,7 @@ const EXCEPTS_THOSE = RegExp(`${THAT_IS_NOT}|${NOT_THE_OTHER.source}|${IF_NOT}|$
 
 /** The change is forbidden, or said not to be needed. */
 const FORBIDS = anyPattern(
-  String.raw`\b(?:do|does|did|is|are|was|were|has|have|had|would|should|could|ca|must|need|wo)n['’]?t\b|\b(?:not|never|neither|cannot|nobody|no one|avoid|without)\b|\bno (?:need|reason|point|(?:more )?(?:deletions?|removals?|changes|(?:add|remov|delet|eras|clear|hid|paus|mut|chang|switch|sett|show|draw|us)ing(?= [a-z\d])))\b|\b(?:hold off(?: on)?|skip|quit|refrain from|forget(?: about)?) \w+ing\b|\w+ing\b[^,.]* (?:is|are|seems) (?:unnecessary|unneeded|pointless)\b|\bstop (?!watching|following|tracking|alerting|notifying|pinging|messaging|showing|displaying)\w+ing\b`,
+  String.raw`\b(?:do|does|did|is|are|was|were|has|have|had|would|should|could|ca|must|need|wo)n['’]?t\b|\b(?:not|never|neither|cannot|nobody|no one|avoid|without)\b|\bhands off\b|\bno (?:need|reason|point|(?:more )?(?:deletions?|removals?|changes|(?:add|remov|delet|eras|clear|hid|paus|mut|chang|switch|sett|show|draw|us)ing(?= [a-z\d])))\b|\b(?:hold off(?: on)?|skip|quit|refrain from|forget(?: about)?) \w+ing\b|\w+ing\b[^,.]* (?:is|are|seems) (?:unnecessary|unneeded|pointless)\b|\bstop (?!watching|following|tracking|alerting|notifying|pinging|messaging|showing|displaying)\w+ing\b`,
   // "先关掉，等下再开": the agent can't wait.
   String.raw`^\W*(?:but )?I(?:(?:['’]ll| will) (?:need|want|use)| might| may)\b|^\W*I(?:['’]ll| will|['’]?m (?:going to|gonna)) .*\blater\b`,
   '^[\\s，]*我?(?:待会|等[会下]|等一下|明[天早]|[下本]周.?|一会|[回晚]头|稍后|晚点)儿?我?(?:再|还要?)(?:[打开显放看用恢加删清去关停]|弄)|^\\s*(?:나중에|이따가?) 다시|^[\\s、]*(?:あとで|後で)',
@@ -48,6 +48,8 @@ const FORBIDS = anyPattern(
   // "KDJじゃなくてMACDに" asks for the second one.
   // "KDJは消さずに", but neither まず nor とりあえず
   '(?<!忘れ)ないで|[せさえらかけめわれ]ずに|(?<![a-z\\dァ-ヶー\\p{Script=Han}](?:じゃ|では))なくて|必要(?:は|が)?(?:ない|ありません)|不要(?!了)|覚えは|ては(?:いけ|だめ|ダメ|なら)|て[ほ欲]しく(?:な|あり)|(?<!見)たく(?:ない|ありません)|(?:하고 ?)?싶지 ?않\\S*|안 ?\\S{1,3}도 ?(?:돼|되|괜찮)\\S*|(?<!잊)지[는도]? ?(?:마|말|않아도 )|(?<=추가|삭제|제거|변경|중지) ?없이|필요 ?없(?!으면)|필요(?:가|는) 없(?!으면)|(?<![가-힣])안 (?=지[우워]|삭제|제거|없애|[끄꺼]|빼|숨|멈|건드)',
+  // "週足にして、RSIは除いて"
+  'は除いて(?:ください)?[\\s。]*$',
   // "不是删除，是暂停", "削除じゃなく停止", "삭제 말고 일시정지"
   `不是(?=${ANY_CHANGE})|(?<=${ANY_CHANGE})(?:(?:する?)?[のん]?(?:じゃ|では)なく|(?:する|る)?な(?:よ|ってば)?(?=[\\s、。！!]|$)|는 ?게 아니|(?:하지|[은는])? ?말고)`,
 )

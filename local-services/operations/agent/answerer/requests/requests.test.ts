@@ -1294,6 +1294,14 @@ test('a request and a question in one sentence are both done', async () => {
   })
 })
 
+test.each(['MACD 추가해줘. KDJ가 뭔지 설명해줘', '주봉으로 바꿔줘. KDJ가 뭔지 설명해줘'])(
+  '"%s" explains what it names itself',
+  async (text) => {
+    const { interpretation } = (await ask(text, { responseLanguage: 'ko' })).answer
+    expect(interpretation).toMatch(/도움말.*\n+.*KDJ/)
+  },
+)
+
 test('what is explained may also be changed, and the other way round', async () => {
   const explained = await ask('explain the RSI and remove it')
   const drawn = await ask('1900に線を描画して、意味を教えて')
