@@ -2,17 +2,41 @@
 import { vi } from 'vitest'
 import './quickPasswords.ts'
 
-/** What a process had before its first test file. */
+/** What a process had before its first test file, and the timers that the present one has set. */
 const AT_FIRST = Symbol.for('kestrune.atFirst')
-const shared = globalThis as { [AT_FIRST]?: { globals: Set<PropertyKey>; settings: NodeJS.ProcessEnv } }
+interface Process {
+  globals: Set<PropertyKey>
+  settings: NodeJS.ProcessEnv
+  timers: NodeJS.Timeout[]
+}
+const shared = globalThis as { [AT_FIRST]?: Process }
 
 /**
  * Test files follow one another in a process, since to start one for each takes twice as long. What a file has left in
- * modules, globals or settings goes before the next one begins, so nobody has to remember it.
+ * modules, globals, settings or timers goes before the next one begins, so nobody has to remember it.
  */
 vi.resetModules()
-shared[AT_FIRST] ??= { globals: new Set([...Reflect.ownKeys(globalThis), AT_FIRST]), settings: { ...process.env } }
-const { globals, settings } = shared[AT_FIRST]
+const { globals, settings, timers } = (shared[AT_FIRST] ??= {
+  globals: new Set([...Reflect.ownKeys(globalThis), AT_FIRST]),
+  settings: { ...process.env },
+  timers: noteTimers(),
+})
+// Those that wouldn't keep the process alive are the platform's own, and belong to its connections.
+for (const timer of timers.splice(0)) if (timer.hasRef()) clearTimeout(timer)
 for (const name of Reflect.ownKeys(globalThis)) if (!globals.has(name)) Reflect.deleteProperty(globalThis, name)
 for (const name of Object.keys(process.env)) if (!(name in settings)) delete process.env[name]
 Object.assign(process.env, settings)
+
+function noteTimers(): NodeJS.Timeout[] {
+  const noted: NodeJS.Timeout[] = []
+  for (const name of ['setTimeout', 'setInterval'] as const) {
+    const set = globalThis[name] as (...args: unknown[]) => NodeJS.Timeout
+    const setAndNote = (...args: unknown[]) => {
+      const timer = set(...args)
+      noted.push(timer)
+      return timer
+    }
+    Reflect.set(globalThis, name, Object.assign(setAndNote, set))
+  }
+  return noted
+}

@@ -8,15 +8,18 @@ const visitors: string[] = []
  * `forgetLastFile.ts`, `npx vitest run --maxWorkers=1 tools/testing/isolation` shows it.
  */
 export function leaveAllBehind(visitor: string): void {
-  test('nothing of another test file is here', () => {
+  test('nothing of another test file is here', async () => {
+    await new Promise((resolve) => setTimeout(resolve, 20))
     const found = {
       visitors: [...visitors],
       global: Reflect.get(globalThis, 'leftBehind') as unknown,
       setting: process.env['LEFT_BEHIND'],
+      ticking: Reflect.get(globalThis, 'leftTicking') as unknown,
     }
     visitors.push(visitor)
     Reflect.set(globalThis, 'leftBehind', visitor)
     process.env['LEFT_BEHIND'] = visitor
-    expect(found).toEqual({ visitors: [], global: undefined, setting: undefined })
+    setInterval(() => Reflect.set(globalThis, 'leftTicking', visitor))
+    expect(found).toEqual({ visitors: [], global: undefined, setting: undefined, ticking: undefined })
   })
 }
