@@ -19,8 +19,8 @@ import { useAppStore } from '#state/workspace/AppStore.ts'
 export const INSTRUMENT_ID = 'global.crypto.btc-usdt'
 export const BARS: Candle[] = generateBars({ count: 300, intervalMs: DAY_MS })
 
-/** Shows a chart of `BARS` to a user who is signed in, and waits for its drawings. */
-export async function openAgentChart(props: ChartContainerProps = {}): Promise<HostedChart> {
+/** Shows a chart to a user who is signed in, and waits for its drawings. */
+export async function openAgentChart(props: ChartContainerProps = {}, bars = BARS): Promise<HostedChart> {
   persistenceManager.setNamespace('ann')
   adoptCredentials('ann', 'token')
   await reloadUserStores()
@@ -31,7 +31,7 @@ export async function openAgentChart(props: ChartContainerProps = {}): Promise<H
       return []
     },
   })
-  const chart = await mountChart(BARS, props)
+  const chart = await mountChart(bars, props)
   useAppStore.getState().setCurrentSymbol({ ...COIN, instrumentId: INSTRUMENT_ID })
   await expect
     .poll(() => {

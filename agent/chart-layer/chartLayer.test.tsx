@@ -87,6 +87,13 @@ test('a turn draws its shapes once, and only those that it may', async () => {
   })
 })
 
+test('a level is drawn on the first day of a share, which has a single bar', async () => {
+  const [first] = BARS
+  await openAgentChart({}, [first!])
+  const level = levelShape(1, 101, { points: [{ timeMs: first!.time + HOUR_MS, price: 101 }] })
+  expect(draw([level])).toMatchObject({ skippedShapes: 0 })
+})
+
 test('what the user has moved is not erased, and what came back by hand is not drawn twice', async () => {
   await openAgentChart()
   const shapes = Array.from({ length: 20 }, (_, number) => levelShape(number))

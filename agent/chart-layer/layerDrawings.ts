@@ -4,6 +4,8 @@ import { mountedChart } from '#chart/host/linking/mountedCharts.ts'
 import { viewLimitOf } from '#chart/host/viewLimits.ts'
 import { DRAWN_SHAPE_TYPES, layerIdOf, turnIdOfShape } from '#packages/core/agent/actions/agentLayer.ts'
 import type { AgentShape } from '#packages/core/agent/actions/ChartOp.ts'
+import { getMinutes } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
+import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartTimeframeOf } from '#state/workspace/symbols/chartSlots.ts'
@@ -207,7 +209,9 @@ function knownTimes(chartIndex: number): ((timeMs: number) => boolean) | undefin
   if (!viewport || last < 0) return undefined
   const { time } = viewport.getAllCandles()
   const [from, to] = [time[0]!, time[last]!]
-  const lengthMs = last > 0 ? to - time[last - 1]! : 0
+  // A share has a single bar on its first day.
+  const lengthMs =
+    last > 0 ? to - time[last - 1]! : getMinutes(chartTimeframeOf(useAppStore.getState(), chartIndex)) * MINUTE_MS
   return (timeMs) => timeMs >= from && timeMs <= to + lengthMs
 }
 

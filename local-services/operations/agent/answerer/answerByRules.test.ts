@@ -1,5 +1,5 @@
 import { afterAll, expect, onTestFinished, test } from 'vitest'
-import { AgentClient, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
+import { AgentClient, CHART_DISPLAY, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
 import { priceText, volumeText } from '#local-services/operations/agent/wording/figures.ts'
 import type { Language } from '#local-services/operations/api/languages.ts'
 import { ruleOf } from '#local-services/operations/alerts/alerts.testing.ts'
@@ -360,9 +360,11 @@ test('on the morning before its first trade, a new share is told with the time a
   services.clock.set({ startMs: Date.parse('2026-02-10T09:05+08:00'), speed: 0 })
   onTestFinished(() => services.clock.set({ startMs: Date.now(), speed: 0 }))
   const context = chartOf(services, '688602.SH')
-  for (const asked of ['What is the latest price?', 'How does the chart stand?', 'Do the timeframes agree?']) {
-    const { answer } = await agent.answer(question({ question: asked, context }))
-    expect(answer.interpretation, asked).toMatch(/^Zhuchen Machinery begins to trade on 2026-02-10 09:30\./)
+  const asked = ['What is the latest price?', 'How does the chart stand?', 'Do the timeframes agree?']
+  for (const text of [...asked, 'Compare it with AAPL', 'Mark the current price']) {
+    const { answer, followUps } = await agent.answer(question({ question: text, context, chartDisplay: CHART_DISPLAY }))
+    expect(answer.interpretation, text).toMatch(/^Zhuchen Machinery begins to trade on 2026-02-10 09:30\./)
+    expect(followUps, text).not.toContain('Which day rose the most?')
   }
 })
 

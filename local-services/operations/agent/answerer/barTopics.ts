@@ -34,7 +34,7 @@ import {
 } from './tellSummary.ts'
 import { tellRisk } from './riskFigures.ts'
 import { structureArguments } from './structureTopic.ts'
-import { toTraded, withHistory } from './suits.ts'
+import { toTraded, withBars, withHistory } from './suits.ts'
 import type { Topic } from './Topic.ts'
 
 /** The bars of the volume rather than its figure, or something besides. */
@@ -156,6 +156,7 @@ export const averages: Topic = {
 }
 
 export const levels = {
+  suits: withBars,
   example: {
     'zh-CN': '关键价位在哪里？',
     'zh-TW': '關鍵價位在哪裡？',
@@ -179,6 +180,7 @@ const OPENING = /开盘|\bopen(?:ed|ing)?\b|始値|寄り付き|시가/i
 
 /** How the chart, the selected bars or a named instrument stands. The tool chooses the selection when there is one. */
 export const course = {
+  suits: withBars,
   example: {
     'zh-CN': '这张图表走势如何？',
     'zh-TW': '這張圖表走勢如何？',

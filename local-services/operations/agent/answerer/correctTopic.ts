@@ -28,6 +28,7 @@ import type { Topic } from './Topic.ts'
 import { isAboutMarket, type NearTopic, STRANGE, TOPICS, topicsNear } from './topics.ts'
 import { unlistedCodesIn } from './unlistedCodes.ts'
 import { UNLISTED_INDEX } from './wellKnownNames.ts'
+import { ASKS_TO_KEEP, holdsAny } from './words.ts'
 
 /** Of what is left of the probability without that of a comparison. */
 const SURE_BESIDE = 0.3
@@ -140,6 +141,12 @@ const CORRECTIONS: readonly Correction[] = [
     to: quoteTopic,
   },
   { from: [course], isMeant: (text) => OWN_TRADES.test(text), to: holdingsTopic },
+  // "可以拿着吗" asks for advice, and not who holds the shares.
+  {
+    from: [holdingsTopic, shareTablesTopic, chipsTopic, undefined],
+    isMeant: (text) => holdsAny(text, ASKS_TO_KEEP) && !asksAboutOwnStocks(text),
+    to: course,
+  },
   // "How far is it from the lower band?" asks for no price limit.
   { from: [priceLimitTopic], isMeant: (text) => BANDS.test(text), to: indicatorTopic },
   {

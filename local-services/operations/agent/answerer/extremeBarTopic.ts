@@ -8,6 +8,7 @@ import type { BarInterval } from '#packages/core/wire/bars.ts'
 import { course } from './barTopics.ts'
 import { extremeBarIn } from './extremeBarInQuestion.ts'
 import { indicatorsIn } from './indicatorsInQuestion.ts'
+import { withBars } from './suits.ts'
 import { takeBars, tellBars } from './tellBars.ts'
 import { subjectOf } from './tellSummary.ts'
 import type { Topic } from './Topic.ts'
@@ -84,6 +85,7 @@ const OTHERS =
   /[涨跌]停|哪[些只档]|板块|最[小少]|成交.最低|收盘|\b(?:stocks|shares|companies|industr\w+|sectors?|limit|least|smallest|lowest (?:volume|turnover)|close|closed)\b|どの銘柄|어느 종목|업종/i
 
 export const extremeBarTopic: Topic = {
+  suits: withBars,
   example: {
     'zh-CN': '涨幅最大的一天是哪天？',
     'zh-TW': '漲幅最大的一天是哪天？',

@@ -2,6 +2,7 @@
 import { formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { statusOn, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+import type { MarketMoment } from '#local-services/operations/agent/tools/MarketMoment.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
@@ -48,6 +49,12 @@ const STATES = {
 /** In calendar days. After so long, nobody misses figures of the time before the listing. */
 const NEW_FOR_DAYS = 90
 
+/** When trading begins, on the morning of the first day. */
+export function openingAhead({ listedDay, schedule }: Instrument, { endMs }: MarketMoment): number | undefined {
+  const [opening] = schedule.windowsOf(listedDay)
+  return opening && opening.startMs > endMs ? opening.startMs : undefined
+}
+
 /** One sentence on an instrument that doesn't trade any more, or hasn't for long. Undefined for any other. */
 export function tellState(instrument: Instrument | undefined, { markets, language }: Reading): string | undefined {
   if (!instrument) return undefined
@@ -61,9 +68,9 @@ export function tellState(instrument: Instrument | undefined, { markets, languag
         ? ([futures ? 'expired' : 'delisted', lastDay] as const)
         : (['listed', listedDay] as const)
   if (state === 'listed' && day - listedDay > NEW_FOR_DAYS) return undefined
-  const [opening] = schedule.windowsOf(listedDay)
-  if (state === 'listed' && opening && opening.startMs > markets.endMs) {
-    const time = formatDateTimeInZone(opening.startMs, readersZoneOf(instrument))
+  const openingMs = openingAhead(instrument, markets)
+  if (openingMs !== undefined) {
+    const time = formatDateTimeInZone(openingMs, readersZoneOf(instrument))
     return fillText(STATES.upcoming[language], { name: nameIn(instrument, language), date: time })
   }
   return fillText(STATES[state][language], { name: nameIn(instrument, language), date: dateKeyOfDay(date) })

@@ -15,7 +15,7 @@ import type { Answering } from './Answering.ts'
 import { withoutDates } from './datesInQuestion.ts'
 import { tellingName } from './indicatorNames.ts'
 import { indicatorsIn, type AskedIndicator } from './indicatorsInQuestion.ts'
-import { isAtRest, tellState } from './instrumentState.ts'
+import { isAtRest, openingAhead, tellState } from './instrumentState.ts'
 import { readersZoneOf } from './QuestionDetails.ts'
 import { OVER_LEVELS } from './requests/alertConditions.ts'
 import { tellRisk } from './riskFigures.ts'
@@ -144,12 +144,11 @@ function tellDay({ instrument, quote }: QuotedInstrument, language: Language) {
 
 function tellQuote({ instrument, quote, changePercent, evidenceId }: QuotedInstrument, reading: Reading): string {
   const { language } = reading
-  const { schedule, listedDay, type } = instrument
-  if (type === 'stock' && quote.open === null && listedDay === reading.markets.catalogue.day) {
-    const [opening] = schedule.windowsOf(listedDay)
+  const openingMs = openingAhead(instrument, reading.markets)
+  if (instrument.type === 'stock' && quote.open === null && openingMs !== undefined) {
     return fillText(FIRST_DAY[language], {
       name: nameIn(instrument, language),
-      time: formatDateTimeInZone(opening!.startMs, readersZoneOf(instrument)),
+      time: formatDateTimeInZone(openingMs, readersZoneOf(instrument)),
       price: priceText(instrument, quote.last),
       ref: `[${evidenceId}]`,
     })
@@ -253,10 +252,9 @@ export const comparisonTopic: Topic = {
       ...timeCompared(answering, compared),
     })
     if (!found) {
-      const resting = compared
-        .map((id) => answering.reading.markets.catalogue.find(id))
-        .filter((one) => one && isAtRest(one, answering.reading))
-      const states = [...new Set(resting)].map((one) => tellState(one, answering.reading)!)
+      const states = [...new Set(compared)].flatMap(
+        (id) => tellState(answering.instrument(id), answering.reading) ?? [],
+      )
       return answering.write(states.length > 0 ? joinSentences(states, language) : UNREADABLE[language])
     }
     const nameOf = ({ instrument }: (typeof found.compared)[number]) => nameIn(instrument, language)

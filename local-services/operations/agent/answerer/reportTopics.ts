@@ -1,5 +1,4 @@
 // What the technical report says of a series: how it stands, and where its levels lie.
-import type { PriceLevel } from '#analysis/report/levels/findSupportResistance.ts'
 import { nameLevelSources } from '#local-services/operations/agent/tools/analyzeStructure.ts'
 import type { ReportReading } from '#local-services/operations/agent/tools/readReport.ts'
 import { timeframeName } from '#local-services/operations/agent/wording/barNames.ts'
@@ -36,37 +35,19 @@ const STANDING = {
   },
 } satisfies Record<string, Texts>
 
-const LEVELS = {
-  both: {
-    'zh-CN': '最近的支撑 {support}，阻力 {resistance}。',
-    'zh-TW': '最近的支撐 {support}，壓力 {resistance}。',
-    en: 'The nearest support is {support}, the nearest resistance {resistance}.',
-    ja: '最も近い支持線は{support}、抵抗線は{resistance}です。',
-    ko: '가장 가까운 지지선은 {support}, 저항선은 {resistance}입니다.',
-  },
-  support: {
-    'zh-CN': '最近的支撑 {support}，上方没有阻力。',
-    'zh-TW': '最近的支撐 {support}，上方沒有壓力。',
-    en: 'The nearest support is {support}, and there is no resistance above.',
-    ja: '最も近い支持線は{support}で、上に抵抗線はありません。',
-    ko: '가장 가까운 지지선은 {support}이고 위쪽 저항선은 없습니다.',
-  },
-  resistance: {
-    'zh-CN': '最近的阻力 {resistance}，下方没有支撑。',
-    'zh-TW': '最近的壓力 {resistance}，下方沒有支撐。',
-    en: 'The nearest resistance is {resistance}, and there is no support below.',
-    ja: '最も近い抵抗線は{resistance}で、下に支持線はありません。',
-    ko: '가장 가까운 저항선은 {resistance}이고 아래쪽 지지선은 없습니다.',
-  },
-} satisfies Record<string, Texts>
+const LEVELS: Texts = {
+  'zh-CN': '最近的支撑 {support}，阻力 {resistance}。',
+  'zh-TW': '最近的支撐 {support}，壓力 {resistance}。',
+  en: 'The nearest support is {support}, the nearest resistance {resistance}.',
+  ja: '最も近い支持線は{support}、抵抗線は{resistance}です。',
+  ko: '가장 가까운 지지선은 {support}, 저항선은 {resistance}입니다.',
+}
 
 /** Trend, score, the nearest levels, and what else the report points out. */
-function tellReport({ series, report, levels, evidenceId }: ReportReading, language: Language): string {
-  const nearest = { support: nearestLevel(levels.supports), resistance: nearestLevel(levels.resistances) }
-  const texts = Object.entries(nearest).flatMap(([side, level]) =>
-    level ? [[side, priceText(series.instrument, level.price)]] : [],
-  )
-  const known = nearest.support && nearest.resistance ? 'both' : nearest.support ? 'support' : 'resistance'
+function tellReport({ series, report, evidenceId }: ReportReading, language: Language): string {
+  const [support, resistance] = [report.support, report.resistance].map((price) => {
+    return price === undefined ? undefined : priceText(series.instrument, price)
+  })
   const signals = report.signals.slice(0, MAX_SIGNALS)
   return joinSentences(
     [
@@ -75,7 +56,7 @@ function tellReport({ series, report, levels, evidenceId }: ReportReading, langu
         score: report.score,
         ref: `[${evidenceId}]`,
       }),
-      texts.length > 0 ? fillText(LEVELS[known][language], Object.fromEntries(texts)) : '',
+      support && resistance ? fillText(LEVELS[language], { support, resistance }) : '',
       ...signals,
     ],
     language,
@@ -116,8 +97,4 @@ function reportLevels({ series, levels, evidenceId }: ReportReading, language: L
     evidenceIds: [evidenceId],
     sourceType: 'measurement',
   }))
-}
-
-export function nearestLevel(levels: PriceLevel[]): PriceLevel | undefined {
-  return levels.toSorted((a, b) => a.distancePercent - b.distancePercent)[0]
 }

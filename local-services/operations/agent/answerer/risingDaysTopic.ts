@@ -4,6 +4,7 @@ import { fillText, type Language, type Texts } from '#local-services/operations/
 import { roundedPercentFor } from '#packages/core/numbers/decimals.ts'
 import { numberOf } from './dateRules.ts'
 import { tellLeftOut } from './QuestionDetails.ts'
+import { withBars } from './suits.ts'
 import { takeBars, tellBars } from './tellBars.ts'
 import { joinSentences, subjectOf } from './tellSummary.ts'
 import type { Topic } from './Topic.ts'
@@ -49,6 +50,7 @@ const SMALL =
   /不到|不足|不超|低于|小于|少于|以[内下]|\b(?:less than|under|below|within|at most|no more than|up to)\b|未満|以下|以内|미만|이하|이내/i
 
 export const risingDaysTopic: Topic = {
+  suits: withBars,
   example: {
     'zh-CN': '上涨了几天？',
     'zh-TW': '上漲了幾天？',

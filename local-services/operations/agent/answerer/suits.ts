@@ -1,6 +1,7 @@
 // Beside which instruments, to whom, and in which edition, a topic is offered as the next question.
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { openingAhead } from './instrumentState.ts'
 import { EDITION, hasEditionFeature, type EditionFeature } from '#packages/core/markets/edition.ts'
 
 /** Without an `instrument`, the question came without a chart. `asker` has what the account holds, and the question. */
@@ -23,7 +24,11 @@ export const toMainlandWith =
   (instrument) =>
     hasEditionFeature(feature) && toMainland(instrument)
 /** An index is not traded, and currencies have no common place of trade. */
-export const toTraded: Suits = (instrument) => instrument?.type !== 'index' && instrument?.type !== 'forex'
+export const toTraded: Suits = (instrument, asker) =>
+  instrument?.type !== 'index' && instrument?.type !== 'forex' && withBars(instrument, asker)
+/** Not on the morning of a share's first day. */
+export const withBars: Suits = (instrument, { markets }) =>
+  instrument === undefined || openingAhead(instrument, markets) === undefined
 /** Not to a share in its first days. */
 export const withHistory: Suits = (instrument, { markets }) =>
   instrument === undefined || markets.catalogue.day - instrument.listedDay > HISTORY_DAYS

@@ -118,6 +118,14 @@ export class MarketMoment {
     return this.factorAt(instrument, atMs) / (adjustment === 'qfq' ? this.factorAt(instrument, this.clockMs) : 1)
   }
 
+  /**
+   * What a price that stands beside bars with this adjustment is in the trading of today, for which alerts wait: also from
+   * a replay of the time before a payout.
+   */
+  tradedPrice(instrument: Instrument, price: number, adjustment: Adjustment): number {
+    return (price * this.scaleTo(instrument, 'qfq')) / this.scaleTo(instrument, adjustment)
+  }
+
   /** What a price of one time is multiplied by to be compared with one of a later time: each payout lowers it. */
   loweredBetween(instrument: Instrument, fromMs: number, toMs = this.nowMs): number {
     const [before, after] = [fromMs, toMs].map((ms) => this.factorAt(instrument, Math.min(ms, this.nowMs)))

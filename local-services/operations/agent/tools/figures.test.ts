@@ -1,9 +1,10 @@
 import { afterAll, expect, test } from 'vitest'
-import { AgentClient, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
+import { AgentClient, CHART_DISPLAY, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
 import { TestServices } from '#local-services/services.testing.ts'
 import { t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { answerBlockToTable } from '#agent/answers/turns/answerBlockToTable.ts'
+import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.ts'
 import type { AnswerTableData } from '#packages/core/agent/blocks/answerData.ts'
 import type { EvidenceKind, EvidenceOf } from '#packages/core/agent/evidence/analysisEvidence.ts'
@@ -161,6 +162,21 @@ test('beside adjusted bars, the present price is in their terms, and no payout i
     month: expect.stringContaining(': −32.73% (2023-01-01') as string,
     monthAdjusted: expect.stringContaining(': −32.73% (2023-01-01') as string,
   })
+})
+
+test('an alert waits for prices as they are traded now, however the chart shows them', async () => {
+  const alertsOf = async (text: string, context: AgentChartContext) => {
+    const turn = await agent.answer(question({ question: text, context, origin: 'typed', chartDisplay: CHART_DISPLAY }))
+    return turnActions(turn).flatMap(({ alertProposal }) => alertProposal?.price ?? [])
+  }
+  const atMs = Date.parse('2026-05-08T15:00+08:00')
+  for (const adjustment of ['qfq', 'raw', 'hfq'] as const) {
+    const replay = chartOf(services, '000064.SZ', { adjustment, visibleToMs: atMs, replayCutoffMs: atMs })
+    expect(await alertsOf('Alert me at the support', replay), adjustment).toEqual([2.18])
+  }
+  const back = chartOf(services, '600519.SH', { adjustment: 'hfq' })
+  const [price] = await alertsOf('Draw a line at 2000 and alert me there', back)
+  expect(price).toBeLessThan(1800)
 })
 
 test('results are those of the company’s accounts', async () => {

@@ -3,7 +3,7 @@ import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { tellUnreadable } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
-import { addReport, nearestLevel } from '#local-services/operations/agent/answerer/reportTopics.ts'
+import { addReport } from '#local-services/operations/agent/answerer/reportTopics.ts'
 import { isFarFrom } from '#local-services/operations/agent/answerer/followUps.ts'
 import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { ABOVE, BELOW, PRICE, pricesIn, withoutCounts } from '#local-services/operations/agent/answerer/prices.ts'
@@ -112,7 +112,7 @@ const NAME_WITH_PRICE = /(?<![\w.])([a-z]{2,5})(?=\d)[\d.]+(?![\w.])/gi
 
 /** What the tool is told beside the instrument. Undefined when the answer has said why it can't wait for that. */
 type Condition = (instrument: Instrument) => Promise<AtPrice | { indicator: IndicatorSign } | undefined>
-type AtPrice = { price: number; direction?: ReturnType<typeof wayIn>; isBackAdjusted?: boolean }
+type AtPrice = { price: number; direction?: ReturnType<typeof wayIn> }
 
 const setAlert = async (answering: Answering, request: ClauseRequest): Promise<void> => {
   const { text } = request
@@ -208,12 +208,17 @@ function conditionsIn(answering: Answering, text: string) {
 }
 
 /** "Draw a line at 1950 and alert me there." */
-function pricesJustDrawn({ proposals }: Answering, text: string): number[] {
-  if (!namesNothing(text, ALERT, ABOVE, BELOW, REACHES)) return []
+function pricesJustDrawn(answering: Answering, text: string): number[] {
+  const { proposals, reading } = answering
+  const instrument = answering.instrument()
+  if (!instrument || !namesNothing(text, ALERT, ABOVE, BELOW, REACHES)) return []
+  const { adjustment } = reading.request.context!
   return proposals
     .flatMap(({ payload }) => payload.chartOps ?? [])
     .flatMap((op) => (op.kind === 'draw' ? op.shapes : []))
-    .flatMap(({ type, points }) => (type === 'horizontalLine' ? points[0]!.price : []))
+    .flatMap(({ type, points }) => {
+      return type === 'horizontalLine' ? reading.markets.tradedPrice(instrument, points[0]!.price, adjustment) : []
+    })
 }
 
 const AROUND_NAMES = [ALERT, ABOVE, BELOW, REACHES, SET, ...Object.values(AT_LEVEL)]
@@ -301,7 +306,8 @@ function atNearest(answering: Answering, side: keyof typeof AT_LEVEL): Condition
   return async (instrument) => {
     const found = await addReport(answering, instrument.instrumentId)
     if (!found) tellUnreadable(answering, instrument)
-    const level = found && nearestLevel(side === 'support' ? found.levels.supports : found.levels.resistances)
-    return level && { price: level.price, isBackAdjusted: found.series.adjustment === 'hfq' }
+    const price = found?.report[side]
+    if (!found || price === undefined) return undefined
+    return { price: answering.reading.markets.tradedPrice(instrument, price, found.series.adjustment) }
   }
 }

@@ -2,6 +2,7 @@
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { levels } from '#local-services/operations/agent/answerer/barTopics.ts'
 import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
+import { openingAhead } from '#local-services/operations/agent/answerer/instrumentState.ts'
 import { tellUnreadable } from '#local-services/operations/agent/answerer/instrumentTopics.ts'
 import { tellTrendLine } from '#local-services/operations/agent/answerer/patternTopics.ts'
 import { isFarFrom } from '#local-services/operations/agent/answerer/followUps.ts'
@@ -116,8 +117,10 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
     return answering.use('draw_on_chart', { shapes: [{ type: 'rectangle', points }] })
   if (prices.length > 0) return drawLines(answering, request, prices)
   if (PRESENT_PRICE.test(text)) {
-    const { adjustment } = answering.reading.request.context!
-    const { last } = answering.reading.markets.quoteIn(answering.instrument()!, adjustment)
+    const { markets, request } = answering.reading
+    const instrument = answering.instrument()!
+    if (openingAhead(instrument, markets) !== undefined) return tellUnreadable(answering, instrument)
+    const { last } = markets.quoteIn(instrument, request.context!.adjustment)
     return drawLines(answering, request, [last])
   }
   if (sides.length > 0) return markPrices(answering, request, sides)

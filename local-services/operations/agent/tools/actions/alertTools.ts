@@ -33,7 +33,6 @@ import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { fieldsOf, isOneOf, listOf } from '#packages/core/records/readFields.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { MAX_ALERT_NAME_LENGTH, MAX_ALERTS_OF_ACCOUNT } from '#packages/core/wire/alerts.ts'
-import type { Adjustment } from '#packages/core/wire/bars.ts'
 import { shownParamsOf } from '#local-services/operations/agent/tools/readIndicator.ts'
 import { findListed, quoteArg } from './chartTools.ts'
 
@@ -132,8 +131,7 @@ function priceRuleOf(
   { isBackAdjusted, direction }: z.output<typeof createArgs>,
   reading: Reading,
 ) {
-  const lastClose = (how: Adjustment) => reading.markets.newestBars(instrument, '1d', 1, how).at(-1)!.close
-  const traded = isBackAdjusted ? (level * lastClose('raw')) / lastClose('hfq') : level
+  const traded = isBackAdjusted ? reading.markets.tradedPrice(instrument, level, 'hfq') : level
   const price = quotedPrice(instrument, traded) || traded
   return { ...RULES[wayTo(price, direction, lastPriceOf(instrument, reading))], price }
 }
