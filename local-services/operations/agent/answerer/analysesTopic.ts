@@ -286,7 +286,7 @@ const LINE: Texts = {
 const KINDS = Object.keys(ANALYSES) as AnalysisKind[]
 
 export const analysesTopic: Topic = {
-  suits: (_, { request }) => (request.clientResearch?.results.length ?? 0) > 0,
+  suits: (_, { request }) => request.clientResearch?.results.some(isOneOfKinds(KINDS)) === true,
   example: {
     'zh-CN': '图上的分析显示什么？',
     'zh-TW': '圖上的分析顯示什麼？',
@@ -324,13 +324,18 @@ export const analysesTopic: Topic = {
   },
 }
 
+/** Patterns are a result of the page, too, and have a topic of their own. */
+function isOneOfKinds(kinds: readonly AnalysisKind[]) {
+  return ({ kind }: { kind: string }) => kinds.some((wanted) => wanted === kind)
+}
+
 /** Writes a line for each open analysis of these kinds, below the `lead`. Returns false when there is none. */
 export async function tellAnalyses(
   answering: Answering,
   { kinds = KINDS, lead = '' }: { kinds?: readonly AnalysisKind[]; lead?: string },
 ): Promise<boolean> {
   const { request, language } = answering.reading
-  const isWanted = ({ kind }: { kind: string }) => kinds.some((wanted) => wanted === kind)
+  const isWanted = isOneOfKinds(kinds)
   const instrument = answering.instrument()
   if (!instrument || !request.clientResearch?.results.some(isWanted)) return false
   const results = (await answering.use('read_chart_analyses', {}))?.results ?? []

@@ -362,7 +362,9 @@ test('on the morning before its first trade, a new share is told with the time a
   const context = chartOf(services, '688602.SH')
   const asked = ['What is the latest price?', 'How does the chart stand?', 'Do the timeframes agree?']
   for (const text of [...asked, 'Compare it with AAPL', 'Mark the current price']) {
-    const { answer, followUps } = await agent.answer(question({ question: text, context, chartDisplay: CHART_DISPLAY }))
+    const { answer, followUps = [] } = await agent.answer(
+      question({ question: text, context, chartDisplay: CHART_DISPLAY }),
+    )
     expect(answer.interpretation, text).toMatch(/^Zhuchen Machinery begins to trade on 2026-02-10 09:30\./)
     expect(followUps, text).not.toContain('Which day rose the most?')
   }

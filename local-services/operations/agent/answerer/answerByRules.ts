@@ -148,6 +148,9 @@ const ASKS_OF_DAYS =
 /** "回到2025年可以吗" asks for another view of the chart, and for no figures. */
 const POLITE_BEHIND_DAYS = /(?:可以|行|(?<=[年月日号天周])好)吗[?？\s]*$/
 
+/** "AAPL open on March 3" asks for that price, and opens no chart. */
+const OPEN_OF_DAYS = /\w\s+open(?:\s+(?:on|at))?[^\p{L}\d]*$/iu
+
 /** Conditions such as "剔除ST" and the rules of a strategy, such as "高于80卖出", ask for no change by themselves. */
 function asksOneThing({ question, reading }: Answering): boolean {
   const { catalogue } = reading.markets
@@ -159,6 +162,7 @@ function asksOneThing({ question, reading }: Answering): boolean {
   return (
     // "1/10 to 2/20" changes nothing, but "最近三个月" may ask for another view of the chart, unless a question came before.
     (saysOnlyDays(question) && ((last && toldFigures(last)) || kind !== 'chart.view')) ||
+    (withoutDates(question) !== question && OPEN_OF_DAYS.test(withoutDates(question))) ||
     // "2025年、AAPLの上昇率は？" asks about that year, and for no other view of the chart.
     (withoutDates(question) !== question &&
       (clauses.length === 1 || asked.length < clauses.join().length) &&

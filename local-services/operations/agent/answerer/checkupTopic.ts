@@ -13,7 +13,7 @@ import { term } from '#local-services/operations/agent/wording/terms.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { readWatchlist } from '#local-services/operations/workspace/watchlistRoutes.ts'
 import { OWN_MARKET } from '#packages/core/markets/edition.ts'
-import type { ScreenOperator } from '#packages/core/screen/ScreenSpec.ts'
+import type { ScreenLeaf, ScreenOperator } from '#packages/core/screen/ScreenSpec.ts'
 import type { Answering } from './Answering.ts'
 import { companiesMissing, namesInQuestion } from './namesInQuestion.ts'
 import { listedInstrumentsIn } from './requests/instrumentsInRequest.ts'
@@ -155,13 +155,14 @@ const GROUP: Texts = {
 
 /** "Which of my watchlist fell the most?" */
 const FELL =
-  /跌|亏|最差|\b(?:fell|fall|falling|lost|losers?|worst|drop(?:ped)?|down)\b|下落|下が|値下がり|내린|떨어|하락/i
-const ROSE = /涨|最[强強好]|\b(?:rose|rise|rising|gained|gainers?|best|up)\b|上昇|上が|値上がり|오른|상승/i
+  /跌|亏|最[差弱]|\b(?:fell|fall|falling|lost|losers?|worst|weak(?:est)?|drop(?:ped)?|down)\b|下落|下が|値下がり|내린|떨어|하락/i
+const ROSE =
+  /涨|最[强強好]|\b(?:rose|rise|rising|gained|gainers?|best|strong(?:est)?|up)\b|上昇|上が|値上がり|오른|상승/i
 /** "Is AAPL on my watchlist?", but not "Is AAPL up?" */
 const ASKS_WHETHER =
   /^\W*(?:is|are|do i|have i|did i)\b|(?:在|有|加).{0,20}吗|有没有|是否|是不是|在不在|(?:あります|入ってい|登録してい).*か|(?:있|들어|추가했)[^\s]*(?:나요|어요?|습니까|지)\W*$/i
 const LIST_WORDS =
-  /\b(?:(?:stocks?|shares?|names|ones) )?(?:in|of|on|from) my (?:watch ?list|stocks|list)\b|\bmy (?:watch ?list|stocks)\b|我?的?自选股?(?:[里中]面?的?)?|我的股票[里中]?|ウォッチリスト(?:の中)?[でのに]?|관심 ?종목 ?(?:중에서?|에서)?/gi
+  /\b(?:(?:stocks?|shares?|names|ones) )?(?:in|of|on|from) my (?:watch ?list|stocks|list)\b|\bmy (?:watch ?list|stocks)\b|\bwatched (?:stocks?|shares?)\b|我?的?自选股?(?:[里中]面?的?)?|我的股票[里中]?|ウォッチリスト(?:の中)?[でのに]?|관심 ?종목 ?(?:중에서?|에서)?/gi
 /** "How is my Drinks group doing?", but not "How do I delete my Drinks group?" */
 const ASKS_ABOUT =
   /^\W*(?:check|how(?:'s| is| are| did| has| have| many)|which|what|show)\b|检查|怎么样|如何|哪些|有什么|多少[只档]|点検|どう|どの|何|調子|様子|状況|점검|어때|어떤|어떻|몇/i
@@ -274,6 +275,8 @@ const COMPARISONS: Partial<Record<ScreenOperator, (change: number, limit: number
   '<=': (change, limit) => change <= limit,
 }
 
+const PERCENT = /[-−]?\d+(?:\.\d+)?\s*[%％]/g
+
 const AT_LIMIT = [
   { side: 'up', words: /涨停|limit[- ]?up|upper limit|ストップ高|상한가/i, told: 'limitUp' },
   { side: 'down', words: /跌停|limit[- ]?down|lower limit|ストップ安|하한가/i, told: 'limitDown' },
@@ -291,15 +294,26 @@ function changeAskedIn(
   // The conditions are those of a search, which knows no list of the user's.
   const unnamed = groupName ? question.replaceAll(answering.read(groupName), ' ') : question
   const { where } = readStockConditions(unnamed.replaceAll(LIST_WORDS, ' '), { market: OWN_MARKET, language }) ?? {}
-  const [leaf, ...others] = where ? leavesOf(where) : []
-  const compare = leaf?.field === 'pctChg' && leaf.op ? COMPARISONS[leaf.op] : undefined
-  const limit = leaf?.value
-  // Of several conditions, the rest would be dropped.
-  if (!compare || typeof limit !== 'number' || others.length > 0) return undefined
-  return {
-    told: tellSearch({ where: leaf }, language),
-    isMet: ({ changePercent }) => changePercent !== null && compare(changePercent, limit),
+  const limits = where && !('any' in where) ? leavesOf(where).map(limitOf) : []
+  if (!where || limits.length === 0 || limits.includes(undefined)) {
+    for (const [percent] of question.matchAll(PERCENT)) answering.details.leaveOut(percent)
+    return undefined
   }
+  return {
+    told: tellSearch({ where }, language),
+    isMet: ({ changePercent }) => changePercent !== null && limits.every((isWithin) => isWithin!(changePercent)),
+  }
+}
+
+/** Undefined for a condition on something else than the day's change. */
+function limitOf({ field, op, value }: ScreenLeaf): ((change: number) => boolean) | undefined {
+  if (field !== 'pctChg' || !op) return undefined
+  if (op === 'between' && Array.isArray(value)) {
+    const [from, to] = value.map(Number) as [number, number]
+    return (change) => change >= from && change <= to
+  }
+  const compare = COMPARISONS[op]
+  return compare && typeof value === 'number' ? (change) => compare(change, value) : undefined
 }
 
 /** What is asked about the list itself: whether it has an instrument, or how many it has. */

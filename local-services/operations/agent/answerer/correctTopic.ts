@@ -15,7 +15,7 @@ import { helpTopic } from './helpTopic.ts'
 import { hoursTopic, ONCE, priceLimitTopic, profileTopic } from './instrumentFacts.ts'
 import { BANDS, comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
 import { limitTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
-import { asksAboutOwnStocks, greetingTopic, holdingsTopic, NEWS } from './memberTopics.ts'
+import { asksAboutOwnStocks, greetingTopic, holdingsTopic, meansWatched, NEWS } from './memberTopics.ts'
 import { marketNamedIn } from './namedMarkets.ts'
 import { asksOnlyAboutUnlisted, idsNamedIn, namesInQuestion, withoutNames } from './namesInQuestion.ts'
 import { PATTERN_NAMES, patternsTopic, wyckoffTopic } from './patternTopics.ts'
@@ -155,6 +155,11 @@ const CORRECTIONS: readonly Correction[] = [
     to: quoteTopic,
   },
   {
+    from: [hoursTopic, screenTopic, undefined],
+    isMeant: (text) => OPENED_APART.test(text) && !STOCKS.test(text),
+    to: course,
+  },
+  {
     from: [hoursTopic, greetingTopic, screenTopic, undefined],
     isMeant: (text, { markets }) => saysOnlyDays(withoutNames(text, markets.catalogue)),
     to: course,
@@ -199,6 +204,7 @@ const CORRECTIONS: readonly Correction[] = [
     isMeant: (text) => asksAboutOwnStocks(text) && NEWS.test(text),
     to: newsTopic,
   },
+  { from: [holdingsTopic], isMeant: meansWatched, to: checkupTopic },
   // "Which of my stocks rose most today?" is not about all of the market.
   { from: [overviewTopic, screenTopic, limitTopic], isMeant: asksAboutOwnStocks, to: checkupTopic },
 ]
@@ -228,6 +234,10 @@ function namesBoard(text: string, reading: Reading): boolean {
 function asksWhetherReached(text: string): boolean {
   return REACHED.test(text) && !ACCOUNTS_FIGURES.test(text) && !/我的|\bmy\b/i.test(text)
 }
+
+/** "昨天高开了吗", but not "高开低走的股票" */
+const OPENED_APART =
+  /[高低]开|跳空|\bgap(?:ped)? (?:up|down)\b|\bopen(?:ed)? (?:higher|lower|above|below)\b|ギャップ[アダ]|갭 ?(?:상승|하락)/i
 
 /** "上周五美股收盘" asks for a price, and "几点收盘" for a time. */
 function asksForPastClose(text: string, today: Day): boolean {

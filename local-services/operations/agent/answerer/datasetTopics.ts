@@ -49,7 +49,7 @@ const SHARE_WORDS: Words = {
   moneyflow: {
     'zh-CN': '主力|大资金|散户|净流|资金单子|流入|流出|净流入|净流出|资金流|主力资金|主力在|主力买|主力卖|主力流|大单',
     'zh-TW': '资金是流|外资今天|买超|卖超',
-    en: 'inflow|outflow|flows|small orders|money flowing|main money|money flow|money flows|fund flow|net inflow|large orders|big orders|big money',
+    en: 'smart money|inflow|outflow|flows|small orders|money flowing|main money|money flow|money flows|fund flow|net inflow|large orders|big orders|big money',
     ja: '大口|純流入|資金は|資金フロー|資金の流れ',
     ko: '큰손|순유입|대량 주문|외국인들? 오늘|자금 흐름|자금흐름',
   },

@@ -258,7 +258,7 @@ async function tellNewsOf(answering: Answering, instrument: Instrument): Promise
 export const NEWS = /\b(?:news|headlines?)\b|新[闻聞]|资讯|消息|ニュース|뉴스|소식/i
 /** "Any news on my stocks?" */
 const OWN_STOCKS =
-  /\bmy (?:own )?(?:stocks?|shares?|companies|holdings?|positions?|portfolio|watch ?list)\b|\b(?:stocks?|shares?|companies) (?:that )?I (?:own|hold|have|bought|watch|follow)\b|我(?:的|买的|持有的)?(?:股票|个股|持[仓股])|自选|^[\s，。]*持[仓股](?!量|比例|成本|集中)|(?:自分|私)の(?:株|銘柄)|保有(?:銘柄|株)|ウォッチリスト|내 ?(?:종목|주식)|(?:보유|관심) ?(?:종목|주식)/i
+  /\bmy (?:(?:own|biggest|top|best|worst) )?(?:stocks?|shares?|companies|holdings?|positions?|portfolio|watch ?list|losers?|winners?|gainers?)\b|\bwatched (?:stocks?|shares?)\b|\b(?:stocks?|shares?|companies) (?:that )?I (?:own|hold|have|bought|watch|follow)\b|我(?:的|买的|持有的)?(?:股票|个股|持[仓股])|自选|^[\s，。]*持[仓股](?!量|比例|成本|集中)|(?:自分|私)の(?:株|銘柄)|保有(?:銘柄|株)|ウォッチリスト|내 ?(?:종목|주식)|(?:보유|관심) ?(?:종목|주식)/i
 const WATCHED = /\bwatch ?list\b|自选|ウォッチリスト|관심 ?종목/i
 const HELD = /\b(?:holdings?|positions?|portfolio)\b|\bI (?:own|hold|have|bought)\b|持[仓股有]|保有|보유/i
 const NO_COMPANIES: Texts = {
@@ -278,6 +278,11 @@ const MORE_STOCKS: Texts = {
 
 export function asksAboutOwnStocks(question: string): boolean {
   return OWN_STOCKS.test(question)
+}
+
+/** "Which of my stocks are down?" is about the watchlist as long as the ledger is empty. */
+export function meansWatched(question: string, { docs }: Reading): boolean {
+  return OWN_STOCKS.test(question) && !HELD.test(question) && !hasHoldings(docs)
 }
 
 /** Of what the user holds, and then of what else the watchlist has, unless the question names one of the two. */

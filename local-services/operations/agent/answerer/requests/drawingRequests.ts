@@ -117,10 +117,10 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
     return answering.use('draw_on_chart', { shapes: [{ type: 'rectangle', points }] })
   if (prices.length > 0) return drawLines(answering, request, prices)
   if (PRESENT_PRICE.test(text)) {
-    const { markets, request } = answering.reading
+    const { markets } = answering.reading
     const instrument = answering.instrument()!
     if (openingAhead(instrument, markets) !== undefined) return tellUnreadable(answering, instrument)
-    const { last } = markets.quoteIn(instrument, request.context!.adjustment)
+    const { last } = markets.quoteIn(instrument, answering.reading.request.context!.adjustment)
     return drawLines(answering, request, [last])
   }
   if (sides.length > 0) return markPrices(answering, request, sides)

@@ -17,7 +17,7 @@ const VERBS = {
   },
   on: {
     'zh-CN': '打开|开启|显示|亮出|放出',
-    en: 'open|turn on|switch on|display|enable',
+    en: 'open(?! interest)|turn on|switch on|display|enable',
     ja: '開いて|開かない|表示して|オンにして|出して',
     ko: '열[어지]|켜|표시[해하]',
   },
