@@ -76,6 +76,17 @@ test('an upright phone shows its chart on its side with its sheets, until it is 
   await page.setViewportSize(PHONE.viewport!)
   await page.locator('.phone-shell:not([data-landscape])').waitFor()
 
+  await pressRow(page, 'chart-type')
+  const renko = page.getByRole('menuitemradio', { name: 'Renko' })
+  await renko.waitFor()
+  await page.setViewportSize({ width: 760, height: 360 })
+  // The sheet below has one row less now, and the menu still belongs to its own.
+  await page.getByRole('menuitem', { name: 'Chart in landscape' }).waitFor({ state: 'detached' })
+  expect(await renko.count()).toBe(1)
+  await page.setViewportSize(PHONE.viewport!)
+  await page.goBack()
+  await page.goBack()
+
   await turn()
   await more.tap()
   // The sheet lies as the chart does.

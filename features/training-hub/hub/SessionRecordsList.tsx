@@ -110,8 +110,8 @@ function Records({
   }
   return (
     <div className="session-records" onKeyDown={moveAmongRecords}>
-      {groups.map(({ title, records }) => (
-        <section key={records[0]!.sessionId}>
+      {groups.map(({ day, title, records }) => (
+        <section key={day}>
           <h4>{title}</h4>
           <ul>
             {records.map((record) => (
@@ -133,6 +133,7 @@ function Records({
 }
 
 interface RecordGroup {
+  day: number | null
   title: string
   records: SessionListItem[]
 }
@@ -155,7 +156,7 @@ export function groupByDay(items: readonly SessionListItem[], t: Translate): Rec
     const day = dayOf(item)
     groups.set(day, [...(groups.get(day) ?? []), item])
   }
-  return [...groups].map(([day, records]) => ({ title: titleOf(day), records }))
+  return [...groups].map(([day, records]) => ({ day, title: titleOf(day), records }))
 }
 
 const KEY_MOVES: Record<string, (position: number, count: number) => number> = {

@@ -26,15 +26,16 @@ export function MoreSheet({ places, open, onClose, pages = [] }: MoreSheetProps)
   const controls = useControlRows(places).filter(({ narrow = 'more' }) => narrow === 'more')
   const railCommands = useShownRows(places.rail).filter((row) => 'run' in row)
   const groupOf = ({ moreGroup = 'help' }: ControlRow) => moreGroup
-  const groups = MORE_GROUPS.map((group) =>
-    [...pages, ...controls, ...railCommands].filter((row) => groupOf(row) === group),
-  ).filter((rows) => rows.length > 0)
+  const groups = MORE_GROUPS.map((group) => ({
+    group,
+    rows: [...pages, ...controls, ...railCommands].filter((row) => groupOf(row) === group),
+  })).filter(({ rows }) => rows.length > 0)
   return (
     <>
       <BottomSheet open={open} onClose={onClose} title={t('chrome.more')} className="menu-sheet" noPadding>
         <SheetMenu label={t('chrome.more')}>
-          {groups.map((rows, index) => (
-            <Fragment key={rows[0]!.id}>
+          {groups.map(({ group, rows }, index) => (
+            <Fragment key={group}>
               {index > 0 && <MenuSeparator />}
               {rows.map((row) => (
                 <RowControl key={row.id} row={withoutEvent(row)} onCloseSheet={onClose} />
