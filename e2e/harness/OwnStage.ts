@@ -9,6 +9,13 @@ import { openPage, USER_DELAY, type PageOptions } from './openPage.ts'
 import { browserArgumentsFor, ServicesProcess, type ServicesAddress } from './ServicesProcess.ts'
 import type { SmallDisk } from './SmallDisk.ts'
 
+declare global {
+  /** In a page whose clock is set: what that clock has replaced. */
+  var __pwClock:
+    | { builtins: Record<string, unknown> & Pick<Window, 'requestAnimationFrame' | 'cancelAnimationFrame'> }
+    | undefined
+}
+
 /** Matches what a page reports when an outage meets code that it is loading. A lost worker fails without a message. */
 export const LOST_FILE =
   /\[lazyWithRetry\].* (Failed to fetch|Unable to (pre)?load)|Worker error.* no message|Worker 异常\S*: *$/
@@ -70,7 +77,10 @@ export class OwnStage {
 
   openProduct(path = '/', { prepare, ...options }: PageOptions = {}): Promise<Page> {
     const prepareWithTime = async (page: Page) => {
-      if (this.isTimeSet) await page.clock.setSystemTime(this.services.now())
+      if (this.isTimeSet) {
+        await page.clock.setSystemTime(this.services.now())
+        await page.addInitScript(keepFrames)
+      }
       await prepare?.(page)
     }
     const venue = { browser: this.browser, services: this.address }
@@ -115,4 +125,14 @@ export class OwnStage {
     const response = await fetch(`${this.address.dataOrigin}/faults`, { method: 'POST', headers, body })
     if (!response.ok) throw new Error(await response.text())
   }
+}
+
+/**
+ * Playwright's clock replaces the frames by timers, which don't keep step with what is painted. A sheet that begins to slide
+ * late then passes for one at rest, and a click at its row can miss.
+ */
+function keepFrames(): void {
+  const { requestAnimationFrame, cancelAnimationFrame } = __pwClock!.builtins
+  globalThis.requestAnimationFrame = (callback) => requestAnimationFrame(() => callback(performance.now()))
+  globalThis.cancelAnimationFrame = cancelAnimationFrame
 }

@@ -1,4 +1,5 @@
 import type { Locator, Page } from 'playwright'
+import { expect } from 'vitest'
 import type { LocaleCatalog } from '#locales/assembleCatalog.ts'
 import { catalog as english } from '#locales/en.ts'
 import { catalog as chinese } from '#locales/zh-CN.ts'
@@ -40,10 +41,10 @@ export class Trader {
   async choose(opener: Locator | string, englishItem: string): Promise<void> {
     await (typeof opener === 'string' ? this.row(opener) : opener).click()
     const items = this.page.locator('[role^="menuitem"]')
-    await items
-      .filter({ hasText: this.words(englishItem) })
-      .first()
-      .click()
+    const words = this.words(englishItem)
+    // When it is missing, the items that show in its place tell why.
+    await expect.poll(() => items.allInnerTexts()).toContainEqual(expect.stringMatching(words))
+    await items.filter({ hasText: words }).first().click()
   }
 
   row(id: string): Locator {

@@ -17,8 +17,6 @@ interface FrameTiming extends PerformanceEntry {
 declare global {
   /** In the page. */
   var noteHoldup: (holdup: Omit<Holdup, 'day'>) => void
-  /** In a page whose clock is set: what that clock has replaced. */
-  var __pwClock: { builtins: Record<string, unknown> } | undefined
 }
 
 export async function recordHoldups(page: Page, day: string): Promise<void> {
@@ -38,7 +36,7 @@ function observeHoldups(): void {
    */
   const ANSWERED_WITHIN_MS = 1000
   // A clock that is set also replaces the frames, which are timed here. The page gets all but the date back.
-  const { Date: _, ...replaced } = globalThis.__pwClock?.builtins ?? {}
+  const { Date: _, ...replaced }: Record<string, unknown> = globalThis.__pwClock?.builtins ?? {}
   Object.assign(globalThis, replaced)
 
   const inputs: { atMs: number; name: string }[] = []
