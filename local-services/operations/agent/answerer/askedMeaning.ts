@@ -41,7 +41,7 @@ const LESSONS: Partial<Record<string, string>> = {
   rectangle: 'a rectangle',
 }
 const WHAT = /\bwhat\b|什么|何|뭐/i
-export const ABOUT_IT = /\bit(?:s|['’]s)?\b|^\W*(?:explain|解释|説明|설명)|它|それ|그거|그것/i
+const ABOUT_IT = /\bit(?:s|['’]s)?\b|^\W*(?:explain|解释|説明|설명)|它|それ|그거|그것/i
 
 /** Begins such a question behind a request: "Add OBV and MACD, | explain them". */
 export const EXPLAINS =

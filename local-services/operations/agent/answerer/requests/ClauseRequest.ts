@@ -21,8 +21,6 @@ export interface ClauseRequest {
   namesChart: boolean
   /** The clause before, for a request that says "it". */
   before: string
-  /** The charts that the sentence has spoken of so far, the last one at the end. */
-  chartsBefore: readonly string[]
   /** What the question wants to stay as it is. The workspace comes without it, so that "all" means the others. */
   spared: Spared
   /** What the lines that are to be drawn are called. The text comes without these names. */

@@ -11,18 +11,7 @@ import { anyWord, holdsAny, keysIn, onlyKeyIn, withoutWords } from '#local-servi
 import { changeText, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import type { IndicatorSign } from '#local-services/operations/agent/tools/actions/alertTools.ts'
 import { ABOUT_ALERT } from '#local-services/operations/agent/wording/refusals.ts'
-import {
-  ALERT,
-  conditionsOf,
-  HIGHEST_LEVEL,
-  indicatorSignsIn,
-  namesIndicator,
-  REACHES,
-  takeIndicator,
-  TO_TRADE,
-  waitsForSeveral,
-  withoutReasonToTrade,
-} from './alertConditions.ts'
+import * as alertWords from './alertConditions.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { withNamesOfAlerts } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
 import {
@@ -84,15 +73,15 @@ export const addAlert: RequestHandler = async (answering, asked) => {
     return isListed(name) && !isListed(written) ? written.replace(name, `${name} `) : written
   })
   const said = withNamesOfAlerts(withPricesInDigits(reason + apart))
-  const written = withoutReasonToTrade(said)
-  asked.details.passOver(TO_TRADE)
+  const written = alertWords.withoutReasonToTrade(said)
+  asked.details.passOver(alertWords.TO_TRADE)
   // "加个RSI，跌破30提醒我", "Add a 50-day average and alert me below it": neither is about a price of the chart.
-  const { name, period = '' } = takeIndicator(asked.before)
-  const isPrice = (price: number) => price > HIGHEST_LEVEL || !isFarFrom(answering, price)
-  const namesOther = namesIndicator(written) || listedInstrumentsIn(answering, written).length > 0
+  const { name, period = '' } = alertWords.takeIndicator(asked.before)
+  const isPrice = (price: number) => price > alertWords.HIGHEST_LEVEL || !isFarFrom(answering, price)
+  const namesOther = alertWords.namesIndicator(written) || listedInstrumentsIn(answering, written).length > 0
   const isOfOther = namesOther || !name || PERCENT.test(written) || pricesIn(written).some(isPrice)
   const ofIndicator = `${name}${period} ${written}`
-  const text = isOfOther || !indicatorSignsIn(conditionsOf(ofIndicator)) ? written : ofIndicator
+  const text = isOfOther || !alertWords.indicatorSignsIn(alertWords.conditionsOf(ofIndicator)) ? written : ofIndicator
   // "1950円で買いたいから教えて" names the condition as a reason.
   if (ASKS_VALUE.test(text) && written === said) return false
   const before = answering.proposals.length
@@ -116,7 +105,7 @@ type AtPrice = { price: number; direction?: ReturnType<typeof wayIn> }
 
 const setAlert = async (answering: Answering, request: ClauseRequest): Promise<void> => {
   const { text } = request
-  const parts = namesIndicator(text) ? [] : partsOfEach(answering, text)
+  const parts = alertWords.namesIndicator(text) ? [] : partsOfEach(answering, text)
   for (const part of parts) await setAlert(answering, { ...request, text: part, before: '' })
   if (parts.length > 0) return
   const found = conditionsIn(answering, text)
@@ -169,18 +158,18 @@ const HAS_REACHED = /[到过過破穿]了|[えっ]た(?!ら)|[었았했](?!을)/
 export function tellsWhereTo({ reading }: Answering, text: string): boolean {
   return text.split(PARTS).every((part) => {
     const { names, rest } = namesInQuestion(part, reading.markets.catalogue)
-    const isReached = holdsAny(part, ABOVE, BELOW, REACHES) && pricesIn(rest).length === 1
+    const isReached = holdsAny(part, ABOVE, BELOW, alertWords.REACHES) && pricesIn(rest).length === 1
     const isPast = HAS_REACHED.test(part) || withoutDates(part) !== part
-    return names.length === 1 && isReached && !isPast && saysOnly(rest, ABOVE, BELOW, REACHES, PRICE)
+    return names.length === 1 && isReached && !isPast && saysOnly(rest, ABOVE, BELOW, alertWords.REACHES, PRICE)
   })
 }
 
 /** What the alerts are to wait for, and the text without it. Undefined for what none can wait for. */
 function conditionsIn(answering: Answering, text: string) {
-  if (waitsForSeveral(text) && !excludeEachOther(text)) return undefined
-  const found = indicatorSignsIn(conditionsOf(text))
+  if (alertWords.waitsForSeveral(text) && !excludeEachOther(text)) return undefined
+  const found = alertWords.indicatorSignsIn(alertWords.conditionsOf(text))
   // "When it touches the 20-day average" is no sign, and its number is no price.
-  if (WAITS_FOR_OTHER.test(text) || (namesIndicator(text) && !found)) return undefined
+  if (WAITS_FOR_OTHER.test(text) || (alertWords.namesIndicator(text) && !found)) return undefined
   if (found) {
     const conditions = found.signs.map((indicator): Condition => async () => ({ indicator }))
     return { conditions, about: found.rest, ofIndicator: found }
@@ -211,7 +200,7 @@ function conditionsIn(answering: Answering, text: string) {
 function pricesJustDrawn(answering: Answering, text: string): number[] {
   const { proposals, reading } = answering
   const instrument = answering.instrument()
-  if (!instrument || !namesNothing(text, ALERT, ABOVE, BELOW, REACHES)) return []
+  if (!instrument || !namesNothing(text, alertWords.ALERT, ABOVE, BELOW, alertWords.REACHES)) return []
   const { adjustment } = reading.request.context!
   return proposals
     .flatMap(({ payload }) => payload.chartOps ?? [])
@@ -221,7 +210,7 @@ function pricesJustDrawn(answering: Answering, text: string): number[] {
     })
 }
 
-const AROUND_NAMES = [ALERT, ABOVE, BELOW, REACHES, SET, ...Object.values(AT_LEVEL)]
+const AROUND_NAMES = [alertWords.ALERT, ABOVE, BELOW, alertWords.REACHES, SET, ...Object.values(AT_LEVEL)]
 
 /** `about` is the request without what names no instrument. */
 async function instrumentOf(answering: Answering, request: ClauseRequest, about: string, price?: number) {
@@ -250,7 +239,8 @@ const THIS_ONE = /\bthis (?:one|stock|chart)\b|(?<!from )\bhere\b|这[个只支]
 /** An instrument may be named by a number, too, and "alert me at 200 nvda" is about one that isn't listed. */
 function withoutPrices(answering: Answering, text: string, prices: readonly number[]): string {
   const isOfChart = !prices.some((price) => isFarFrom(answering, price)) && !namesUnlisted(answering, text)
-  const isPlain = isOfChart && listedInstrumentsIn(answering, text).length === 0 && !namesNothing(text, ALERT, PRICE)
+  const isPlain =
+    isOfChart && listedInstrumentsIn(answering, text).length === 0 && !namesNothing(text, alertWords.ALERT, PRICE)
   const plain = (isPlain ? text.replaceAll(NO_NAME, ' ') : text).replaceAll(CURRENCY, ' ')
   return plain.replaceAll(PRICE, (written) => (prices.includes(pricesIn(written)[0]!) ? ' ' : written))
 }
@@ -262,7 +252,7 @@ function withoutPrices(answering: Answering, text: string, prices: readonly numb
 function directionsIn(text: string) {
   let direction = wayIn(text)
   const directions = text.split(PARTS).flatMap((part) => {
-    const isAlone = saysOnly(part.replaceAll(PRICE, ' '), ALERT)
+    const isAlone = saysOnly(part.replaceAll(PRICE, ' '), alertWords.ALERT)
     direction = wayIn(part) ?? (isAlone ? direction : undefined)
     return pricesIn(part).map((price) => [price, direction] as const)
   })
@@ -279,7 +269,7 @@ const PARTS =
 function excludeEachOther(text: string): boolean {
   const directions = [...directionsIn(text)]
   const isBelow = (level: number) => directions.some(([price, way]) => way === 'below' && price < level)
-  return !namesIndicator(text) && directions.some(([price, way]) => way === 'above' && isBelow(price))
+  return !alertWords.namesIndicator(text) && directions.some(([price, way]) => way === 'above' && isBelow(price))
 }
 
 function atPercent(answering: Answering, percent: number): Condition {

@@ -1,11 +1,6 @@
 // What a question asks to be done, in the order in which it asks for it.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import {
-  ABOUT_IT,
-  asksMeaning,
-  EXPLAINS,
-  questionsAbout,
-} from '#local-services/operations/agent/answerer/askedMeaning.ts'
+import { asksMeaning, EXPLAINS, questionsAbout } from '#local-services/operations/agent/answerer/askedMeaning.ts'
 import { PRICE, pricesIn } from '#local-services/operations/agent/answerer/prices.ts'
 import { anyWord, EXCEPTS, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
@@ -16,13 +11,9 @@ import { withoutDates } from '#local-services/operations/agent/answerer/datesInQ
 import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { takeTimeframe, timeframesIn } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { tellMissingScripts } from '#local-services/operations/agent/answerer/backtestTopic.ts'
-import {
-  mentionedIn,
-  withMentionedNames,
-  withMentionsAlike,
-} from '#local-services/operations/agent/answerer/typedQuestion.ts'
+import { withMentionedNames, withMentionsAlike } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import { indicatorsIn } from '#local-services/operations/agent/answerer/indicatorsInQuestion.ts'
-import { lastAnswered, spokenOfBefore, toldFigures } from '#local-services/operations/agent/answerer/followUps.ts'
+import { lastAnswered, spokenOfBefore } from '#local-services/operations/agent/answerer/followUps.ts'
 import { changeLast, detailOfLast, requestGoingOn } from '#local-services/operations/agent/answerer/requestGoingOn.ts'
 import { groupNamedIn, groupsBeside } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import { MAX_QUOTE_LENGTH } from '#local-services/operations/agent/tools/actions/chartTools.ts'
@@ -39,28 +30,8 @@ import { ALERT, REMINDS } from './alertConditions.ts'
 import { addAlert, saysOnlyEnd, tellsWhereTo } from './alertRequests.ts'
 import { isAnalysisAlone, withoutAnalyses } from './analysesInRequest.ts'
 import { chartTypeIn } from './chartTypesInRequest.ts'
+import * as display from './displayRequests.ts'
 import { chartsInRequest, nameOtherCharts, SHOWN_CHART, THE_OTHERS } from './chartsInRequest.ts'
-import {
-  ADD,
-  ALL_VERBS,
-  BOTH,
-  changeAskedBy,
-  changesIn,
-  hasChartVerb,
-  HIDES,
-  LIST,
-  MARK,
-  OTHERS,
-  PAUSE,
-  REMOVE,
-  REPLACES,
-  REST,
-  saysOnly,
-  SET,
-  SHOWS,
-  turnsOff,
-  visibilityAskedIn,
-} from './verbs.ts'
 import {
   certainly,
   clauseOf,
@@ -76,18 +47,6 @@ import {
   type Clause,
 } from './clauses.ts'
 import { RequestDetails, type ClauseRequest, type RequestHandler } from './ClauseRequest.ts'
-import {
-  changeView,
-  openChart,
-  openPanel,
-  setChartType,
-  setTimeframe,
-  showAnalysis,
-  showNamedDays,
-  showTimeframe,
-  viewsIn,
-  VOLUME_AVERAGE,
-} from './displayRequests.ts'
 import { addDrawings, changeDrawing, changeDrawings, OF_CLOSES } from './drawingRequests.ts'
 import { findDrawingType, takeLabels } from './drawingsInRequest.ts'
 import {
@@ -103,7 +62,7 @@ import {
   type Wish,
 } from './spared.ts'
 import { addIndicators, changeIndicators, CLEARS_CHART, INDICATORS, removeIndicators } from './indicatorRequests.ts'
-import { indicatorsNamedIn, namesWithPeriods } from './indicatorsInRequest.ts'
+import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { withIndicatorCodes } from '#local-services/operations/agent/answerer/indicatorNames.ts'
 import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
 import { figuresNotTold, withoutFigures } from '#local-services/operations/agent/answerer/figureWords.ts'
@@ -120,6 +79,27 @@ import { scriptCommandOf } from '#local-services/operations/agent/answerer/scrip
 import { ABOUT_ALERT, DRAWINGS_STAY, NAME_EACH, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import { changeSettings, isOfProgram } from './settingsRequests.ts'
 import { undo } from './undoRequests.ts'
+import {
+  REMOVE,
+  visibilityAskedIn,
+  ALL_VERBS,
+  SET,
+  SHOWS,
+  turnsOff,
+  REST,
+  ADD,
+  LIST,
+  changesIn,
+  changeAskedBy,
+  OTHERS,
+  BOTH,
+  MARK,
+  saysOnly,
+  HIDES,
+  PAUSE,
+  hasChartVerb,
+  REPLACES,
+} from './verbs.ts'
 
 /** By the refusals of tools. */
 const WHY_NOT: Partial<Record<string, Texts>> = {
@@ -137,17 +117,17 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   'indicator.remove': byTheirNames(removeIndicators),
   'indicator.change': byTheirNames(changeIndicators),
   'indicator.hide': byTheirNames(removeIndicators),
-  'chart.open': withIndicators(openChart),
-  'chart.timeframe': withIndicators(setTimeframe),
-  'chart.type': withIndicators(setChartType),
-  'chart.view': changeView,
+  'chart.open': withIndicators(display.openChart),
+  'chart.timeframe': withIndicators(display.setTimeframe),
+  'chart.type': withIndicators(display.setChartType),
+  'chart.view': display.changeView,
   'chart.layout': withIndicators(setLayout),
   'chart.compare': tellPlace('chart.compare'),
   'draw.add': addDrawings,
   'draw.change': changeDrawing,
   'draw.remove': changeDrawings,
   'draw.hide': changeDrawings,
-  'analysis.show': showAnalysis,
+  'analysis.show': display.showAnalysis,
   'alert.add': addAlert,
   'alert.change': manageAlerts,
   'alert.remove': manageAlerts,
@@ -157,7 +137,7 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
   'watch.arrange': arrangeWatchlist,
   replay: controlReplay,
   settings: changeSettings,
-  panel: openPanel,
+  panel: display.openPanel,
   review: tellPlace('review'),
   share: tellPlace('share'),
   script: tellPlace('script'),
@@ -167,7 +147,7 @@ const HANDLERS: Partial<Record<ClauseKind, RequestHandler>> = {
 function byTheirNames(handler: RequestHandler): RequestHandler {
   return async (answering, request) => {
     // The average over the volume bars is no indicator.
-    if (holdsAny(request.text, VOLUME_AVERAGE)) return changeView(answering, request)
+    if (holdsAny(request.text, display.VOLUME_AVERAGE)) return display.changeView(answering, request)
     const text = withIndicatorNames(request.text)
     // "Add MACD and a 60-day average in red" colors the average alone.
     const namedIn = (part: string) => indicatorsNamedIn(part, answering.reading.request.indicators)
@@ -192,16 +172,16 @@ function withIndicators(handler: RequestHandler): RequestHandler {
   return async (answering, request) => {
     const [text = '', ...along] = request.text.split(ALONG)
     // "Show RSI on the weekly chart". An instrument may have the name of an indicator.
-    const isAround = along.length === 0 && handler === setTimeframe
+    const isAround = along.length === 0 && handler === display.setTimeframe
     const shown = { ...request, text: isAround ? text : along.join(' ') }
     const isAlone = indicatorsNamedIn(shown.text, answering.reading.request.indicators).length === 0
     if (isAlone) {
       // "Open AAPL with a line at 200"
-      const isOther = along.length > 0 && handler !== setChartType && handler !== setLayout
+      const isOther = along.length > 0 && handler !== display.setChartType && handler !== setLayout
       if (isOther && !takeTimeframe(shown.text).timeframe) request.details.leave(shown.text)
       const outcome = await handler(answering, request)
-      if (outcome === false && holdsAny(request.text, LENGTH_OF_TIME)) return changeView(answering, request)
-      if (outcome !== false) await showNamedDays(answering, request)
+      if (outcome === false && holdsAny(request.text, LENGTH_OF_TIME)) return display.changeView(answering, request)
+      if (outcome !== false) await display.showNamedDays(answering, request)
       return outcome
     }
     const unclearBefore = answering.clarifications.length
@@ -286,14 +266,9 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
     const { labels, rest } = takeLabels(text)
     // A name forbids nothing: "Draw a line at 1900 and call it Don't buy".
     const isNamed = labels.length > 0 && holdsAny(rest, MARK) && requestIn(rest) !== undefined
-    return {
-      text,
-      things: signed.withNames(clause.things),
-      spared: signed.withNames(clause.spared),
-      guesses: isNamed ? certainly('draw.add') : surelyAsked(clause.text) || clause.guesses,
-      meant: isNamed ? 'change' : clause.meant,
-      isForAll: clause.isForAll,
-    }
+    const read = { ...clause, text, things: signed.withNames(clause.things), spared: signed.withNames(clause.spared) }
+    if (isNamed) return { ...read, guesses: certainly('draw.add'), meant: 'change' }
+    return { ...read, guesses: surelyAsked(clause.text) || clause.guesses }
   })
   const all = withThingsForbidden(withoutCorrected(found, catalogue), reading.request, catalogue)
   const possible: Clause[] = []
@@ -334,10 +309,8 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
       return guesses[0]!.kind !== 'keep' || (isSubject && !asksMeaning(clauses[index + 1]?.text ?? ''))
     })
     // "Explain it" or "What does that mean?", after "add the RSI" or alone
-    const turn = lastAnswered(answering)
-    const last = answering.read(turn?.question ?? '')
-    const isOfRequest = turn !== undefined && !toldFigures(turn)
-    if (asksMeaning(question) && (isOfRequest || (last ? ABOUT_IT : /\bexplain\b/i).test(question))) {
+    const last = answering.read(lastAnswered(answering)?.question ?? '')
+    if (asksMeaning(question) && (last || /\bexplain\b/i.test(question))) {
       const before = clauseOf(last, last ? classifyClause(last, catalogue) : certainly('chart.open'))
       return answer(questionsAbout(answering, question, before).join(' '))
     }
@@ -500,7 +473,8 @@ function asksForChange({ text, guesses, meant }: Clause): boolean {
 /** "Show AAPL's dividends", "显示财报": no chart shows these, so they are told. "Show the news" opens its panel. */
 function asksToTell(answering: Answering, text: string): boolean {
   const { indicators } = answering.reading.request
-  const isOnChart = viewsIn(text).length > 0 || findDrawingType(text) || indicatorsNamedIn(text, indicators).length > 0
+  const isOnChart =
+    display.viewsIn(text).length > 0 || findDrawingType(text) || indicatorsNamedIn(text, indicators).length > 0
   if (isOnChart || !IS_SHOWN.test(text) || /调整|조정|adjust/i.test(text)) return false
   const isPublished = PUBLISHED.test(text) || (NEWS.test(text) && listedInstrumentsIn(answering, text).length > 0)
   return isPublished || figuresNotTold(text, '').length > 0
@@ -531,8 +505,8 @@ function refersBack(text: string): boolean {
   return REFERS_BACK.test(text) || saysOnly(text, ...ALL_VERBS, RegExp(SHOWS, 'gi'), OTHERS)
 }
 
-/** What the question says besides a request. */
-type Around = Pick<ClauseRequest, 'before' | 'chartsBefore'> & { wishes: readonly Wish[] }
+/** What the question says besides a request. The charts that the sentence has spoken of stand in their order. */
+type Around = Pick<ClauseRequest, 'before'> & { chartsBefore: readonly string[]; wishes: readonly Wish[] }
 
 /** Returns false for a text that turns out to need an answer. */
 async function carryOut(answering: Answering, clause: Clause, around: Around): Promise<boolean> {
@@ -574,8 +548,8 @@ async function carryOut(answering: Answering, clause: Clause, around: Around): P
     ...around.wishes.filter(({ from }) => change && from.includes(change)),
     ...(spared === '' ? [] : [keeping(spared)]),
     // "Add EMA 200 and remove the rest": what has just been added is none of it.
-    ...(change && REST.test(asked)
-      ? namesWithPeriods(around.before, answering.reading.request.indicators).map((name) => keeping(name))
+    ...(change && REST.test(asked) && sortOf(around.before, answering.reading.request) === 'indicator'
+      ? [keeping(around.before)]
       : []),
   ]
   const stays = sparedBy(answering, meant, likeliest)
@@ -614,13 +588,13 @@ async function carryOut(answering: Answering, clause: Clause, around: Around): P
         return tellOf(answering, REFUSALS.whichChart)
       const unclearBefore = answering.clarifications.length
       const opened = kind === 'replay' ? withoutDates(request.text) : request.text
-      await handle(answering, openChart, { ...request, text: opened, namesChart: false })
+      await handle(answering, display.openChart, { ...request, text: opened, namesChart: false })
       if (answering.clarifications.length > unclearBefore) return true
     }
     if (await handle(answering, handler, request, charts?.chartIds.length ? charts.chartIds : undefined)) return true
   }
   // "Delete @Turtle" when no chart shows it
-  const isOfScript = mentionedIn(answering.quote, answering.reading.request, 'script').length > 0
+  const isOfScript = OF_SCRIPT_LIST.test(answering.quote)
   return isOfScript ? tellOf(answering, placeFor('script', answering.quote)) : refuseChange(answering)
 }
 
@@ -636,20 +610,20 @@ function guessesBesides(answering: Answering, { text, guesses, meant }: Clause, 
   if (named && (RENAMES.test(text) || namesNothing(groups.at(-1)!.rest, REMOVE))) return certainly('watch.arrange')
   // Whatever the classifier takes it for, "remove" neither adds nor hides one.
   const [, sort, way] = /^(indicator|draw|alert)\.(add|hide|remove|change)$/.exec(kind) ?? []
-  const verbs = meant ? '' : changesIn(withoutLooks(text)).join()
-  if (sort && way !== 'change' && way !== verbs && (verbs === 'remove' || (verbs === 'add' && way === 'remove')))
-    return certainly(`${sort as 'indicator' | 'draw' | 'alert'}.${verbs as 'add' | 'remove'}`)
+  const asked = meant ? '' : changesIn(withoutLooks(text)).join()
+  if (sort && way !== 'change' && way !== asked && (asked === 'remove' || (asked === 'add' && way === 'remove')))
+    return certainly(`${sort as 'indicator' | 'draw' | 'alert'}.${asked as 'add' | 'remove'}`)
   // "Hide the resistance level"
-  if (kind === 'draw.add' && verbs === 'hide') return certainly('draw.hide')
+  if (kind === 'draw.add' && asked === 'hide') return certainly('draw.hide')
   // "Pause the AAPL one", "pause BTC"
   const isOfNamed = kind === 'replay' && listedInstrumentsIn(answering, text).length > 0 && !REPLAY.test(text)
-  if (verbs === 'pause' && (isOfNamed || kind === 'chart.open')) return certainly('alert.pause')
+  if (asked === 'pause' && (isOfNamed || kind === 'chart.open')) return certainly('alert.pause')
   // "Renko of 5 with RSI"
   const [chart = ''] = text.split(ALONG, 1)
   if (kind === 'indicator.add' && chart !== text && chartTypeIn(chart, { isAsked: false }))
     return certainly('chart.type')
   // "移動平均線を2本追加、20日は赤、60日は青"
-  if (/^indicator\.(?:add|change)$/.test(kind) && /^(?:add|mark|,)+$/.test(verbs)) return certainly('indicator.add')
+  if (/^indicator\.(?:add|change)$/.test(kind) && /^(?:add|mark|,)+$/.test(asked)) return certainly('indicator.add')
   // "Add BTC to Drinks" compares nothing when that is a group.
   const isOpen = kind === 'chart.compare' || probability < SURE
   const ofList = guesses.find((one) => one.kind.startsWith('watch') && one.probability > LIKELY)
@@ -704,7 +678,7 @@ async function handle(
   answering.withoutSpared = (workspace) => withoutSpared(workspace, request.spared)
   for (const chartId of inOrder) {
     answering.turnTo(chartId)
-    if (handler !== openChart) await fillNewChart(answering, request)
+    if (handler !== display.openChart) await fillNewChart(answering, request)
     outcome = await handler(answering, request)
     if (outcome === false) break
   }
@@ -716,7 +690,7 @@ async function handle(
   const isOfSome = named || request.namesChart || listedInstrumentsIn(answering, request.text).length > 0
   for (const { chartId, interval } of layout && isOfSome ? layout.panes : []) {
     answering.turnTo(chartId)
-    if (interval !== '' && reading.request.context!.interval === '') await showTimeframe(answering, interval)
+    if (interval !== '' && reading.request.context!.interval === '') await display.showTimeframe(answering, interval)
   }
   answering.turnTo()
   const isCutShort = steps.slice(stepsBefore).some(({ errorCode = '' }) => errorCode.startsWith('too_many'))
@@ -767,13 +741,16 @@ function chartsMeantIn(
   // "Close the right chart, the left one to daily": only that one is left.
   const isOnlyOne = named?.chartIds.length === 0 && !request.layout?.panes[1] && nameOtherCharts(before, text)
   if (isOnlyOne) return { ...named, chartIds: [request.context!.chartId] }
-  const isOfEach = onEachChart || (kind === 'chart.view' && viewsIn(text).length === 0)
+  const isOfEach = onEachChart || (kind === 'chart.view' && display.viewsIn(text).length === 0)
   if (named) return isOfEach ? named : { ...named, chartIds: named.chartIds.slice(0, 1) }
   // "Put ETH on the right and go to 15 minutes", "打开右边的图，换成BTC": both are about that chart.
   const goesOn = (onEachChart && (kind !== 'chart.open' || BECOMES.test(text))) || about === 'chart'
   const isOfOther = kind !== 'chart.open' && listedInstrumentsIn(answering, text).length > 0
   if (goesOn && chartsBefore.length > 0 && !isOfOther)
-    return { chartIds: text.search(OTHERS) >= 0 ? [...new Set(chartsBefore)] : chartsBefore.slice(-1), rest: text }
+    return {
+      chartIds: text.search(OTHERS) >= 0 ? [...new Set(chartsBefore)] : chartsBefore.slice(-1),
+      rest: text,
+    }
   // Of "MACD in gold", the color is no name, nor is 指数 of "指数均线".
   const plain = withIndicatorCodes(withoutAnalyses(withoutLooks(text)))
   const others = about === 'instrument' ? [] : listedInstrumentsIn(answering, plain)

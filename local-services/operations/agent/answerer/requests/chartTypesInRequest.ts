@@ -43,28 +43,21 @@ const TELLING = rowsOf(TYPES)
 export const CHART_TYPES = RegExp(TELLING.map(({ words }) => words.source).join('|'), 'gi')
 const ALL_WORDS = [...TELLING, ...rowsOf(SHORT_WORDS)]
 
-/** What the number beside a type sets. */
-const SETTINGS: Partial<Record<ChartType, (value: number, text: string) => Partial<ChartSettings>>> = {
-  renko: (value, text) => {
-    if (/atr/i.test(text)) return { renkoBrickSizeMode: 'atr', renkoAtrPeriod: value }
-    return PERCENT.test(text)
-      ? { renkoBrickSizeMode: 'percent', renkoPercentBrickSize: value }
-      : { renkoBrickSizeMode: 'fixed', renkoFixedBrickSize: value }
-  },
-  range: (value, text) =>
-    /atr/i.test(text)
-      ? { rangeBarSizeMode: 'atr', rangeAtrPeriod: value }
-      : { rangeBarSizeMode: 'fixed', rangeBarSize: value },
-  kagi: (value, text) =>
-    PERCENT.test(text)
-      ? { kagiReversalMode: 'percent', kagiReversalPercent: value }
-      : { kagiReversalMode: 'absolute', kagiReversalAbsolute: value },
-  point_figure: (value, text) =>
-    /反转|reversal|反転|전환/i.test(text) ? { pnfReversalBoxes: value } : { pnfAutoBoxSize: false, pnfBoxSize: value },
-  line_break: (value) => ({ lineBreakCount: value }),
-  baseline: (value) => ({ baselinePriceMode: 'custom', baselineCustomPrice: value }),
-}
 const PERCENT = /[%％]|percent/i
+/** What the number beside a type sets: the first row whose words stand in the text, or that needs none. */
+const SETTINGS: readonly { type: ChartType; words?: RegExp; set: (value: number) => Partial<ChartSettings> }[] = [
+  { type: 'renko', words: /atr/i, set: (value) => ({ renkoBrickSizeMode: 'atr', renkoAtrPeriod: value }) },
+  { type: 'renko', words: PERCENT, set: (value) => ({ renkoBrickSizeMode: 'percent', renkoPercentBrickSize: value }) },
+  { type: 'renko', set: (value) => ({ renkoBrickSizeMode: 'fixed', renkoFixedBrickSize: value }) },
+  { type: 'range', words: /atr/i, set: (value) => ({ rangeBarSizeMode: 'atr', rangeAtrPeriod: value }) },
+  { type: 'range', set: (value) => ({ rangeBarSizeMode: 'fixed', rangeBarSize: value }) },
+  { type: 'kagi', words: PERCENT, set: (value) => ({ kagiReversalMode: 'percent', kagiReversalPercent: value }) },
+  { type: 'kagi', set: (value) => ({ kagiReversalMode: 'absolute', kagiReversalAbsolute: value }) },
+  { type: 'point_figure', words: /反转|reversal|反転|전환/i, set: (value) => ({ pnfReversalBoxes: value }) },
+  { type: 'point_figure', set: (value) => ({ pnfAutoBoxSize: false, pnfBoxSize: value }) },
+  { type: 'line_break', set: (value) => ({ lineBreakCount: value }) },
+  { type: 'baseline', set: (value) => ({ baselinePriceMode: 'custom', baselineCustomPrice: value }) },
+]
 const NUMBER = /(?<![\d.])\d+(?:\.\d+)?(?![\d.])/g
 
 /**
@@ -81,5 +74,6 @@ export function chartTypeIn(text: string, { isAsked }: { isAsked: boolean }): Ch
 /** Such as the size of the bricks: "renko with bricks of 10". */
 export function typeSettingsIn(text: string, type: ChartType): Partial<ChartSettings> | undefined {
   const value = takeTimeframe(text).rest.match(NUMBER)?.at(-1)
-  return value === undefined ? undefined : SETTINGS[type]?.(Number(value), text)
+  const row = SETTINGS.find((one) => one.type === type && (one.words?.test(text) ?? true))
+  return value === undefined ? undefined : row?.set(Number(value))
 }

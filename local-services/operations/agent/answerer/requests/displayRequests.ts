@@ -27,8 +27,6 @@ const PAIR = /(?<![a-z\d])[a-z]{2,6}\/[a-z]{2,6}(?![a-z\d])/i
 const FUTURES = /期[货指]|先物|\bfutures\b|선물/i
 const SPOKEN_OF = /\b(?:it|that)\b|[它牠]|过去|それ|그거|그걸/i
 
-const CHART = /\bchart\b|图表?|チャート|차트/i
-
 /** The timeframes that people go through, in their order. */
 const STEPS = ['1m', '5m', '15m', '30m', '1h', '4h', '1d', '1w', '1mo', '1q', '1y']
 
@@ -48,7 +46,7 @@ export const openChart: RequestHandler = async (answering, request) => {
   const [pair] = PAIR.exec(text) ?? []
   const own = pair ? [pair] : names.length > 0 ? [names[others.length === 1 ? 1 : 0]!] : rest.length > 1 ? [rest] : []
   // "What's BTC at? Put it on the chart."
-  const isSpokenOf = SPOKEN_OF.test(text) || namesNothing(text.replace(CHART, ' '), GO)
+  const isSpokenOf = SPOKEN_OF.test(text) || namesNothing(text, GO)
   const spokenOf = isSpokenOf ? namesInQuestion(request.before, reading.markets.catalogue).names : []
   const meant = spokenOf.length === 1 ? spokenOf : own
   const [indexId] = meant.every(isMarketIndex) ? marketIndexIn(reading, text) : []

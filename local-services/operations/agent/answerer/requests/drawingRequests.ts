@@ -23,19 +23,7 @@ import { namesIndicator } from './alertConditions.ts'
 import { AT_LEVEL } from './alertRequests.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { chartBars, spanIn } from './displayRequests.ts'
-import {
-  AGENTS,
-  areAgentsDrawings,
-  findDrawingType,
-  isDrawingOf,
-  isNear,
-  linePricesIn,
-  lineAt,
-  ONE_OF_THEM,
-  OWN,
-  typesNamed,
-  wordsFor,
-} from './drawingsInRequest.ts'
+import * as inRequest from './drawingsInRequest.ts'
 import { restyle } from './indicatorRequests.ts'
 import { indicatorsNamedIn, PRICES_OF_BARS } from './indicatorsInRequest.ts'
 import { lastDrawings, lastLine, LATEST, takeBack } from './lastChange.ts'
@@ -73,7 +61,7 @@ const FIB_LEVEL = /(?<![\d.])0\.(?:236|382|618|786)(?!\d)/
 export const addDrawings: RequestHandler = async (answering, asked) => {
   // "A trend line and a fib", but not "a fib, from the low to the high"
   const parts = FROM_TO.test(asked.text) ? [asked.text] : asked.text.split(LIST)
-  const kinds = parts.map((part) => findDrawingType(part) || (holdsAny(part, LEVELS) ? 'levels' : ''))
+  const kinds = parts.map((part) => inRequest.findDrawingType(part) || (holdsAny(part, LEVELS) ? 'levels' : ''))
   if (kinds.every(Boolean) && new Set(kinds).size > 1) {
     for (const text of parts) {
       answering.startParagraph()
@@ -83,11 +71,11 @@ export const addDrawings: RequestHandler = async (answering, asked) => {
   }
   const text = withPricesInDigits(asked.text)
   const request = { ...asked, text }
-  const named = FIB_LEVEL.test(text) ? 'fibRetracement' : findDrawingType(text)
+  const named = FIB_LEVEL.test(text) ? 'fibRetracement' : inRequest.findDrawingType(text)
   const type = CONNECTS.test(text) && !named ? 'trendLine' : named
   // "在230画条线，再往上挪5"
   const shift = shiftIn(text)
-  const written = linePricesIn(withoutQuotations(text.replace(shift?.words ?? '', ' ')))
+  const written = inRequest.linePricesIn(withoutQuotations(text.replace(shift?.words ?? '', ' ')))
   const prices = shift ? written.map(shift.moved) : written
   // "Long position tool, entry 50, stop 48" draws no lines.
   const shape = type === undefined && !holdsAny(text, MARK) ? `${request.before} ${text}` : text
@@ -134,17 +122,17 @@ export const changeDrawing: RequestHandler = async (answering, request) => {
   const { text, details } = request
   const isRestyled = looksIn(text).length > 0 && !MOVES.test(text)
   const move = isRestyled ? undefined : moveIn(text)
-  const named = findDrawingType(text)
+  const named = inRequest.findDrawingType(text)
   const [lastId] = (named === undefined && lastDrawings(answering, text)?.ids) || []
   if ((named === undefined && !lastId) || !move) return restyle(answering, request)
-  const [from] = linePricesIn(text.replace(move.words, ' '))
+  const [from] = inRequest.linePricesIn(text.replace(move.words, ' '))
   const last = lastLine(answering)
-  if (last && !lastId && !holdsAny(text, OWN) && (from === undefined || isNear(last.price, from))) {
+  if (last && !lastId && !holdsAny(text, inRequest.OWN) && (from === undefined || inRequest.isNear(last.price, from))) {
     await answering.use('erase_chart_drawings', { ids: [last.id] })
     return drawLines(answering, request, [move.moved(last.price)])
   }
-  const line = named && named !== 'horizontalLine' ? undefined : lineAt(answering, from, lastId)
-  if (!line || ONE_OF_THEM.test(text.slice(0, text.indexOf(move.words)))) return answering.say(WHICH_DRAWING)
+  const line = named && named !== 'horizontalLine' ? undefined : inRequest.lineAt(answering, from, lastId)
+  if (!line || inRequest.ONE_OF_THEM.test(text.slice(0, text.indexOf(move.words)))) return answering.say(WHICH_DRAWING)
   const price = move.moved(line.points[0]!.price)
   // "Edit the line at 2000" doesn't say what is to change.
   if (price === line.points[0]!.price) return answering.say(WHICH_DRAWING)
@@ -156,8 +144,8 @@ export const changeDrawing: RequestHandler = async (answering, request) => {
 /** What stands around the drawings that a request means, and makes none of them out. */
 const AROUND = [
   ...ALL_VERBS,
-  OWN,
-  AGENTS,
+  inRequest.OWN,
+  inRequest.AGENTS,
   OTHERS,
   ...[HIDES, SHOWS, TOGGLES].map((words) => RegExp(words, 'gi')),
   anyWordOf({
@@ -186,7 +174,7 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
   const areSeen = userDrawings?.drawings.some(({ visible }) => visible !== false)
   const change = request.change === 'toggle' ? (areSeen ? 'hide' : 'show') : request.change
   if (change === undefined) return false
-  const type = findDrawingType(text) ?? (isForAll || holdsAny(text, AGENTS) ? '' : undefined)
+  const type = inRequest.findDrawingType(text) ?? (isForAll || holdsAny(text, inRequest.AGENTS) ? '' : undefined)
   const edited = lastDrawings(answering, text)
   if (type === undefined && !edited) {
     const isLast = !REST.test(text) && saysOnly(text, LATEST, ...AROUND)
@@ -194,39 +182,39 @@ export const changeDrawings: RequestHandler = async (answering, request) => {
   }
   const isRemoval = change === 'remove'
   const isSome = HIDDEN_ONES.test(text) || (JUST_DRAWN.test(text) && !lastLine(answering))
-  if ((isRemoval && isSome) || [ONE_OF_THEM, ANY_ONE].some((words) => words.test(text)))
+  if ((isRemoval && isSome) || [inRequest.ONE_OF_THEM, ANY_ONE].some((words) => words.test(text)))
     return answering.say(WHICH_DRAWING)
   const how = isRemoval ? { op: 'remove' as const } : { op: 'update' as const, patch: { visible: change === 'show' } }
   const edit = (which: Partial<NonNullable<typeof edited>>) =>
     answering.use('edit_member_drawings', { ...how, ...which })
   if (type === undefined) return edit(edited!)
-  const [price, ...others] = linePricesIn(text)
+  const [price, ...others] = inRequest.linePricesIn(text)
   if (price !== undefined) {
     // "Delete the lines above 2000" doesn't mean the one at 2000.
-    const isThat = others.length === 0 && !holdsAny(text, ABOVE, BELOW) && isDrawingOf(type, 'horizontalLine')
-    const line = isThat ? lineAt(answering, price) : undefined
+    const isThat = others.length === 0 && !holdsAny(text, ABOVE, BELOW) && inRequest.isDrawingOf(type, 'horizontalLine')
+    const line = isThat ? inRequest.lineAt(answering, price) : undefined
     return line ? edit({ ids: [line.id] }) : answering.say(WHICH_DRAWING)
   }
-  const areAgents = areAgentsDrawings(text)
+  const areAgents = inRequest.areAgentsDrawings(text)
   const isOfPanel = areAgents && isRemoval && indicatorsNamedIn(text, indicators).length > 0
   // "The lines of last month" and "those on the weekly chart" are some of them, and nobody could tell which.
-  if (!isOfPanel && !saysOnly(text, ...wordsFor(type), ...AROUND)) return answering.say(WHICH_DRAWING)
+  if (!isOfPanel && !saysOnly(text, ...inRequest.wordsFor(type), ...AROUND)) return answering.say(WHICH_DRAWING)
   const { drawingTypes: sparedTypes, areAgentsMarks } = spared
   // "Hide the others" beside something that is to stay, which may be any of them.
   if (REST.test(text) && sparedTypes.length === 0 && !areAgentsMarks) return answering.say(WHICH_DRAWING)
   const { drawings: known = [], total = 0 } = userDrawings ?? {}
-  const drawings = known.filter((one) => isDrawingOf(type, one.type))
+  const drawings = known.filter((one) => inRequest.isDrawingOf(type, one.type))
   const editUsers = async () => {
     // Only those of the question's own chart are known.
     if (!userDrawings || (drawings.length > 1 && ONE.test(text))) return answering.say(WHICH_DRAWING)
     if (total === 0 && !spared.isAny) return answering.say(NO_DRAWINGS)
-    const except = [...new Set(sparedTypes.flatMap(typesNamed))]
+    const except = [...new Set(sparedTypes.flatMap(inRequest.typesNamed))]
     if (type === '') return total > 0 ? edit({ all: true, ...(except.length > 0 && { except }) }) : undefined
     if (total === known.length) return drawings.length > 0 ? edit({ ids: drawings.map(({ id }) => id) }) : undefined
     // Older drawings didn't travel with the question. The page finds those of a type.
-    for (const own of typesNamed(type)) await edit({ type: own })
+    for (const own of inRequest.typesNamed(type)) await edit({ type: own })
   }
-  if (!areAgents && (type !== '' || holdsAny(text, OWN) || !isRemoval)) return editUsers()
+  if (!areAgents && (type !== '' || holdsAny(text, inRequest.OWN) || !isRemoval)) return editUsers()
   const proposedBefore = answering.proposals.length
   const areAll = !areAgents && (holdsAny(text, OTHERS) || sparedTypes.length > 0)
   if (areAll && total > 0) await editUsers()

@@ -9,23 +9,7 @@ import { styledLineCount } from '#packages/core/agent/actions/indicatorSettings.
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
-import {
-  areSomeAverages,
-  detailsIn,
-  indicatorsNamedIn,
-  linesCalledIn,
-  linesNamedIn,
-  linesOf,
-  ONLY,
-  paramsIn,
-  periodsShown,
-  shownIndicator,
-  shownIndicatorsIn,
-  shownNames,
-  styleIn,
-  styleOfLines,
-  withoutParameterNames,
-} from './indicatorsInRequest.ts'
+import * as inRequest from './indicatorsInRequest.ts'
 import { findDrawingType, lineAt, linePricesIn, namesStandingLine } from './drawingsInRequest.ts'
 import { withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
@@ -70,9 +54,10 @@ export const addIndicators: RequestHandler = async (answering, request) => {
   for (const { id } of scripts) await answering.use('run_script', { script: id })
   const text = scripts.reduce((rest, { name }) => rest.replaceAll(`@${name}`, ' '), request.text)
   if (await replaceIndicators(answering, { ...request, text })) return
-  const indicatorIds = indicatorsNamedIn(text, indicators)
+  const indicatorIds = inRequest.indicatorsNamedIn(text, indicators)
   // "Show MACD only on the daily"
-  const areRestricted = indicatorIds.length > 0 && indicatorIds.every((id) => detailsIn(text, id)?.visibleTimeframes)
+  const areRestricted =
+    indicatorIds.length > 0 && indicatorIds.every((id) => inRequest.detailsIn(text, id)?.visibleTimeframes)
   if (areRestricted) return changeIndicators(answering, request)
   // "Add an average line at 2000" wants no moving average: no period has so many digits.
   if (indicatorIds.join() === 'MA' && /\d{4}|\d\.\d/.test(withoutDates(text))) return false
@@ -92,22 +77,22 @@ function scriptsToRunIn(text: string, { reading: { request } }: Answering): Ment
 export const removeIndicators: RequestHandler = async (answering, request) => {
   const { text, spared, before } = request
   const { indicators } = answering.reading.request
-  const named = indicatorsNamedIn(text, indicators)
+  const named = inRequest.indicatorsNamedIn(text, indicators)
   // "把KDJ的J线去掉"
-  const isLine = named.some((id) => linesCalledIn(text, id).length > 0)
+  const isLine = named.some((id) => inRequest.linesCalledIn(text, id).length > 0)
   const change = request.change === 'remove' && isLine ? 'hide' : request.change
   const isRemoval = change === 'remove'
   // The button "Show or hide an indicator" says neither.
   const isToggled = change === 'toggle' || (answering.isChosen && change === undefined)
   if (!isRemoval && !isToggled && change !== 'show' && change !== 'hide') return false
   if (BEYOND_SETTINGS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
-  if (areSomeAverages(text, indicators)) return answering.say(ABOUT_LAST.whichAverage)
+  if (inRequest.areSomeAverages(text, indicators)) return answering.say(ABOUT_LAST.whichAverage)
   const place = onlyKeyIn(text, PLACES)
   if (named.length === 0 && !place && SOME_INDICATORS.test(text)) return answering.say(ABOUT_LAST.which)
   const areAll = named.length === 0 && meansAllIndicators(request)
   // "I don't need RSI. Remove it.", "均线挡住K线了，先隐藏"
   const said = withIndicatorNames(before)
-  const spokenOf = named.length > 0 || areAll ? [] : shownIndicatorsIn(said, indicators)
+  const spokenOf = named.length > 0 || areAll ? [] : inRequest.shownIndicatorsIn(said, indicators)
   const isSpokenOf = spokenOf.length === 1 || (spokenOf.length > 1 && holdsAny(text, SEVERAL))
   if (isRemoval && named.length === 0 && !areAll && !isSpokenOf) {
     if (spokenOf.length > 0) return answering.say(ABOUT_LAST.which)
@@ -122,18 +107,18 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
   }
   // Of many, the next answer goes on where this one had no more room.
   const isSoAlready = (isShown: boolean) => !isRemoval && !isToggled && isShown === (change === 'show')
-  const all = shownNames(indicators, ({ panel, visible = true }) => {
+  const all = inRequest.shownNames(indicators, ({ panel, visible = true }) => {
     return (!place || panel === place) && !isSoAlready(visible)
   })
-  const missing = isRemoval ? [] : named.filter((id) => !shownIndicator(id, indicators))
+  const missing = isRemoval ? [] : named.filter((id) => !inRequest.shownIndicator(id, indicators))
   const others = areAll ? all : isSpokenOf ? spokenOf : lastIndicators(answering)
-  const meant = named.length > 0 ? [...shownIndicatorsIn(text, indicators), ...missing] : others
+  const meant = named.length > 0 ? [...inRequest.shownIndicatorsIn(text, indicators), ...missing] : others
   const asked = areAll ? text : isSpokenOf ? said : withLastLines(answering, text, before)
   for (const indicatorId of meant) {
-    const entry = shownIndicator(indicatorId, indicators)
+    const entry = inRequest.shownIndicator(indicatorId, indicators)
     const isSeen = isToggled ? !entry || entry.visible === false : change === 'show'
     // "Remove the averages, but leave the 20"
-    const lines = linesNamedIn(asked, indicatorId, indicators, spared)
+    const lines = inRequest.linesNamedIn(asked, indicatorId, indicators, spared)
     // What the chart lacks can be opened, and needs no hiding.
     if (!entry || lines?.length === 0) {
       if (isSeen) await openIndicator(answering, request, indicatorId)
@@ -146,13 +131,15 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
 /** Shows or hides an indicator, or some of its lines. */
 async function showIndicator(answering: Answering, text: string, id: string, isSeen: boolean, lines?: number[]) {
   const { indicators } = answering.reading.request
-  const all = linesOf(id, indicators)
+  const all = inRequest.linesOf(id, indicators)
   // "Show it again" is also about lines that were hidden alone.
-  const isAgain = isSeen && indicatorsNamedIn(text, indicators).length === 0
+  const isAgain = isSeen && inRequest.indicatorsNamedIn(text, indicators).length === 0
   const meant = lines ?? (isAgain ? all : undefined)
   // "Only the histogram" hides all other lines.
-  const isOnly = lines && isSeen && ONLY.test(text)
-  const lineVisibility = isOnly ? all.map((line) => lines.includes(line)) : meant && styleOfLines(meant, isSeen)
+  const isOnly = lines && isSeen && inRequest.ONLY.test(text)
+  const lineVisibility = isOnly
+    ? all.map((line) => lines.includes(line))
+    : meant && inRequest.styleOfLines(meant, isSeen)
   const style = lineVisibility && { lineVisibility }
   const visible = lines && !isSeen ? undefined : isSeen
   await answering.use('set_chart_indicator', { op: 'configure', indicatorId: id, style, visible })
@@ -163,7 +150,7 @@ export function ownerOfPeriods(text: string, indicators?: AgentIndicators): stri
   const periods = (text.match(/\d+/g) ?? []).map(Number)
   if (periods.length === 0 || visibilityAskedIn(text) === undefined) return undefined
   if (!saysOnly(text, /\d+/g, RegExp(LIST, 'gi'), ...ALL_VERBS)) return undefined
-  const [owner, ...others] = shownNames(indicators, ({ params }) => {
+  const [owner, ...others] = inRequest.shownNames(indicators, ({ params }) => {
     return periods.every((period) => [params['periods']].flat().includes(period))
   })
   return others.length === 0 ? owner : undefined
@@ -172,24 +159,24 @@ export function ownerOfPeriods(text: string, indicators?: AgentIndicators): stri
 export const changeIndicators: RequestHandler = async (answering, request) => {
   const { text } = request
   const { indicators } = answering.reading.request
-  const named = indicatorsNamedIn(withoutParameterNames(text), indicators)
+  const named = inRequest.indicatorsNamedIn(inRequest.withoutParameterNames(text), indicators)
   const indicatorIds = named.length > 0 ? named : lastIndicators(answering)
-  if (indicatorIds.length > 0 && indicatorIds.every((id) => detailsIn(text, id))) {
+  if (indicatorIds.length > 0 && indicatorIds.every((id) => inRequest.detailsIn(text, id))) {
     for (const indicatorId of indicatorIds) {
-      const op = shownIndicator(indicatorId, indicators) ? 'configure' : 'open'
-      await answering.use('set_chart_indicator', { op, indicatorId, ...detailsIn(text, indicatorId) })
+      const op = inRequest.shownIndicator(indicatorId, indicators) ? 'configure' : 'open'
+      await answering.use('set_chart_indicator', { op, indicatorId, ...inRequest.detailsIn(text, indicatorId) })
     }
     return
   }
   if (BEYOND_SETTINGS.test(text) || scriptsToRunIn(text, answering).length > 0) return false
   // "Make the short average red"
-  if (areSomeAverages(withoutLooks(text), indicators)) return answering.say(ABOUT_LAST.whichAverage)
+  if (inRequest.areSomeAverages(withoutLooks(text), indicators)) return answering.say(ABOUT_LAST.whichAverage)
   // "Set the RSI to 9 and color it purple" opens it with both.
   const hasLook = looksIn(text).length > 0
-  const changed = indicatorIds.filter((id) => (hasLook ? setsParams : paramsIn)(text, id, indicators))
+  const changed = indicatorIds.filter((id) => (hasLook ? setsParams : inRequest.paramsIn)(text, id, indicators))
   if (hasLook && changed.length === 0) return restyle(answering, request)
   // "均线那组去掉10", "MACD without the signal line"
-  const isTaken = turnsOff(text) && named.some((id) => linesNamedIn(text, id, indicators)?.length)
+  const isTaken = turnsOff(text) && named.some((id) => inRequest.linesNamedIn(text, id, indicators)?.length)
   if (isTaken) return removeIndicators(answering, { ...request, change: 'remove' })
   if (await replaceIndicators(answering, request)) return
   // One that the chart lacks is opened with the settings that were asked for.
@@ -207,8 +194,8 @@ export const restyle: RequestHandler = async (answering, { text, before, details
   const look = details.takeLook()
   if (Object.keys(look).length === 0) return false
   const { indicators } = request
-  const isNamed = indicatorsNamedIn(text, indicators).length > 0
-  const indicatorIds = isNamed ? shownIndicatorsIn(text, indicators) : lastIndicators(answering)
+  const isNamed = inRequest.indicatorsNamedIn(text, indicators).length > 0
+  const indicatorIds = isNamed ? inRequest.shownIndicatorsIn(text, indicators) : lastIndicators(answering)
   const type = findDrawingType(withoutLooks(text)) ?? (namesStandingLine(text) ? '' : undefined)
   const last = lastDrawings(answering, text)
   if (!isNamed && type === undefined && last)
@@ -225,7 +212,7 @@ export const restyle: RequestHandler = async (answering, { text, before, details
   // "把红色那条均线换成橙色", "5日线白色 10日线黄色"
   if (looksIn(text).filter(({ look: { color } }) => color).length > 1) return answering.say(ABOUT_LAST.which)
   for (const indicatorId of indicatorIds) {
-    const style = styleIn(withLastLines(answering, text, before), look, indicatorId, indicators, spared)
+    const style = inRequest.styleIn(withLastLines(answering, text, before), look, indicatorId, indicators, spared)
     if (!style) return answering.say(ABOUT_LAST.which)
     await answering.use('set_chart_indicator', { op: 'configure', indicatorId, style })
   }
@@ -234,38 +221,38 @@ export const restyle: RequestHandler = async (answering, { text, before, details
 /** "Add a 200-day average", "make it purple": the text with the words for what it is about, so that the other averages stay. */
 function withLastLines(answering: Answering, text: string, before: string): string {
   const { indicators } = answering.reading.request
-  if (/\d/.test(withoutLooks(text)) || indicatorsNamedIn(text, indicators).length > 0) return text
+  if (/\d/.test(withoutLooks(text)) || inRequest.indicatorsNamedIn(text, indicators).length > 0) return text
   const said = before || answering.read(lastChange(answering)?.action.authority?.quote ?? '')
   const named = withIndicatorNames(said)
-  const isLine = lastIndicators(answering).some((id) => linesNamedIn(named, id, indicators)?.length)
+  const isLine = lastIndicators(answering).some((id) => inRequest.linesNamedIn(named, id, indicators)?.length)
   return isLine ? named : text
 }
 
 async function openIndicator(answering: Answering, { text, details }: ClauseRequest, indicatorId: string) {
   const { indicators } = answering.reading.request
-  const params = paramsIn(withoutLooks(text), indicatorId, indicators)
+  const params = inRequest.paramsIn(withoutLooks(text), indicatorId, indicators)
   // "Add an average" alone opens the usual ones where the chart has none.
-  const isAnySeen = periodsShown(indicatorId, indicators) !== undefined || looksIn(text).length > 0
-  if (!params && isAnySeen && areSomeAverages(text, indicators)) return answering.say(ABOUT_LAST.whichAverage)
+  const isAnySeen = inRequest.periodsShown(indicatorId, indicators) !== undefined || looksIn(text).length > 0
+  if (!params && isAnySeen && inRequest.areSomeAverages(text, indicators)) return answering.say(ABOUT_LAST.whichAverage)
   // "Add VWAP 20", which has no such setting
-  if (!params && indicatorsNamedIn(text, indicators).length === 1)
+  if (!params && inRequest.indicatorsNamedIn(text, indicators).length === 1)
     details.leave(/\d[\d.]*/.exec(takeTimeframe(withoutDates(withoutLooks(text))).rest)?.[0] ?? '')
   const opened = { id: indicatorId, instanceId: indicatorId, params: params ?? {}, panel: 'main' as const }
   const after = { available: [], active: [opened] }
   // Of many averages, only the first ones have a width.
-  const haveWidths = linesOf(indicatorId, after).length <= styledLineCount(indicatorId)
+  const haveWidths = inRequest.linesOf(indicatorId, after).length <= styledLineCount(indicatorId)
   // Of "the 20 and 60 day averages in red and blue", no line would get the color that it is to have.
   const look = partsByColor(text).length > 1 ? {} : details.takeLook(({ lineWidth }) => haveWidths || !lineWidth)
-  const style = styleIn(text, look, indicatorId, after)
+  const style = inRequest.styleIn(text, look, indicatorId, after)
   // Averages that are there need only be seen.
-  const isSet = params && String(params['periods']) !== String(periodsShown(indicatorId, indicators) ?? '')
+  const isSet = params && String(params['periods']) !== String(inRequest.periodsShown(indicatorId, indicators) ?? '')
   await answering.use('set_chart_indicator', { op: 'open', indicatorId, params: isSet ? params : undefined, style })
 }
 
 /** Of several averages, "make the 20-day one red" names a line, and "change the 20-day one to 30" sets it. */
 function setsParams(text: string, id: string, indicators?: AgentIndicators): boolean {
-  const params = paramsIn(withoutLooks(text), id, indicators)
-  const shown = periodsShown(id, indicators)
+  const params = inRequest.paramsIn(withoutLooks(text), id, indicators)
+  const shown = inRequest.periodsShown(id, indicators)
   const periods = params?.['periods']
   return Array.isArray(periods) ? !(shown ?? periods).every((period) => periods.includes(period)) : params !== undefined
 }
@@ -283,18 +270,18 @@ async function replaceIndicators(answering: Answering, request: ClauseRequest): 
   if (!REPLACES.test(request.text)) return false
   const text = request.text.replace(/用(.+?)来?(?:替换|代替|替代|取代|换掉?)(.+)/, '$2换成$1')
   const { indicators } = answering.reading.request
-  const named = indicatorsNamedIn(text, indicators)
-  const old = named.filter((id) => shownIndicator(id, indicators))
+  const named = inRequest.indicatorsNamedIn(text, indicators)
+  const old = named.filter((id) => inRequest.shownIndicator(id, indicators))
   const next = named.filter((id) => !old.includes(id))
   // "Switch the SMA to an EMA" beside an EMA: what is to go isn't there.
   const [first = '', last = ''] = text.split(BECOMES_ANOTHER, 2)
-  const gone = indicatorsNamedIn(first, indicators)
+  const gone = inRequest.indicatorsNamedIn(first, indicators)
   const isReversed = gone.length > 0 && !gone.some((id) => old.includes(id))
   if (old.length === 0 || next.length === 0 || isReversed) return false
   // "Replace the 5-day average with an EMA" leaves the other averages, and the EMA has 5 days.
   const periods = /\d/.test(last) ? last : first.replaceAll(/[a-z]+/gi, ' ')
-  for (const indicatorId of shownIndicatorsIn(text, indicators))
-    await closeIndicator(answering, indicatorId, linesNamedIn(first, indicatorId, indicators))
+  for (const indicatorId of inRequest.shownIndicatorsIn(text, indicators))
+    await closeIndicator(answering, indicatorId, inRequest.linesNamedIn(first, indicatorId, indicators))
   for (const id of next) await openIndicator(answering, { ...request, text: `${id} ${periods}` }, id)
   return true
 }

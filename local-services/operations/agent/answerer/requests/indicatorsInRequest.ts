@@ -156,13 +156,6 @@ export function periodsNamedIn(text: string, id: string, indicators?: AgentIndic
   return periods?.filter((_, line) => lines!.includes(line))
 }
 
-/** "MA 50 200" for "Put the 50 and 200 day averages on". */
-export function namesWithPeriods(text: string, indicators?: AgentIndicators): string[] {
-  return indicatorsNamedIn(text, indicators).map((id) => {
-    return [id, ...(periodsNamedIn(text, id, indicators) ?? [])].join(' ')
-  })
-}
-
 /** How the lines that a text picks are to look. Undefined for one that the chart doesn't have, and without a look. */
 export function styleIn(text: string, look: Look, id: string, indicators?: AgentIndicators, spared?: Spared) {
   const { color, lineStyle, lineWidth } = look
