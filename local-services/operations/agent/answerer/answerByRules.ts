@@ -31,7 +31,8 @@ import { dragonTopic, newsTopic, quoteNews } from './publishedTopics.ts'
 import { QuestionDetails } from './QuestionDetails.ts'
 import { asksForStocksAlone, partOfEntry, partsOf, type QuestionPart } from './questionParts.ts'
 import { changeLast } from './requestGoingOn.ts'
-import { carryOutRequests, refuseChange } from './requests/carryOutRequests.ts'
+import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
+import { carryOutRequests, tellOf } from './requests/carryOutRequests.ts'
 import { withoutPoliteness } from './requests/requestIn.ts'
 import { hasChartVerb } from './requests/verbs.ts'
 import { earlierSearch, searchChosen } from './searchStocks.ts'
@@ -177,7 +178,7 @@ function asksOneThing({ question, reading }: Answering): boolean {
 /** Answers what is left of the question when it asks for no change. */
 async function answerInWords(answering: Answering, question: string): Promise<void> {
   if (correctsRequest(answering)) {
-    if (!(await changeLast(answering, question))) refuseChange(answering)
+    if (!(await changeLast(answering, question))) tellOf(answering, REFUSALS.cannotChange)
     return
   }
   // "Say something about its trend"

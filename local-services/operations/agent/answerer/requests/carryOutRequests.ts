@@ -1,12 +1,12 @@
 // What a question asks to be done, in the order in which it asks for it.
+import * as display from './displayRequests.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { asksMeaning, EXPLAINS, questionsAbout } from '#local-services/operations/agent/answerer/askedMeaning.ts'
 import { PRICE, pricesIn } from '#local-services/operations/agent/answerer/prices.ts'
 import { anyWord, EXCEPTS, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
-import { MAIN_CHART_ID, requestWithGrid } from '#local-services/operations/agent/actions/workspaceAfter.ts'
+import { MAIN_CHART_ID } from '#local-services/operations/agent/actions/workspaceAfter.ts'
 import { NO_ORDERS } from '#local-services/operations/agent/answerer/helpTopic.ts'
-import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { takeTimeframe, timeframesIn } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
@@ -20,8 +20,6 @@ import { MAX_QUOTE_LENGTH } from '#local-services/operations/agent/tools/actions
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
-import { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
-import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { RENAMES } from '#local-services/operations/agent/answerer/newNameIn.ts'
 import { asksForVolumeOfDays } from '#local-services/operations/agent/answerer/barTopics.ts'
 import { OF_SCRIPT_LIST, placeFor } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
@@ -30,7 +28,6 @@ import { ALERT, REMINDS } from './alertConditions.ts'
 import { addAlert, saysOnlyEnd, tellsWhereTo } from './alertRequests.ts'
 import { isAnalysisAlone, withoutAnalyses } from './analysesInRequest.ts'
 import { chartTypeIn } from './chartTypesInRequest.ts'
-import * as display from './displayRequests.ts'
 import { chartsInRequest, nameOtherCharts, SHOWN_CHART, THE_OTHERS } from './chartsInRequest.ts'
 import {
   certainly,
@@ -68,7 +65,7 @@ import { withIndicatorNames } from '#local-services/operations/agent/answerer/sp
 import { figuresNotTold, withoutFigures } from '#local-services/operations/agent/answerer/figureWords.ts'
 import { LENGTH_OF_TIME, listedInstrumentsIn, namesNothing, namesUnlisted } from './instrumentsInRequest.ts'
 import { looksIn, partsByColor, withoutLooks } from './looks.ts'
-import { contentsByPlace, fillNewChart, setLayout, withoutGrid } from './layoutRequests.ts'
+import { contentsByPlace, fillNewChart, gridFor, setLayout, withoutGrid } from './layoutRequests.ts'
 import { withNameSigns } from './nameSigns.ts'
 import { ALERTS, manageAlerts, NEW_PRICE, tellsWhichAlert } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
@@ -80,25 +77,24 @@ import { ABOUT_ALERT, DRAWINGS_STAY, NAME_EACH, REFUSALS } from '#local-services
 import { changeSettings, isOfProgram } from './settingsRequests.ts'
 import { undo } from './undoRequests.ts'
 import {
-  REMOVE,
-  visibilityAskedIn,
   ALL_VERBS,
+  BOTH,
+  changeAskedBy,
+  changesIn,
+  hasChartVerb,
+  HIDES,
+  LIST,
+  MARK,
+  OTHERS,
+  PAUSE,
+  REMOVE,
+  REPLACES,
+  REST,
+  saysOnly,
   SET,
   SHOWS,
   turnsOff,
-  REST,
-  ADD,
-  LIST,
-  changesIn,
-  changeAskedBy,
-  OTHERS,
-  BOTH,
-  MARK,
-  saysOnly,
-  HIDES,
-  PAUSE,
-  hasChartVerb,
-  REPLACES,
+  visibilityAskedIn,
 } from './verbs.ts'
 
 /** By the refusals of tools. */
@@ -270,7 +266,7 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
     if (isNamed) return { ...read, guesses: certainly('draw.add'), meant: 'change' }
     return { ...read, guesses: surelyAsked(clause.text) || clause.guesses }
   })
-  const all = withThingsForbidden(withoutCorrected(found, catalogue), reading.request, catalogue)
+  const all = withThingsForbidden(withoutCorrected(found, answering), answering)
   const possible: Clause[] = []
   for (const clause of all) if (!(await tellMissingScripts(answering, withNames(clause.text)))) possible.push(clause)
   if (possible.length === 0 && answering.text !== '') return undefined
@@ -397,14 +393,6 @@ function isOfInstrument(answering: Answering, text: string): boolean {
   return !isAboutMarket(topic) && !isAboutProgram(topic) && listedInstrumentsIn(answering, text).length === 0
 }
 
-/** The smallest one that has each of the places which the clauses name. Undefined when the present one does. */
-function gridFor(clauses: readonly Clause[], request: TurnRequest): (typeof CHART_GRIDS)[number] | undefined {
-  const hasAll = (workspace: TurnRequest) => {
-    return clauses.every(({ text }) => (chartsInRequest(text, workspace)?.chartIds.length ?? 1) > 0)
-  }
-  return hasAll(request) ? undefined : CHART_GRIDS.find((grid) => hasAll(requestWithGrid(request, grid)))
-}
-
 /** "Buy BTC at 90k or alert me there": only the alert can be set. */
 const OR_ALERT = /\bor (?=(?:alert|notify|ping|tell) me\b)|(?:或者?|要么)(?=.*(?:提醒|通知|叫)我)/i
 
@@ -414,7 +402,7 @@ function isWish({ text, meant, guesses }: Clause): boolean {
 }
 
 /** Whatever begins with a "no" takes the place of the request before: "Go to monthly, no, weekly". */
-function withoutCorrected(clauses: readonly Clause[], catalogue: Catalogue): Clause[] {
+function withoutCorrected(clauses: readonly Clause[], { reading }: Answering): Clause[] {
   return clauses.reduce<Clause[]>((kept, clause) => {
     const last = kept.at(-1)
     if (last && (RETRACTS.test(clause.text) || takesBack(clause, last)) && asksForChange(last)) return kept.slice(0, -1)
@@ -427,7 +415,7 @@ function withoutCorrected(clauses: readonly Clause[], catalogue: Catalogue): Cla
     const hasVerb = hasChartVerb(text) || holdsAny(text, PAUSE)
     // "删掉线，不对，隐藏就行"
     const things = hasVerb && refersBack(text) ? `${text} ${withoutWords(last.things, ...ALL_VERBS)}` : text
-    const guesses = hasVerb ? classifyClause(things, catalogue) : last.guesses
+    const guesses = hasVerb ? classifyClause(things, reading.markets.catalogue) : last.guesses
     return [...kept.slice(0, -1), { ...clauseOf(things, guesses), text }]
   }, [])
 }
@@ -440,7 +428,7 @@ function takesBack({ text }: Clause, { things, meant, guesses }: Clause): boolea
 }
 
 /** "I don't want to delete my alerts, just pause them" asks for something else to be done to the same things. */
-function withThingsForbidden(clauses: readonly Clause[], request: TurnRequest, catalogue: Catalogue): Clause[] {
+function withThingsForbidden(clauses: readonly Clause[], { reading }: Answering): Clause[] {
   return clauses.map((clause, index) => {
     const before = clauses[index - 1]
     // "Keep my lines, just hide them"
@@ -454,7 +442,7 @@ function withThingsForbidden(clauses: readonly Clause[], request: TurnRequest, c
     // "Don't add AAPL to my watchlist, just open it" is about no list any more.
     const own = withoutWords(thingsIn(before.text).join(' '), WATCHLIST).replace(/[はをも]\s*$/, '')
     const things = `${own} ${text.replaceAll(RegExp(REFERS_BACK, 'gi'), ' ')}`
-    const guesses = classifyClause(things, catalogue)
+    const guesses = classifyClause(things, reading.markets.catalogue)
     return { ...clause, things, guesses, meant: changeAskedBy(guesses[0]!.kind, things) ?? 'change' }
   })
 }
@@ -540,7 +528,7 @@ async function carryOut(answering: Answering, clause: Clause, around: Around): P
   const keptCharts = chartsKept(answering, likeliest, [spared, ...around.wishes.map((wish) => wish.text)])
   // "Keep the volume and hide only the grid"
   const isPossible = change || keptCharts.length > 0 || /^chart\.(?:view|open)|^watch/.test(likeliest)
-  if (spared !== '' && !isPossible) return refuseChange(answering)
+  if (spared !== '' && !isPossible) return tellOf(answering, REFUSALS.cannotChange)
   // "Add MACD, but leave the left chart"
   const isOfEach = REQUEST_KINDS[likeliest]?.onEachChart || !isAboutChart
   if (keptCharts.length > 0 && !isOfEach && likeliest !== 'chart.layout') return tellOf(answering, REFUSALS.onAllCharts)
@@ -595,7 +583,7 @@ async function carryOut(answering: Answering, clause: Clause, around: Around): P
   }
   // "Delete @Turtle" when no chart shows it
   const isOfScript = OF_SCRIPT_LIST.test(answering.quote)
-  return isOfScript ? tellOf(answering, placeFor('script', answering.quote)) : refuseChange(answering)
+  return tellOf(answering, isOfScript ? placeFor('script', answering.quote) : REFUSALS.cannotChange)
 }
 
 /** A detail alone is about what the last change has made. */
@@ -722,21 +710,22 @@ function chartsMeantIn(
   if (!about) return undefined
   const { request } = answering.reading
   const named = chartsInRequest(text, request)
-  // "Add both to my watchlist", "add this and the right one"
   const panes = request.layout?.panes ?? []
+  const allIds = panes.map(({ chartId }) => chartId)
+  // "Add both to my watchlist", "add this and the right one"
   const said = `${answering.reading.earlierTurns().at(-1)?.question ?? ''} ${before}`
-  const areNameless = BOTH.test(text) && namesNothing(text.replace(BOTH, ' '), WATCHLIST, ADD)
+  const areNameless = BOTH.test(text) && namesNothing(text.replace(BOTH, ' '), WATCHLIST)
   const areBoth = named ? AND_THIS.test(named.rest) : areNameless && listedInstrumentsIn(answering, said).length === 0
   if (kind === 'watch.add' && panes.length === 2 && areBoth)
-    return { chartIds: panes.map(({ chartId }) => chartId), rest: (named?.rest ?? text).replace(BOTH, ' ') }
+    return { chartIds: allIds, rest: (named?.rest ?? text).replace(BOTH, ' ') }
   // "都切到15分钟", also behind a request about one of them
   const isForAll = kind === 'chart.timeframe' && new Set(chartsBefore).size < 2 && ALL_OF_THEM.test(text)
   const areOthers = /^chart\.(?:open|timeframe)$/.test(kind) && THE_OTHERS.test(text)
   if (!named && (isForAll || areOthers) && panes.length > 0) {
     const spokenOf = [...chartsBefore, ...keptCharts]
     const others = spokenOf.length > 0 ? spokenOf : [request.context!.chartId]
-    const isMeant = (id: string) => !areOthers || !others.includes(id)
-    return { chartIds: panes.map(({ chartId }) => chartId).filter(isMeant), rest: text.replace(THE_OTHERS, ' ') }
+    const chartIds = areOthers ? allIds.filter((id) => !others.includes(id)) : allIds
+    return { chartIds, rest: text.replace(THE_OTHERS, ' ') }
   }
   // "Close the right chart, the left one to daily": only that one is left.
   const isOnlyOne = named?.chartIds.length === 0 && !request.layout?.panes[1] && nameOtherCharts(before, text)
@@ -747,10 +736,7 @@ function chartsMeantIn(
   const goesOn = (onEachChart && (kind !== 'chart.open' || BECOMES.test(text))) || about === 'chart'
   const isOfOther = kind !== 'chart.open' && listedInstrumentsIn(answering, text).length > 0
   if (goesOn && chartsBefore.length > 0 && !isOfOther)
-    return {
-      chartIds: text.search(OTHERS) >= 0 ? [...new Set(chartsBefore)] : chartsBefore.slice(-1),
-      rest: text,
-    }
+    return { chartIds: text.search(OTHERS) >= 0 ? [...new Set(chartsBefore)] : chartsBefore.slice(-1), rest: text }
   // Of "MACD in gold", the color is no name, nor is 指数 of "指数均线".
   const plain = withIndicatorCodes(withoutAnalyses(withoutLooks(text)))
   const others = about === 'instrument' ? [] : listedInstrumentsIn(answering, plain)
@@ -788,14 +774,10 @@ function offer(answering: Answering, guesses: Clause['guesses']): true {
   return tellOf(answering, REFUSALS.unsure)
 }
 
-function tellOf(answering: Answering, texts: Texts, request = answering.quote): true {
+export function tellOf(answering: Answering, texts: Texts, request = answering.quote): true {
   answering.startParagraph()
   answering.say(texts, { request: asSaid(answering, request), reason: whyByRules(answering.reading) })
   return true
-}
-
-export function refuseChange(answering: Answering): true {
-  return tellOf(answering, REFUSALS.cannotChange)
 }
 
 function asSaid({ quoteFor }: Answering, request: string): string {

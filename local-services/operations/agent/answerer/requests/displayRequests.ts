@@ -10,7 +10,6 @@ import { anyWord, holdsAny } from '#local-services/operations/agent/answerer/wor
 import type { WorkspaceChange } from '#local-services/operations/agent/tools/actions/workspaceTools.ts'
 import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import type { DISPLAY_SWITCHES } from '#packages/core/agent/workspaceState.ts'
-import type { ScaleType } from '#packages/core/chart/ChartSettings.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { analysesIn, NO_SETTING, partsOfAnalysisIn, rowsOf } from './analysesInRequest.ts'
@@ -136,14 +135,13 @@ export const VOLUME_AVERAGE = anyWord(
   '成交量均线|量均线|均量线|平均成交量|volume average|volume moving average|average volume|average of the volume|volume ma|出来高の移動平均|平均出来高|거래량 이동평균|거래량 평균선|평균 거래량',
 )
 const VIEWS: readonly Row[] = [
-  ...Object.entries({
+  ...rowsOf({
     log: '对数|log|log scale|logarithmic|logarithmic scale|対数|로그',
     percent: '百分比|percent|percentage|パーセント|퍼센트',
     linear: '普通坐标|普通座标|线性坐标|线性座标|linear scale|normal scale|通常の目盛|일반 축',
-  }).map(([scale, words]) => ({
-    words: anyWord(words),
-    change: (isSeen: boolean) => ({ what: 'scale' as const, scale: isSeen ? (scale as ScaleType) : 'linear' }),
-  })),
+  }).map(({ choice: scale, words }): Row => {
+    return { words, change: (isSeen) => ({ what: 'scale', scale: isSeen ? scale : 'linear' }) }
+  }),
   {
     words: anyWord('成交量|volume|volume bars|volume pane|出来高|거래량'),
     change: (shown) => ({ what: 'volume', shown }),

@@ -11,7 +11,6 @@ import { tellMove, tellPrices } from '#local-services/operations/agent/answerer/
 import { ABOVE, BELOW } from '#local-services/operations/agent/answerer/prices.ts'
 import { anyWord, anyWordOf, holdsAny, keysIn, onlyKeyIn } from '#local-services/operations/agent/answerer/words.ts'
 import { shapesOfLevels } from '#local-services/operations/agent/actions/shapesOfLevels.ts'
-import type { ShapeArguments } from '#local-services/operations/agent/tools/actions/chartTools.ts'
 import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { term } from '#local-services/operations/agent/wording/terms.ts'
 import { CAN_DRAW, NO_DRAWINGS, OTHER_MARKS, WHICH_DRAWING } from '#local-services/operations/agent/wording/refusals.ts'
@@ -273,18 +272,18 @@ async function markPrices(answering: Answering, request: ClauseRequest, prices: 
   const closes = OF_CLOSES.test(request.text) ? summary.bars.map(({ close }) => close) : []
   const extremes: Partial<Record<PriceOfDays, number>> = { high: Math.max(...closes), low: Math.min(...closes) }
   const found = prices.flatMap((price) => (closes.length > 0 ? extremes : summary)[price] ?? [])
-  await drawLines(answering, request, found, { dashed: true })
+  await drawLines(answering, request, found, { areDashed: true })
 }
 
 async function drawLines(
   answering: Answering,
   { text, details, labels }: ClauseRequest,
   prices: readonly number[],
-  look: Partial<ShapeArguments> = {},
+  { areDashed = false } = {},
 ): Promise<void> {
   const tone = onlyKeyIn(text, AT_LEVEL)
-  const dashed = details.takeLook(({ lineStyle }) => lineStyle?.startsWith('d') ?? false).lineStyle && true
-  const line = { type: 'horizontalLine' as const, tone, dashed, ...look }
+  const { lineStyle } = details.takeLook((look) => look.lineStyle?.startsWith('d') ?? false)
+  const line = { type: 'horizontalLine' as const, tone, dashed: areDashed || lineStyle !== undefined }
   // "Lines at 1900 and 2100, call them Stop and Target"
   const listed = prices.length > 1 ? labels.flatMap((label) => label.split(LIST)) : []
   const names = listed.length === prices.length ? listed : labels

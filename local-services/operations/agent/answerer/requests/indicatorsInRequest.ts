@@ -13,7 +13,7 @@ import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import type { Spared } from './ClauseRequest.ts'
 import { withoutLooks, type Look } from './looks.ts'
-import { saysOnly, SET } from './verbs.ts'
+import { changesIn, saysOnly, SET } from './verbs.ts'
 
 /** Between "the 20-day average" and the "30 days" that take its place, or before all periods that there are to be. */
 const BECOMES =
@@ -184,7 +184,6 @@ const COUNTED = [
   'three|三[条根本 ]|세 ?[개줄]',
   'four|四[条根本 ]|네 ?[개줄]',
 ].map((words) => RegExp(words, 'i'))
-const ADDS = /加|\badd\b|追加|추가/i
 
 export function areSomeAverages(text: string, indicators?: AgentIndicators): boolean {
   const count = COUNTED.findIndex((words) => words.test(text)) + 2
@@ -194,7 +193,7 @@ export function areSomeAverages(text: string, indicators?: AgentIndicators): boo
     const periods = periodsShown(id, indicators) ?? getIndicatorMeta(id)?.defaultParams['periods']
     if (!Array.isArray(periods)) return false
     // Beside an EMA, nobody knows which ones "both averages" are.
-    const areAll = count === shown?.length && !ADDS.test(text)
+    const areAll = count === shown?.length && !changesIn(text).includes('add')
     return count < 2 ? periods.length > 1 : !areAll
   })
 }

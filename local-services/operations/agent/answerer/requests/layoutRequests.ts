@@ -197,6 +197,14 @@ function namedGridIn(text: string, request: TurnRequest): Grid | undefined {
   return larger.find((grid) => chartsInRequest(text, requestWithGrid(request, grid))?.chartIds.length === 1)
 }
 
+/** The smallest one that has each of the places which the clauses name. Undefined when the present one does. */
+export function gridFor(clauses: readonly { text: string }[], request: TurnRequest): Grid | undefined {
+  const hasAll = (workspace: TurnRequest) => {
+    return clauses.every(({ text }) => (chartsInRequest(text, workspace)?.chartIds.length ?? 1) > 0)
+  }
+  return hasAll(request) ? undefined : CHART_GRIDS.find((grid) => hasAll(requestWithGrid(request, grid)))
+}
+
 /** "Close the left chart": the page drops the last one, so the others move up. */
 function chartsLeftIn({ text, change }: ClauseRequest, request: TurnRequest) {
   const { rows = 1, panes = [] } = request.layout ?? {}
