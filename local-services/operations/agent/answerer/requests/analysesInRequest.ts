@@ -1,5 +1,5 @@
 // Which of the chart's own analyses a request names, or a part of one: "缠论", "the Wyckoff phases", "把中枢关掉".
-import { anyWord, holdsAny } from '#local-services/operations/agent/answerer/words.ts'
+import { anyWord } from '#local-services/operations/agent/answerer/words.ts'
 import type { AdvancedIndicatorType } from '#packages/core/indicators/IndicatorConfig.ts'
 import { choicesIn } from './verbs.ts'
 
@@ -19,7 +19,7 @@ const ANALYSES = rowsOf<AdvancedIndicatorType>({
 /** None of the patterns has a setting of its own. */
 export const NO_SETTING = ''
 /** By the names of their settings. Of a part that is to be seen, the whole analysis is opened. */
-const PARTS: Partial<Record<AdvancedIndicatorType, ReturnType<typeof rowsOf<string>>>> = {
+export const PARTS: Partial<Record<AdvancedIndicatorType, ReturnType<typeof rowsOf<string>>>> = {
   CHANLUN: rowsOf({
     showBis: '笔|strokes|ストローク',
     showXianDuans: '线段|segments',
@@ -50,11 +50,6 @@ export function isAnalysisAlone(text: string): boolean {
 /** "Dow theory" names no index. */
 export function withoutAnalyses(text: string): string {
   return ANALYSES.reduce((rest, { words }) => rest.replaceAll(words, ' '), text)
-}
-
-/** The settings behind the parts that a text names. */
-export function partsOfAnalysisIn(text: string, analysis: AdvancedIndicatorType): string[] {
-  return (PARTS[analysis] ?? []).filter(({ words }) => holdsAny(text, words)).map(({ choice }) => choice)
 }
 
 /** For `choicesIn`: what each choice is called. */

@@ -1,5 +1,4 @@
 // What a question asks to be done, in the order in which it asks for it.
-import * as display from './displayRequests.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { asksMeaning, EXPLAINS, questionsAbout } from '#local-services/operations/agent/answerer/askedMeaning.ts'
 import { PRICE, pricesIn } from '#local-services/operations/agent/answerer/prices.ts'
@@ -44,6 +43,7 @@ import {
   type Clause,
 } from './clauses.ts'
 import { RequestDetails, type ClauseRequest, type RequestHandler } from './ClauseRequest.ts'
+import * as display from './displayRequests.ts'
 import { addDrawings, changeDrawing, changeDrawings, OF_CLOSES } from './drawingRequests.ts'
 import { findDrawingType, takeLabels } from './drawingsInRequest.ts'
 import {

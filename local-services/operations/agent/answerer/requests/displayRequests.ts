@@ -12,7 +12,7 @@ import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import type { DISPLAY_SWITCHES } from '#packages/core/agent/workspaceState.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
-import { analysesIn, NO_SETTING, partsOfAnalysisIn, rowsOf } from './analysesInRequest.ts'
+import { analysesIn, NO_SETTING, PARTS, rowsOf } from './analysesInRequest.ts'
 import { chartTypeIn, typeSettingsIn } from './chartTypesInRequest.ts'
 import { isOnChart, type ClauseRequest, type RequestHandler } from './ClauseRequest.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
@@ -111,7 +111,7 @@ export const showAnalysis: RequestHandler = async (answering, request) => {
   const isClosed = wanted.length === 0 || (unwanted.length === 0 && change === 'hide')
   const closed = isClosed ? [...unwanted, ...wanted] : unwanted
   for (const tool of closed) {
-    const parts = partsOfAnalysisIn(text, tool)
+    const parts = (PARTS[tool] ?? []).flatMap(({ choice, words }) => (holdsAny(text, words) ? choice : []))
     if (parts.includes(NO_SETTING)) return false
     // "Hide the centers of ChanLun" leaves the rest of it.
     const params = Object.fromEntries(parts.map((part) => [part, false]))
