@@ -31,7 +31,7 @@ const ASKS_NEXT = /什么时候|何[时時]|哪天|下次|下一次|\b(?:when|ne
 
 /** Those that this topic tells. */
 export const ACCOUNTS_FIGURES =
-  /营收|营业收入|净利|利润|每股(?:收益|盈余)|赚|\b(?:revenues?|sales|income|profits?|earnings|eps)\b|売上|利益|매출|이익/i
+  /营收|营业收入|净利|利润|每股(?:收益|盈余)|赚|\b(?:revenues?|sales|income|profits?|earnings|eps)\b|売上|利益|稼|매출|이익|벌었/i
 
 const PERIODS: Record<string, Texts> = {
   Y: { 'zh-CN': '{year}年', 'zh-TW': '{year}年', en: '{year}', ja: '{year}年', ko: '{year}년' },
@@ -53,6 +53,9 @@ const PERIODS: Record<string, Texts> = {
   annual: { 'zh-CN': '年报', 'zh-TW': '年報', en: 'a whole year', ja: '通期', ko: '연간' },
 }
 
+/** The one that is told when no other is asked for. */
+const LATEST_QUARTER = /近的?一个?季/
+
 export const accountsTopic: Topic = {
   suits: (instrument, asker) => toCompanies(instrument) && withHistory(instrument, asker),
   example: {
@@ -72,7 +75,7 @@ export const accountsTopic: Topic = {
     const found = asked || (await answering.use('read_company_financials', { instrumentId }))
     if (!found) return tellUnreadable(answering, answering.instrument(instrumentId))
     const { instrument, quarters, evidenceId } = found
-    if (period) details.take('days')
+    if (period || LATEST_QUARTER.test(answering.question)) details.take('days')
     const { period: told, revenue, revenueGrowth, netIncome, earningsPerShare, announcedDate } = quarters[0]!
     if (period && !asked) answering.write(`${fillText(NOT_OUT[language], { period: periodText(period, language) })}\n`)
     else if (ASKS_NEXT.test(answering.question)) answering.write(`${NEXT_UNKNOWN[language]}\n`)

@@ -25,7 +25,7 @@ import { comparisonTopic, quoteTopic } from './instrumentTopics.ts'
 import { asksAboutOwnStocks, NEWS, tellOwnListings, tellOwnNews, TRY } from './memberTopics.ts'
 import { type MenuQuestion, menuQuestionOf } from './menuQuestions.ts'
 import { marketIndexBeside, marketIndexIn, marketNamedIn } from './namedMarkets.ts'
-import { idsNamedIn, namesInQuestion, UNCLEAR, withoutTopics } from './namesInQuestion.ts'
+import { idsNamedIn, namesInQuestion, UNCLEAR, withoutNames, withoutTopics } from './namesInQuestion.ts'
 import { notTold } from './notTold.ts'
 import { dragonTopic, newsTopic, quoteNews } from './publishedTopics.ts'
 import { QuestionDetails } from './QuestionDetails.ts'
@@ -159,17 +159,17 @@ function asksOneThing({ question, reading }: Answering): boolean {
   const clauses = question.split(/[、，,]/)
   const asked = clauses.filter((clause) => !saysOnlyDays(clause)).join()
   const plain = withoutPoliteness(asked).replace(POLITE_BEHIND_DAYS, '')
-  const { kind } = classifyClause(question, catalogue)[0]!
+  const kindOf = () => classifyClause(question, catalogue)[0]!.kind
   return (
     // "1/10 to 2/20" changes nothing, but "最近三个月" may ask for another view of the chart, unless a question came before.
-    (saysOnlyDays(question) && ((last && toldFigures(last)) || kind !== 'chart.view')) ||
+    (saysOnlyDays(withoutNames(question, catalogue)) && ((last && toldFigures(last)) || kindOf() !== 'chart.view')) ||
     (withoutDates(question) !== question && OPEN_OF_DAYS.test(withoutDates(question))) ||
     // "2025年、AAPLの上昇率は？" asks about that year, and for no other view of the chart.
     (withoutDates(question) !== question &&
       (clauses.length === 1 || asked.length < clauses.join().length) &&
       (ASKS_OF_DAYS.test(plain) || figuresNotTold(asked, '').length > 0) &&
-      !/^(?:alert|draw|review|watch)/.test(kind) &&
-      !hasChartVerb(question)) ||
+      !hasChartVerb(question) &&
+      !/^(?:alert|draw|review|watch)/.test(kindOf())) ||
     asksForStocksAlone(question) ||
     (/回测|back-?test|バックテスト|백테스트/i.test(question) && RULES.test(question))
   )

@@ -6,6 +6,7 @@ import type { Day } from '#packages/core/markets/zones/days.ts'
 import { ACCOUNTS_FIGURES, accountsTopic } from './accountsTopic.ts'
 import { analysesTopic } from './analysesTopic.ts'
 import { averages, course, levels, volume } from './barTopics.ts'
+import { backtestTopic } from './backtestTopic.ts'
 import { boardIn, comparesBoards, namesOnlyBoard } from './boardsInQuestion.ts'
 import { checkupTopic } from './checkupTopic.ts'
 import { economyTopic, namesTable, shareTablesTopic } from './datasetTopics.ts'
@@ -15,7 +16,7 @@ import { helpTopic } from './helpTopic.ts'
 import { hoursTopic, ONCE, priceLimitTopic, profileTopic } from './instrumentFacts.ts'
 import { BANDS, comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
 import { limitTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
-import { asksAboutOwnStocks, greetingTopic, holdingsTopic, meansWatched, NEWS } from './memberTopics.ts'
+import { asksAboutOwnStocks, greetingTopic, holdingsTopic, meansWatched, NEWS, reviewTopic } from './memberTopics.ts'
 import { marketNamedIn } from './namedMarkets.ts'
 import { asksOnlyAboutUnlisted, idsNamedIn, namesInQuestion, withoutNames } from './namesInQuestion.ts'
 import { PATTERN_NAMES, patternsTopic, wyckoffTopic } from './patternTopics.ts'
@@ -25,7 +26,7 @@ import { rareNamesIn } from './rareNames.ts'
 import { ranksStocks, screenTopic, STOCKS } from './screenTopic.ts'
 import { toCompanies } from './suits.ts'
 import type { Topic } from './Topic.ts'
-import { isAboutMarket, type NearTopic, STRANGE, TOPICS, topicsNear } from './topics.ts'
+import { isAboutMarket, type NearTopic, STRANGE, topicOf, TOPICS, topicsNear } from './topics.ts'
 import { unlistedCodesIn } from './unlistedCodes.ts'
 import { UNLISTED_INDEX } from './wellKnownNames.ts'
 import { ASKS_TO_KEEP, holdsAny } from './words.ts'
@@ -63,6 +64,18 @@ const NEW_EXTREME = /创[了出下]?新[高低]|\bnew (?:high|low)s?\b|新[高�
 /** "Did it fall below 2000 this year?" is told by the high and the low. */
 export const REACHED =
   /有没有[^，]*[涨跌突][破到]|[涨跌突][破到]过|[涨跌突]破\s*\d+[了没]|\bdid\b.*\b(?:fall|drop|go|rise|get|trade) (?:below|under|above|over|to) \d|\d\S*を[下上]回った|\d\S* ?(?:밑|아래|위)로 \S*[았었갔]/i
+
+/** Nobody asks about these by a name and days alone. */
+const NOT_OF_DAYS = [
+  undefined,
+  hoursTopic,
+  greetingTopic,
+  screenTopic,
+  comparisonTopic,
+  economyTopic,
+  reviewTopic,
+  backtestTopic,
+]
 
 const OF_LISTS: readonly Topic[] = [dragonTopic, newsTopic, announcementsTopic]
 /** Asked of one instrument. Lists and news have no ranking to lose. */
@@ -160,7 +173,7 @@ const CORRECTIONS: readonly Correction[] = [
     to: course,
   },
   {
-    from: [hoursTopic, greetingTopic, screenTopic, undefined],
+    from: NOT_OF_DAYS,
     isMeant: (text, { markets }) => saysOnlyDays(withoutNames(text, markets.catalogue)),
     to: course,
   },
@@ -205,6 +218,7 @@ const CORRECTIONS: readonly Correction[] = [
     to: newsTopic,
   },
   { from: [holdingsTopic], isMeant: meansWatched, to: checkupTopic },
+  { from: [checkupTopic], isMeant: (text) => /[龙龍]虎榜|용호방/.test(text), to: dragonTopic },
   // "Which of my stocks rose most today?" is not about all of the market.
   { from: [overviewTopic, screenTopic, limitTopic], isMeant: asksAboutOwnStocks, to: checkupTopic },
 ]
@@ -215,6 +229,12 @@ export function correctTopic(part: QuestionPart, reading: Reading): void {
   // "AAPL's volume compared with yesterday" compares it with no other instrument.
   if (part.topic === comparisonTopic && comparesTimes(text)) {
     part.topic = topicBesideComparison(text, reading.markets.catalogue)
+  }
+  // "Its P/E in Q3 2025" only sounds like accounts by the quarter. "How was Q3?" may well ask for them.
+  const undated = withoutDates(text)
+  if (part.topic === accountsTopic && undated !== text && !ACCOUNTS_FIGURES.test(text)) {
+    const meant = topicOf(undated, reading.markets.catalogue)
+    if (meant && meant !== course && !saysOnlyDays(withoutNames(text, reading.markets.catalogue))) part.topic = meant
   }
   for (const { from, isMeant, to } of CORRECTIONS) {
     if (from.includes(part.topic) && isMeant(text, reading)) Object.assign(part, { topic: to, nearest: undefined })

@@ -22,25 +22,42 @@ export interface SpanRule {
   isOfCalendar?: true
 }
 
-const ENGLISH_NUMBERS = ['one', 'two', 'three', 'four', 'five', 'six']
+const ENGLISH_NUMBERS: Record<string, number> = {
+  ...Object.fromEntries(
+    'one two three four five six seven eight nine ten eleven twelve'.split(' ').map((word, index) => [word, index + 1]),
+  ),
+  fifteen: 15,
+  twenty: 20,
+  thirty: 30,
+  fifty: 50,
+  sixty: 60,
+  ninety: 90,
+  hundred: 100,
+}
 /** Of months, as in "석 달 동안". Elsewhere these characters are parts of words. */
 const KOREAN_NUMBERS: Record<string, number> = { 한: 1, 두: 2, 세: 3, 석: 3, 네: 4, 넉: 4, 다섯: 5, 여섯: 6 }
-export const NUMBER = `(?:\\d{1,3}|[二三四五六七八九]?十[一二三四五六七八九]?|[一二三四五六七八九两俩]|${ENGLISH_NUMBERS.join('|')}|(?:${Object.keys(KOREAN_NUMBERS).join('|')})(?= ?달))`
+export const NUMBER = `(?:\\d{1,3}|[二三四五六七八九]?十[一二三四五六七八九]?|[一二三四五六七八九两俩]|${Object.keys(ENGLISH_NUMBERS).join('|')}|(?:${Object.keys(KOREAN_NUMBERS).join('|')})(?= ?달))`
 const COUNT = `(?<count>${NUMBER})`
-/** "哪一天跌得最多" and "第一周涨了多少" count nothing. */
-export const NOT_WHICH = '(?<![哪第每])'
+/** "The last couple of weeks", "最近几个月", "ここ数年", "지난 몇 달": an answer tells from which day on it counts. */
+const SOME: Record<string, number> = { couple: 2, few: 3, several: 3, 几: 3, 仨: 3, 数: 3, 몇: 3 }
+/** They hold their unit: "사흘 동안" is "for three days". */
+export const KOREAN_DAYS: Record<string, number> = { 이틀: 2, 사흘: 3, 나흘: 4, 닷새: 5, 열흘: 10 }
+const NUMBER_WORDS = { ...ENGLISH_NUMBERS, ...KOREAN_NUMBERS, ...KOREAN_DAYS, ...SOME }
+const COUNT_OR_SOME = `(?<count>${NUMBER}|${Object.keys(SOME).join('|')})`
+/** "哪一天跌得最多" and "上一周涨了多少" count nothing, and "未来三个月" are still to come. */
+export const NOT_WHICH = '(?<![哪第每上下]|前(?=一)|未来|接下来|今后)'
 /** What stands behind a length of time that a question is about: "一年的走势". */
-const LASTS = '(?=[涨跌振最内]|的?(?:走势|表现|行情|情况|变化))'
+const LASTS = '(?=[涨跌振最内间]|以?来|(?:以来)?的?(?:走势|表现|行情|情况|变化|收益|回报)|怎么?样|咋样|如何)'
 
 /** "一年半", but not "一年半年报" */
-const AND_HALF = '(?: ?반|半(?!年))?'
+const AND_HALF = '(?: ?반| and a half|半(?!年))?'
 
 const WEEK = '周|星期|礼拜'
 /** Also as people shorten them: "2 wks", "3 mos", "5yr". */
 const ENGLISH_UNIT = '(?<unit>week|wk|month|mo|mth|year|yr)s?'
 /** What a length of time in front says more of: "1y return", "3개월 수익률". */
 const MEASURED = '(?:return|change|performance|gain|loss|high|low|move)'
-const MEASURED_KOREAN = '(?:수익률|등락률|상승률|하락률|최고가|최저가|고가|저가)'
+const MEASURED_KOREAN = '(?:수익률|등락률|상승률|하락률|최고가|최저가|고가|저가|주가|흐름|기준|얼마나|어땠|어때)'
 
 /** "Wednesdays close" is about one day, and "on Wednesdays" about many. */
 const OF_A_DAY = 'open|high|low|close|price|volume|move|rise|drop|range|session|plan|review'
@@ -96,6 +113,8 @@ const DATES = inCalendar(
   String.raw`(?<!\d)(?<year>20\d\d)(?<month>[01]\d)(?<day>[0-3]\d)(?!\d)`,
   String.raw`(?<!\d)(?<year>20\d\d)[-/](?<month>0?[1-9]|1[0-2])(?![\d-/.])`,
   String.raw`(?<![\d.,])(?<!${AT_PRICE})(?<year>${KNOWN_YEARS})\.(?<month>0?[1-9]|1[0-2])(?![\d/]|[.,]\d)(?!${IS_PRICE})`,
+  // "2.13涨停的股票", "1.12到2.10涨了多少"
+  String.raw`(?<![\d.])(?<!${AT_PRICE})(?<month>1[0-2]|[1-9])\.(?<day>[0-3]?\d)(?:[到至~-](?<lastMonth>1[0-2]|[1-9])\.(?<lastDay>[0-3]?\d))?(?=的?(?:[涨跌](?:了|停|跌?幅)|走势|表现))`,
   String.raw`(?:${OF_YEAR})?(?<!\d)${MONTH} ?[月월] ?${DATE} ?[日号일]? ?(?:[-–~〜至到]|から|부터) ?(?:${atEnd(MONTH)} ?[月월] ?)?${atEnd(DATE)} ?[日号일]`,
   String.raw`\b(?<month>${MONTH_NAME})\.? ${ENGLISH_DATE} ?(?:-|–|to|until|and) ?(?:(?<lastMonth>${MONTH_NAME})\.? )?${atEnd(ENGLISH_DATE)}${YEAR_BEHIND}`,
   String.raw`\b${ENGLISH_DATE} ?(?:-|–|to|until|and) ?(?:the )?${atEnd(ENGLISH_DATE)}(?! may [a-z])(?: of)? (?<month>${MONTH_NAME})\b${YEAR_BEHIND}`,
@@ -104,6 +123,7 @@ const DATES = inCalendar(
   String.raw`(?:${OF_YEAR})?(?<!\d)${MONTH}月(?<day>\d{1,2})(?![\d%％.:：/]| ?[日号天个只支家档条根次点元块手股张笔倍大年月周均线连万亿])`,
   String.raw`(?<=${LISTED_BEFORE})${DATE} ?[日号일](?!均?[线線])`,
   String.raw`${OF_YEAR}${MONTH}[月월]份?`,
+  `${OF_YEAR}(?<upTo>前)(?<month>${NUMBER})个月`,
   String.raw`\b(?<month>${MONTH_NAME})\.? ${ENGLISH_DATE}${YEAR_BEHIND}`,
   String.raw`\b${ENGLISH_DATE}(?! may [a-z])(?: of)? (?<month>${MONTH_NAME})\b${YEAR_BEHIND}`,
   String.raw`\b(?<month>${MONTH_NAME}),?(?: of)? ${THIS_OR_THAT_YEAR}`,
@@ -147,20 +167,22 @@ const WEEKDAY_RULES: SpanRule[] = [
 
 /** "The last three months" */
 const LENGTHS: SpanRule[] = [
-  String.raw`(?:过去|過去|最近|直?近|这|ここ)\s*${COUNT}\s*[个ヶケかカヵ]?半?(?<unit>${WEEK}|週|月|年)${AND_HALF}間?`,
-  `${NOT_WHICH}${COUNT}个?半?(?<unit>${WEEK}|(?<=[个俩]半?)月)${LASTS}`,
-  `${COUNT}[ヶケかカヵ]?(?<unit>週|月|年)${AND_HALF}間?で(?!す)`,
+  String.raw`(?:过去|過去|最近|直?近|这|[こそ]の|ここ)\s*(?:[一两二三四](?=[二三四五]个))?${COUNT_OR_SOME}\s*[个ヶケかカヵ]?半?(?<unit>${WEEK}|週|月|年|季度?)${AND_HALF}間?`,
+  `${NOT_WHICH}${COUNT}个?半?(?<unit>${WEEK}|(?<=[个俩]半?)(?:月|季度?))${LASTS}`,
+  // "NVDA vs AVGO 三个月" and "一个月呢", but not "往前挪两个月"
+  `(?<=^|\\s)${COUNT}个?半?(?<unit>${WEEK}|(?<=个半?)月|年)${AND_HALF}(?:呢|[？?\\s]*$)`,
+  `(?<![\\d第毎年])${COUNT}[ヶケかカヵ]?(?<unit>週(?=間|で)|(?<=[ヶケかカヵ])月|年(?=半?(?:間|で(?!す))))${AND_HALF}(?!間?(?:[前後先足]|ごと|おき))間?(?:で(?!す))?`,
   // Not "25年涨幅", which is about 2025.
   String.raw`${NOT_WHICH}(?<![\d十])(?<count>\d|[一二两三四五六七八九十])(?<unit>年)${AND_HALF}${LASTS}`,
-  String.raw`(?:past|last|over)\s+${COUNT}\s*${ENGLISH_UNIT}\b`,
+  String.raw`\b(?:past|last|over)\s+(?:an? )?${COUNT_OR_SOME}(?: of)?\s*${ENGLISH_UNIT}\b${AND_HALF}`,
+  String.raw`(?:\bover|(?<=\b(?:did|has|have) .{1,60})\bin) (?:an?|the|${COUNT}) ${ENGLISH_UNIT}\b${AND_HALF}`,
   String.raw`(?<![\d.])${COUNT}[\s-]?(?:${ENGLISH_UNIT})[\s-](?=${MEASURED})`,
   String.raw`(?<![\d.])${COUNT}(?<unit>y)[\s-](?=${MEASURED})`,
   String.raw`(?:past|one|1)[\s-](?<unit>year)(?: and a half)?|past (?:week|wk|month)`,
   // "Over last year" is about the calendar's.
   String.raw`\b(?:over|in|within|during) the last (?<unit>week|wk|month|year)\b(?! of)`,
-  `최근 ${COUNT} ?(?<unit>주|개월|달|년)${AND_HALF}`,
-  `(?<!\\d)${COUNT}(?<unit>주|개월|년) ?(?=${MEASURED_KOREAN})`,
-  `(?:${COUNT}|일) ?(?<unit>주|개월|달|년)일?${AND_HALF} ?(?:동안|간|새|만에)`,
+  `(?:최근|지난|(?<!\\S)요) (?:${COUNT_OR_SOME}|일) ?(?<unit>주|개월|달|년)일?${AND_HALF}`,
+  `(?<!\\d)(?:${COUNT}|일) ?(?<unit>주|개월|달|년)일?${AND_HALF} ?(?:동안|간|새|만에|(?=${MEASURED_KOREAN}|(?<=개월)$))`,
 ].map((words) => ({
   words: new RegExp(words, 'i'),
   read: (today, match) => ({ from: lengthBefore(today, match) + 1, to: today }),
@@ -182,7 +204,7 @@ export const PERIODS: readonly { startOf: (today: Day, later?: number) => Day; w
     startOf: yearStart,
     words: [
       String.raw`(?<![目\d] ?)前年(?![线K比]|同期)|the year before last|一昨年|재작년`,
-      `last year|去年${EDGE}|昨年|작년`,
+      `last year|去年${EDGE}|上一年|昨年|작년`,
       `this year|今年${EDGE}|올해`,
     ],
   },
@@ -190,7 +212,7 @@ export const PERIODS: readonly { startOf: (today: Day, later?: number) => Day; w
     startOf: quarterStart,
     words: [
       '上上个?季度?(?!线)|the quarter before last|지지난 분기',
-      'last (?:quarter|qtr)|上个?季度?(?!线)|前四半期|지난 분기',
+      '(?:last|past) (?:quarter|qtr)|上一?个?季度?(?!线)|前四半期|지난 분기',
       'this (?:quarter|qtr)|本季度?|这个?季度|今四半期|이번 분기',
     ],
   },
@@ -198,7 +220,7 @@ export const PERIODS: readonly { startOf: (today: Day, later?: number) => Day; w
     startOf: monthStart,
     words: [
       `上上个?月|the month before(?: last|${ALONE})|先々月|지지난달`,
-      'last month|(?<!站)上个?月(?!线)|先月|지난달',
+      'last month|(?<!站)上个?月(?!线)|(?:上|^前)一个月|先月|지난달',
       'this month|这个月|本月|今月|이번 달',
     ],
   },
@@ -206,7 +228,7 @@ export const PERIODS: readonly { startOf: (today: Day, later?: number) => Day; w
     startOf: weekStart,
     words: [
       `上上(?:周|个?(?:星期|礼拜))|the week before(?: last|${ALONE})|先々週|지지난주`,
-      'last (?:week|wk)(?! of)|上周|上个?(?:星期|礼拜)|先週|지난주',
+      'last (?:week|wk)(?! of)|(?:上一?|^前一)(?:周|个?(?:星期|礼拜))|先週|지난주',
       'this (?:week|wk)|本周|这周|这个?(?:星期|礼拜)|今週|이번 주',
     ],
   },
@@ -347,12 +369,12 @@ export const RULES: readonly SpanRule[] = (
     { words: /半年[之以]?前|half a year ago/i, read: (today) => oneDay(dayBefore(today, 6, 'month')) },
     { words: /半个?月[之以]?前/i, read: (today) => oneDay(today - HALF_MONTH) },
     {
-      words: /(?<![上下])半个?月|half a month|\bfortnight\b/i,
+      words: /(?<![上下])半个?月|half a month|\bfortnight\b|보름/i,
       read: (today) => ({ from: today - HALF_MONTH + 1, to: today }),
     },
     // Not "半年报", which is a report.
     {
-      words: /半年(?![线报])|half a year|six months/i,
+      words: /(?:过去|最?近|这|この)?半年(?![线报])|half a year|반년/i,
       read: (today) => ({ from: dayBefore(today, 6, 'month') + 1, to: today }),
     },
     ...WEEKDAY_RULES,
@@ -443,8 +465,7 @@ export const AHEAD = (
 
 /** "3", "two", "十二" and "二十五". */
 export function numberOf(text = '1'): number {
-  const english = ENGLISH_NUMBERS.indexOf(text.toLowerCase())
-  return english < 0 ? (KOREAN_NUMBERS[text] ?? Number(toDigits(text))) : english + 1
+  return NUMBER_WORDS[text.toLowerCase()] ?? Number(toDigits(text))
 }
 
 function anywhere<Rule extends SpanRule>(rule: Rule): Rule {
@@ -517,7 +538,8 @@ function dayBefore(today: Day, count: number, unit = ''): Day {
   if (/[天日일]|day/i.test(unit)) return today - count
   if (/[周週주]|星期|礼拜|week|wk/i.test(unit)) return today - 7 * count
   const { year, month, day } = dateOfDay(today)
-  return dayOfDate(year, month - count * (/[年년]|year|^y/i.test(unit) ? 12 : 1), day)
+  const months = /[年년]|year|^y/i.test(unit) ? 12 : unit.includes('季') ? 3 : 1
+  return dayOfDate(year, month - count * months, day)
 }
 
 /** A weekday alone is the latest one before today, which would be called by that name. */

@@ -5,6 +5,7 @@ import {
   DAYS_AHEAD,
   dayStart,
   HOLIDAYS,
+  KOREAN_DAYS,
   LAST_NIGHT,
   NOT_WHICH,
   NUMBER,
@@ -20,9 +21,10 @@ import {
 
 export { numberOf } from './dateRules.ts'
 
+const IN_KOREAN = Object.keys(KOREAN_DAYS).join('|')
 /** Trading days, whose dates depend on the market. Not the days of an average. */
 const LAST_DAYS = new RegExp(
-  `(?:过去|過去|最近|近|[前这](?!一))\\s*(${NUMBER})\\s*个?(?:交易)?[天日](?![均线])|(?:past|last)\\s+(${NUMBER})\\s+(?:trading )?days|直近(${NUMBER})日|최근 (${NUMBER})일|(?<!\\d)${NOT_WHICH}(${NUMBER})\\s*[日天](?=[涨跌振内]|平均成交|均量|新[高低]|(?<=天)最[高低])|(?<=volume )(?:over )?(${NUMBER}) ?d(?:ays)?\\b(?! ago)|(?<!best |worst |biggest |largest )(${NUMBER})(?:[- ]day|d) (?:average volume|volume|change|return|gain|loss|move|performance|(?:high|low)\\b)`,
+  `(?:过去|過去|最近|近|[前这](?!一))\\s*(${NUMBER})\\s*个?(?:交易)?[天日](?![均线])|(?:past|last|(?<!average )over|(?<=\\b(?:did|has) .{1,60})in)\\s+(${NUMBER})\\s+(?:trading )?days|(?:直近|ここ|この)(${NUMBER})日間?|(?<![\\d月])(${NUMBER})日間(?![前後])|최근 (${NUMBER})일|(${NUMBER})일 ?(?:동안|간)|(?:최근|지난) (${IN_KOREAN})|(${IN_KOREAN}) ?(?:동안|간)|(?<!\\d)${NOT_WHICH}(${NUMBER})\\s*[日天](?=[涨跌振内来]|平均成交|均量|新[高低]|(?<=天)最[高低])|(?<=volume )(?:over )?(${NUMBER}) ?d(?:ays)?\\b(?! ago)|(?<!best |worst |biggest |largest )(${NUMBER})(?:[- ]day|d) (?:average volume|volume|change|return|gain|loss|move|performance|(?:high|low)\\b)`,
   'gi',
 )
 const FEW_DAYS = /[这前]几天|最近几天|近几[天日]|(?:past|last) few days|ここ数日|요 며칠|최근 며칠/i
@@ -39,7 +41,7 @@ const TIMES = new RegExp(
     // "RSI超过70时提醒我" names no hour.
     String.raw`(?<![\d破过穿于达])\d{1,2}(?:点(?:半|[钟整]|\d{1,2}分|(?=[的时]))|[时時](?![间間])|시(?!간))`,
     String.raw`\b(?:at )?\d{1,2}(?::\d\d)? ?(?:am|pm|o'clock)\b|(?<![\d:])\d{1,2}:\d\d(?![\d:])|\b(?:at )(?:noon|midnight)\b`,
-    String.raw`(?<!\d)第[一二三四]周|\b(?:first|second|third|fourth) week\b`,
+    String.raw`(?<!\d)(?:第[一二三四]|最后一)周|\b(?:first|second|third|fourth|last(?= week of)) week\b`,
     String.raw`[早尾夜]盘|\bnight session\b|[上下]午(?!好)|\b(?:this|in the) (?:morning|afternoon)\b`,
     String.raw`(?:最近|过去|過去|近) ?\d+ ?[根本]K?线?|\b(?:past|last) \d+ (?:bars|candles)\b`,
   ].join('|'),
@@ -51,13 +53,14 @@ const OTHER_TIMES = new RegExp([LIKE_BEFORE, TIMES, FEW_DAYS, HOLIDAYS].map(({ s
 
 /** "Since Monday" and "3月2日以来" go on until now. */
 const SINCE = /^since\b/i
-const SINCE_BEFORE = /\bsince(?: the)?\s*$|自从?\s*$|\b(?:has|have) .{1,40}\bfrom\s*$/i
+const SINCE_BEFORE = /\bsince(?: the)?\s*$|自从?\s*$/i
 const SINCE_AFTER =
-  /^\s*(?:以来|至今|到现在|到今天|到目前|[开開]始|起|以降|이후|(?:to|until|till) (?:now|today)\b|onwards?\b)/i
+  /^\s*(?:以来|至今|到现在|到今天|到目前|[开開]始|起(?![飞落伏色])|以降|이후|(?:to|until|till) (?:now|today)\b|onwards?\b)/i
 
 /** They go with the days, and say nothing of what is asked. */
-const BEFORE_DAYS = /(?:\b(?:from|since|after)(?: the)?|自从?)\s*$/i
-const BEHIND_DAYS = /^\s*(?:以来|至今|[开開]始|まで|까지|에(?= ))/
+const BEFORE_DAYS = /(?:\b(?:from|since|after|between|over|during|within)(?: the)?|自从?)\s*$/i
+const BEHIND_DAYS =
+  /^\s*(?:以来|至今|[开開]始|(?:から|부터)(?: ?(?:今|現在|지금)(?:まで|까지))?|まで|까지|에(?= )|(?:to|until|till) (?:now|today)\b)/i
 
 /** "After January 12" begins with the day behind it. */
 const AFTER_BEFORE = /\bafter(?: the)?\s*$/i
@@ -68,9 +71,14 @@ const ENDS_BEFORE = /\bbefore(?: the)?\s*$/i
 const ENDS_AFTER = /^\s*(?:[之以]前|前(?!后|[天日周一二三四五六七八九十几\d]))/
 
 /** Stands between the two ends of a span. */
-const UNTIL = /^\s*(?:to|until|till|through|[-–—~〜～至到]|から|부터)\s*(?:the )?$/i
-const BETWEEN = /\bbetween(?: the)?\s*$/i
-const AND = /^\s*and\s*(?:the )?$/i
+const UNTIL = /^\s*(?:to|until|till|through|[-–—~〜～至到]|から|부터)\s*(?:(?:the|this) )?$/i
+const BETWEEN_BEFORE = /\bbetween(?: the)?\s*$/i
+const BETWEEN_AFTER = /^\s*(?:之间|期间|の間|사이)/
+const AND = /^\s*(?:and|[和与跟と과와])\s*(?:the )?$/i
+/** With no other end, the span lasts until today: "1月12日からどれだけ上がった", "How much did it rise from January 12?" */
+const FROM_BEFORE =
+  /\b(?:has|have) .{1,40}\bfrom\s*$|\bdid .{1,60}\b(?:rise|fall|gain|lose|drop|move|change|do|perform) from\s*$/i
+const FROM_AFTER = /^\s*(?:から|부터)/
 
 /** "The end of January" and "去年年底" are about one day of the time between them. */
 const END_BEFORE = /\b(?:end|last (?:trading )?day)(?: of)?(?: the)?\s*$/i
@@ -78,6 +86,15 @@ const END_AFTER =
   /^\s*[的の]?(?:年?[底末](?!部)|最后一个?(?:交易)?[天日]|最終(?:営業|取引)?日|말|마지막 ?(?:거래)?[일날])/
 const START_BEFORE = /\b(?:start|beginning|first (?:trading )?day)(?: of)?(?: the)?\s*$/i
 const START_AFTER = /^\s*[的の]?(?:年?初|第一个?(?:交易)?[天日]|最初の(?:営業|取引)?日|초|첫 ?거래일)/
+
+/** "Early January", "2月中旬": one of the three parts of a month or a year. */
+const PARTS_BEFORE = [/\bearly (?:in )?$/i, /\bmid(?:dle of)?[ -]$/i, /\blate (?:in )?$/i]
+const PARTS_AFTER = [/^ ?的?(?:上旬|初旬|초순)/, /^ ?的?(?:中旬|半ば|중순)/, /^ ?的?(?:下旬|하순)/]
+const SHORTEST_MONTH = 28
+const PART_OF_MONTH = 10
+
+const EDGES_BEFORE = [END_BEFORE, START_BEFORE, ...PARTS_BEFORE]
+const EDGES_AFTER = [END_AFTER, START_AFTER, ...PARTS_AFTER]
 
 /** "The week of February 9", "2月9日那周" */
 const OF_WEEK_BEFORE = /\bweek of(?: the)?\s*$/i
@@ -137,9 +154,9 @@ function findAskedDates(question: string): [NamedDate, NamedDate?] | undefined {
 }
 
 function areJoined(question: string, { start, end }: NamedDate, other: NamedDate): boolean {
-  const joint = question.slice(end, other.start)
-  const behindEdge = joint.replace(END_AFTER, '').replace(START_AFTER, '')
-  return UNTIL.test(behindEdge) || (AND.test(behindEdge) && BETWEEN.test(question.slice(0, start)))
+  const joint = withoutAny(question.slice(end, other.start), ...EDGES_AFTER, ...EDGES_BEFORE)
+  const isBetween = BETWEEN_BEFORE.test(question.slice(0, start)) || BETWEEN_AFTER.test(question.slice(other.end))
+  return UNTIL.test(joint) || (isBetween && AND.test(joint))
 }
 
 /** "10日涨了多少" is about ten days, and "2月3日和10日涨了多少" about the tenth. */
@@ -208,12 +225,18 @@ export function datesInQuestion(question: string, today: Day): DaySpan | undefin
 export function spanNamed(question: string, today: Day): DaySpan | undefined {
   const [first, last] = findAskedDates(question) ?? []
   if (!first) return undefined
-  if (!last) return endsThere(question, first) ? undefined : readDate(question, first, today)
+  if (!last) {
+    if (endsThere(question, first)) return undefined
+    const span = readDate(question, first, today)
+    return startsThere(question, first) && span.from < today ? { ...span, to: today } : span
+  }
   // "November to February 2026": whichever has no year takes the one that makes the span shortest.
   const isOpen = ({ rule, match }: NamedDate) => rule.isOfCalendar === true && !match.groups?.['year']
   const follows = isOpen(last) && !isOpen(first)
   const end = readDate(question, last, follows ? readDate(question, first, today).from + DAYS_AHEAD : today)
-  const begin = readDate(question, first, isOpen(first) ? end.to : today)
+  // So does the first day of "from Monday to Friday".
+  const { first: weekday, isLast } = first.match.groups ?? {}
+  const begin = readDate(question, first, isOpen(first) || (weekday && !isLast) ? end.to : today)
   return { from: Math.min(begin.from, end.from), to: Math.max(begin.to, end.to) }
 }
 
@@ -223,16 +246,25 @@ function endsThere(question: string, { start, end, rule }: NamedDate): boolean {
   )
 }
 
+function startsThere(question: string, { start, end, match }: NamedDate): boolean {
+  const [before, after] = [question.slice(0, start), question.slice(end)]
+  const { last, lastDay } = match.groups ?? {}
+  if (last || lastDay) return false
+  return FROM_BEFORE.test(before) || FROM_AFTER.test(withoutAny(after, ...EDGES_AFTER))
+}
+
 function readDate(question: string, { start, end, rule, match }: NamedDate, today: Day): DaySpan {
   const [before, after] = [question.slice(0, start), question.slice(end)]
-  const span = rule.read(today, match)
+  const whole = rule.read(today, match)
+  const part = PARTS_BEFORE.findIndex((words, index) => words.test(before) || PARTS_AFTER[index]!.test(after))
+  const span = part < 0 ? whole : partOf(whole, part)
   if (OF_WEEK_BEFORE.test(before) || OF_WEEK_AFTER.test(after)) {
     return { from: weekStart(span.from), to: Math.min(weekStart(span.from, 1) - 1, today) }
   }
   const isEnd = END_BEFORE.test(before) || END_AFTER.test(after) || /[底末]$/.test(match[0])
   const isStart = span.isStart ?? (START_BEFORE.test(before) || START_AFTER.test(after) || match[0].endsWith('初'))
-  const beforeEdge = withoutAny(before, END_BEFORE, START_BEFORE)
-  const behindEdge = withoutAny(after, END_AFTER, START_AFTER)
+  const beforeEdge = withoutAny(before, ...EDGES_BEFORE)
+  const behindEdge = withoutAny(after, ...EDGES_AFTER)
   const isAfter = AFTER_BEFORE.test(beforeEdge) && !/^['’]s\b/.test(after)
   if (span.to < today && (isAfter || AFTER_AFTER.test(behindEdge))) {
     return { from: (isStart ? span.from : span.to) + 1, to: today }
@@ -244,6 +276,15 @@ function readDate(question: string, { start, end, rule, match }: NamedDate, toda
   const from = isEnd ? span.to + (lasts ? 1 : 0) : span.from
   const to = isStart ? span.from : span.to
   return { from, to: lasts ? today : to, isStart }
+}
+
+/** The first, second or last ten days of a month, or third of something longer. */
+function partOf({ from, to }: DaySpan, part: number): DaySpan {
+  const length = to - from + 1
+  if (length < SHORTEST_MONTH) return { from, to }
+  const days = Math.max(PART_OF_MONTH, Math.floor(length / PARTS_BEFORE.length))
+  const start = from + part * days
+  return { from: start, to: part === PARTS_BEFORE.length - 1 ? to : start + days - 1 }
 }
 
 /** The day to come that a question asks about, as in "Is it open on Monday?" */
@@ -309,7 +350,7 @@ export function saysOnlyDays(text: string): boolean {
   return rest !== text && !/[\p{L}\d]/u.test(rest.replaceAll(DATE_JOINTS, ''))
 }
 const DATE_JOINTS =
-  /\b(?:from|since|before|until|till|up to|in|on|for|during|over)\b|から|まで|부터|까지|[从自到にで에]/gi
+  /\b(?:from|since|before|until|till|up to|in|on|for|during|over)\b|から|まで|부터|까지|以?来|[从自到内间にで의에の的]/gi
 
 function cutDates(question: string): string {
   // From the last one on, so that the places of those before it stay.
@@ -318,7 +359,7 @@ function cutDates(question: string): string {
     .reduce((left, { start, end }) => {
       const [before, after] = [left.slice(0, start), left.slice(end)]
       // "1月最后一天", "3月2日以来" and "the last trading day of January" name no instrument.
-      return `${withoutAny(before, END_BEFORE, START_BEFORE, BEFORE_DAYS)} ${withoutAny(after, END_AFTER, START_AFTER, BEHIND_DAYS)}`
+      return `${withoutAny(before, ...EDGES_BEFORE, BEFORE_DAYS)} ${withoutAny(after, ...EDGES_AFTER, SINCE_AFTER, AFTER_AFTER, BETWEEN_AFTER, BEHIND_DAYS)}`
     }, question)
     .replaceAll(OTHER_TIMES, ' ')
 }

@@ -20,7 +20,7 @@ const FIGURES: readonly string[] = [
   'rollover|换月|移仓|限月交代',
   'vwap|average price|avg price|均价|平均価格|平均約定|평균가',
   'premarket|pre-market|after hours|after-hours|盘前|盘后|時間外|시간외>regular hours',
-  'turnover rate|换手率|换手|周转率|売買回転率|회전율',
+  'turnover rate|换手率|换手|周转率|売買回転率|回転率|회전율',
   'volume ratio|量比>倍|times|배',
   'amplitude|振幅|진폭',
   'volatility|annualized volatility|波动率|ボラティリティ|변동성',
@@ -63,6 +63,7 @@ const FIGURES: readonly string[] = [
   'rsi',
   'macd',
   'kdj',
+  'oversold|overbought|超卖|超买|売られ過ぎ|売られすぎ|買われ過ぎ|買われすぎ|과매도|과매수>rsi|kdj|cci|willr|boll|mfi|stoch',
   'support level|near support|支撑|支持線|지지>lowest|最低|安値|최저',
   'resistance|阻力|压力位|抵抗線|저항>highest|最高|高値|최고',
   'moving average|moving averages|均线|5日线|10日线|20日线|30日线|60日线|120日线|250日线|移動平均|이동평균>average|平均',
@@ -126,7 +127,7 @@ const FIGURES: readonly string[] = [
   'suspension|suspended|halted|停牌|复牌|売買停止|거래정지>trading now|正在交易|不在交易时间|取引中|取引時間外|거래 중|거래 시간',
   'lock-up|lockup|lockup expiry|lock-up expiry|解禁|限售|ロックアップ|보호예수>lock-ups|restricted',
   'block trade|block trades|大宗交易|钜额交易|大口取引|대량매매',
-  'money flow|inflow|inflows|outflow|outflows|主力资金|资金流入|资金流出|资金流|净流入|流入|流出|資金フロー|자금 흐름|순유입',
+  'money flow|inflow|inflows|outflow|outflows|主力资金|资金流入|资金流出|资金流|净流入|流入|流出|净买入|净卖出|买超|卖超|資金フロー|買い越し|売り越し|자금 흐름|순유입|순매수|순매도',
   'limit order|market order|stop order|限价单|市价单|指値|成行|지정가|시장가',
   't+1|t+0|t0',
   'strike|strike price|行权价|履约价|行使価格|権利行使価格|행사가',
@@ -239,7 +240,8 @@ const ASKED: readonly Figure[] = FIGURES.flatMap((row) => {
 
 /** The words for figures that stand in a question, and for which the answer has none, as the question has them. */
 export function figuresNotTold(question: string, answer: string): string[] {
-  const told = readable(answer)
+  // "EUR 3.20 per share" tells no PER.
+  const told = readable(answer.replaceAll(/\bper\b/g, ' '))
   let rest = readable(question)
   return ASKED.flatMap(({ word, isInCapitals, telling }) => {
     if (!rest.includes(word) || !holdsWord(rest, word)) return []

@@ -18,7 +18,7 @@ import { isMarketIndex, marketIndexIn, marketIndexNamed, marketNamedIn } from '.
 import { namesInQuestion, namesLeftIn, partNamesIn, unlistedNamesIn } from './namesInQuestion.ts'
 import { newsTopic } from './publishedTopics.ts'
 import type { QuestionPart } from './questionParts.ts'
-import { doubtfulNamesIn, rareNamesIn } from './rareNames.ts'
+import { doubtfulNamesIn, nameBesideDays, rareNamesIn } from './rareNames.ts'
 import { risingDaysTopic } from './risingDaysTopic.ts'
 import { timeframesTopic } from './structureTopic.ts'
 import type { Topic } from './Topic.ts'
@@ -102,7 +102,9 @@ export async function findSubject(
   const chosen = chosenIds(reading.request, menu)
   if (chosen.length > 0) return { instrumentIds: chosen.slice(0, limit), isUnderstood }
   const isNamed = own.names.length > 0
-  const unknown = isNamed || menu ? [] : unknownNamesIn(rest, text, topic)
+  const isOfNamedOne = !menu && topic !== undefined && OF_NAMED_ONE.includes(topic)
+  const unknown =
+    isNamed || menu ? [] : [...unknownNamesIn(rest, text, topic), ...(isOfNamedOne ? nameBesideDays(text) : [])]
   // "When does Hong Kong close?" isn't about the instrument of the question before.
   const isOfMarket = topic === hoursTopic && marketNamedIn(text) !== undefined
   const goesOn = !isNamed && unknown.length === 0 && !isOfMarket && spokenOf !== undefined
@@ -114,16 +116,15 @@ export async function findSubject(
       : own.names
   // "鸿海广达谁强" names two, which are no third one together.
   const isOther = (text: string) => !own.names.some((name) => text.includes(name))
-  const doubtful =
-    !menu && topic && OF_NAMED_ONE.includes(topic)
-      ? [...doubtfulNamesIn(rest, text), ...chineseSubjectIn(text).filter((name) => rest.includes(name))].filter(
-          isOther,
-        )
-      : []
+  const doubtful = isOfNamedOne
+    ? [...doubtfulNamesIn(rest, text), ...chineseSubjectIn(text).filter((name) => rest.includes(name))].filter(isOther)
+    : []
   // "A or B, which is better?" names both, also when neither is listed.
   const isCompared = topic === comparisonTopic
   const besides = isCompared ? [...partNamesIn(rest, text, catalogue).filter(isOther), ...doubtful] : []
-  const left = isNamed ? [...unlistedNamesIn(rest, text), ...besides] : isCompared ? namesLeftIn(rest) : unknown
+  const left = isNamed
+    ? [...unlistedNamesIn(rest, text).filter((name) => !own.names.some((one) => one.includes(name))), ...besides]
+    : [...(isCompared ? namesLeftIn(rest) : []), ...unknown]
   // "AAPL和指数比" names one instrument, and "港股跟美股比" the index of each market.
   const named = [...names, ...left].filter((name) => !isMarketIndex(name)).map((name) => marketIndexNamed(name) ?? name)
   const meant = withoutOtherNames([...new Set(named)], catalogue)

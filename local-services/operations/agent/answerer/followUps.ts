@@ -7,7 +7,7 @@ import { plainQuestion } from '#local-services/operations/agent/readTurnRequest.
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import { marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import type { Answering } from './Answering.ts'
-import { withoutDates, withoutTimes } from './datesInQuestion.ts'
+import { saysOnlyDays, withoutDates, withoutTimes } from './datesInQuestion.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
 import { boardIn, namesOnlyBoard, withoutBoards } from './boardsInQuestion.ts'
 import { overviewTopic } from './marketTopics.ts'
@@ -191,5 +191,5 @@ export function withoutCorrection(question: string): string {
 function leavesOut(question: string): boolean {
   const { rest } = takeTimeframe(withoutDates(question))
   const isPart = [GOES_ON, AMONG_THEM, COMPARES_ALONE, CORRECTS].some((words) => words.test(question))
-  return isPart || !/[\p{L}\d]/u.test(rest)
+  return isPart || saysOnlyDays(question) || !/[\p{L}\d]/u.test(rest)
 }

@@ -58,7 +58,7 @@ export const ASKS_TO_KEEP = anyWordOf(KEEPING)
 /** Words that ask for a reason, a forecast or advice. The figures are told then too, but they don't answer. */
 export const BEYOND_FIGURES = anyWordOf(KEEPING, {
   'zh-CN':
-    '超预期|为什么|为何|原因|预测|会不会|会涨|会跌|明天|下周|应该|该不该|该买|该卖|该(?=\\s*吗)|入场|要不要|能不能买|能不能追|能买|可以买|合适|抄底|买入|卖出|建议',
+    '超预期|为什么|为何|原因|预测|未来(?!函数)|接下来|会不会|会涨|会跌|明天|下周|应该|该不该|该买|该卖|该(?=\\s*吗)|入场|要不要|能不能买|能不能追|能买|可以买|合适|抄底|买入|卖出|建议',
   'zh-TW': '买进',
   en: 'beat|why|because|will|predict|forecast|tomorrow|next week|should|would you take|would you get in|would you enter|would you wait|buy|sell|worth buying|good entry|advice',
   ja: 'なぜ|理由|予想|予測|明日|来週|べき|買い|売り',

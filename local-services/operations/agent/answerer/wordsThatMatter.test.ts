@@ -216,6 +216,28 @@ test.each<{ matters: string; told: RegExp; asked: Texts }>([
     },
   },
   {
+    matters: 'such a name that stands alone beside days',
+    told: /not clear which|还不清楚问的是哪个标的|どの銘柄|어느 종목/,
+    asked: {
+      en: 'rivn over the last 3 months',
+      'zh-CN': '铜上个月',
+      'zh-TW': '銅上個月',
+      ja: '金、先月からどう動いてる',
+      ko: '루닛 최근 3개월',
+    },
+  },
+  {
+    matters: 'how long it is asked about',
+    told: /2026-02-24\D+2026-03-06/,
+    asked: {
+      en: 'How did it do over the last couple of weeks?',
+      'zh-CN': '这两周来表现怎么样',
+      'zh-TW': '這兩週來表現怎麼樣',
+      ja: 'この2週間どうだった？',
+      ko: '지난 2주 얼마나 올랐어?',
+    },
+  },
+  {
     matters: 'whether a price was reached',
     told: /2211\.69\D+1972\.57\D(?!.*(?:Not taken|没有考虑|考慮していない|반영하지))/s,
     asked: {
