@@ -46,7 +46,7 @@ const SUBJECTS = [
   String.raw`^[^\p{L}\d]*${NO_KOREAN_NAME}(\p{Script=Hangul}{2})[은는이가]? (?:(?:지금|요즘|최근|현재|많이) )*(?:${TOLD_KO}|내렸|올랐|떨어)`,
   String.raw`^[^\p{L}\d]*${NO_KOREAN_NAME}(\p{Script=Hangul}{3,}?)${NO_KOREAN_ENDING}[은는이가의]? (?:(?:지금|오늘|어제|요즘|최근|현재|올해) )*(?:${TOLD_KO})`,
 ].map((pattern) => new RegExp(pattern, 'u'))
-const ONE_WORD = /^[^\p{L}\d]*([a-z]{3,}|[\p{Script=Katakana}ー]{3,}|\p{Script=Hangul}{2,})[^\p{L}\d]*$/u
+const ONE_WORD = /^[^\p{L}\d]*([a-z]{3,}|[\p{Script=Katakana}ー]{3,}|\p{Script=Hangul}{2,})[^\p{L}\d]*$/iu
 /** Where a name may stand as well as another word. */
 const LIKELY_PLACES = [
   String.raw`^\W*${WORD}`,
@@ -83,7 +83,7 @@ export function rareNamesIn(question: string): string[] {
 export function nameBesideDays(question: string): string[] {
   const rest = withoutDates(question)
   const name = rest === question ? undefined : ONE_WORD.exec(rest)?.[1]
-  return name !== undefined && mayBeName(name) ? [name] : []
+  return name !== undefined && mayBeName(name.toLowerCase()) ? [name] : []
 }
 
 /**
