@@ -12,7 +12,7 @@ import type { Answering } from './Answering.ts'
 import type { DaySpan } from './dateRules.ts'
 import { withoutDates } from './datesInQuestion.ts'
 import { averagePeriodsIn, withTaiwaneseAverages } from './indicatorsInQuestion.ts'
-import { ASKS_CROSS, indicatorAdded, indicatorTopic, quoteOf, tellCross } from './instrumentTopics.ts'
+import { ASKS_CROSS, indicatorAdded, indicatorTopic, quoteOf, quoteTopic, tellCross } from './instrumentTopics.ts'
 import { addReport } from './reportTopics.ts'
 import { readersZoneOf } from './QuestionDetails.ts'
 import { takeBars, tellBars, tellMissingBars, type AskedBars } from './tellBars.ts'
@@ -176,7 +176,7 @@ export const levels = {
 } satisfies Topic
 
 /** "Did it close higher than it opened?", "昨天高开了吗" */
-const OPENING = /开盘|[高低]开|跳空|\b(?:open(?:ed|ing)?|gap(?:ped)?)\b|始値|寄り付き|시가|갭/i
+const OPENING = /开盘|[高低]开|跳空|\b(?:open(?:ed|ing)?|gap(?:ped)?)\b|始値|寄り付き|[高安]く(?:始ま|寄)|시가|갭|[높낮]게 (?:시작|출발)/i
 
 /** How the chart, the selected bars or a named instrument stands. The tool chooses the selection when there is one. */
 export const course = {
@@ -193,13 +193,16 @@ export const course = {
     if (await tellCompared(answering, instrumentId, tellMoves)) return
     const sinceMs = answering.details.takeMoment()
     const bars = takeBars(answering, instrumentId)
+    const asksOpening = OPENING.test(answering.question)
+    const instrument = answering.instrument(instrumentId)
+    const namesBars = sinceMs ?? bars.days ?? bars.interval ?? answering.reading.request.context?.selectedRange
+    // "Did it close higher than it opened?" means the latest day, however many the chart shows.
+    if (asksOpening && instrument && !namesBars) {
+      return quoteTopic.answerTogether(answering, [instrument.instrumentId])
+    }
     const summary =
       sinceMs === undefined
-        ? await tellBars(answering, bars, [
-            tellMove,
-            OPENING.test(answering.question) ? tellPrices : tellRange,
-            tellLastMove,
-          ])
+        ? await tellBars(answering, bars, [tellMove, asksOpening ? tellPrices : tellRange, tellLastMove])
         : await tellSince(answering, instrumentId, sinceMs)
     // The present says nothing about days that are over.
     if (!summary || summary.target.rangeKind === 'selected' || bars.days?.areOver) return

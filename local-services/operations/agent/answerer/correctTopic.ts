@@ -257,7 +257,7 @@ function asksWhetherReached(text: string): boolean {
 
 /** "昨天高开了吗", but not "高开低走的股票" */
 const OPENED_APART =
-  /[高低]开|跳空|\bgap(?:ped)? (?:up|down)\b|\bopen(?:ed)? (?:higher|lower|above|below)\b|ギャップ[アダ]|갭 ?(?:상승|하락)/i
+  /[高低]开|跳空|\bgap(?:ped)? (?:up|down)\b|\bopen(?:ed)? (?:higher|lower|above|below)\b|ギャップ[アダ]|[高安]く(?:始ま|寄)|갭 ?(?:상승|하락)|[높낮]게 (?:시작|출발)/i
 
 /** "上周五美股收盘" asks for a price, and "几点收盘" for a time. */
 function asksForPastClose(text: string, today: Day): boolean {

@@ -85,7 +85,7 @@ const NO_EXTENDED_HOURS: Texts = {
   ko: '정규장 전후의 가격은 여기서 알 수 없습니다.',
 }
 
-export const quoteTopic: Topic = {
+export const quoteTopic = {
   example: {
     'zh-CN': '现价是多少？',
     'zh-TW': '現價是多少？',
@@ -93,7 +93,7 @@ export const quoteTopic: Topic = {
     ja: '現在値はいくらですか？',
     ko: '현재가는 얼마인가요?',
   },
-  async answerTogether(answering, instrumentIds) {
+  async answerTogether(answering: Answering, instrumentIds: string[]) {
     const { details, reading } = answering
     const { language, markets } = reading
     const asked = instrumentIds.flatMap((instrumentId) => {
@@ -116,7 +116,7 @@ export const quoteTopic: Topic = {
     if (only && quoted.length === 1 && only.quote.open !== null) answering.write(`\n${tellDay(only, language)}`)
     answering.writeBlocks()
   },
-}
+} satisfies Topic
 
 /** The latest quote of the instrument, which is the chart's without an id. */
 export async function quoteOf(

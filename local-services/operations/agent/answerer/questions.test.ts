@@ -676,6 +676,7 @@ test.each<[string, RegExp]>([
   ['Did SURQ close higher than it opened yesterday?', /on 2026-03-05 .*Open 1/],
   ['AAPL open and close yesterday', /^Qiaomo Software .* on 2026-03-05 .*Open 2/],
   ['AAPL open on March 3', /^Qiaomo Software .* on 2026-03-03 .*Open 2[^>]*$/],
+  ['Did it close higher than it opened?', /^Lanchuan Spirits is at [^]*Open 2004/],
   ['昨天高开低走吗', /^2026-03-05，[^]*开盘 2038\.06/],
   ['How much did AAPL rise on February 13?', /^Qiaomo Software rose .* on 2026-02-13 /],
   ['NILQ dividends', /^Tangyuan Semiconductor · Dividends \[ref-1\]: None has been paid so far\.$/],
