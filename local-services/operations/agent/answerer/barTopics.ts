@@ -176,7 +176,8 @@ export const levels = {
 } satisfies Topic
 
 /** "Did it close higher than it opened?", "昨天高开了吗" */
-const OPENING = /开盘|[高低]开|跳空|\b(?:open(?:ed|ing)?|gap(?:ped)?)\b|始値|寄り付き|[高安]く(?:始ま|寄)|시가|갭|[높낮]게 (?:시작|출발)/i
+const OPENING =
+  /开盘|[高低]开|跳空|\b(?:open(?:ed|ing)?|gap(?:ped)?)\b|始値|寄り付き|[高安]く(?:始ま|寄)|시가|갭|[높낮]게 (?:시작|출발)/i
 
 /** How the chart, the selected bars or a named instrument stands. The tool chooses the selection when there is one. */
 export const course = {

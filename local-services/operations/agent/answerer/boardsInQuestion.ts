@@ -18,7 +18,7 @@ const NAMED_STOCKS = [
 ]
 /** "Which bank stocks" names a board, "the strongest stocks" none. */
 const NO_BOARD_NAME =
-  /\b(?:which|what|how|many|much|every|each|all|any|some|other|more|most|few|the|an?|this|that|these|those|its?|my|your|our|their|his|whole|top|bottom|leading|lagging|single|one|same|rising|falling|winning|losing|gaining|moving|hot|good|bad|strong|weak|up|down|today|first|next|new|old|chinese|china|hong|kong|hk|us|american|korean|japanese|asian|mainland|individual|similar|growth|value|large|small|cap|concept|stocks|bonds|markets?|and|or|not|is|are|was|in|of|by|for|me|did|do|with|to|on|at|from|has|have|\w+est|best|worst)\b|^(?:어떤|어느|관련|무슨|오늘|이번|지난|주도|급등|급락|상승|하락|관심|테마|대장|종목|꼴찌|日本|中国|米国|香港|大型|小型|中小|個別|保有|主力|上昇|下落|今日|昨日|関連|テーマ|グロース|バリュー)|[는은른진운한된고나]$/iu
+  /\b(?:which|what|why|how|many|much|every|each|all|any|some|other|more|most|few|the|an?|this|that|these|those|its?|my|your|our|their|his|whole|top|bottom|leading|lagging|single|one|same|rising|falling|winning|losing|gaining|moving|hot|good|bad|strong|weak|up|down|today|first|next|new|old|chinese|china|hong|kong|hk|us|american|korean|japanese|asian|mainland|individual|similar|growth|value|large|small|cap|concept|stocks|bonds|markets?|and|or|not|is|are|was|in|of|by|for|me|did|do|with|to|on|at|from|has|have|\w+est|best|worst)\b|^(?:어떤|어느|관련|무슨|오늘|이번|지난|주도|급등|급락|상승|하락|관심|테마|대장|종목|꼴찌|日本|中国|米国|香港|大型|小型|中小|個別|保有|主力|上昇|下落|今日|昨日|関連|テーマ|グロース|バリュー)|[는은른진운한된고나]$/iu
 const ASKS_WHICH = /\b(?:it|they)\b|[这那我它哪什相全今昨各所最热强弱大个的和与些领跌涨看下]|比较|比較|资金|資金/
 /** "银行、白酒、医药四个板块", "banks, liquor and pharma sectors" and "how are banks and food doing", up to the end of the list. */
 const LISTED_BOARDS =
@@ -33,6 +33,7 @@ const SHORT_NAMES: ReadonlyMap<string, string> = new Map([
   ['家电', '家用电器'],
   ['car', '汽车'],
   ['cars', '汽车'],
+  ['chips', '半导体'],
   ['石炭', '煤炭石油'],
   ['医薬品', '医药生物'],
   ['solar', '光伏'],
@@ -47,7 +48,7 @@ const LIST_JOINT = /[、和与跟及と]|,\s+(?:and\s+)?|\s(?:and|or|with|vs\.?)
 const AROUND_LIST =
   /^(?:.*\b(?:are|is|do|did|of|compare|about|show|me)\b(?: the)?|对比|比较|看看|看一下|看下)\s*|\s*(?:怎么|如何|哪|谁|表现|走势|[涨跌比呢？?は]).*$/giu
 /** "銀行株と食品株", "bank and liquor stocks" */
-const ITS_STOCKS = /(?:类?股|株|\s(?:stocks|shares|companies))$/iu
+const ITS_STOCKS = /(?:类?股|株|\s(?:stocks|shares|companies|sector|industry))$/iu
 const BOARD_NAME = /^(?:\p{Script=Han}{2,6}|[\p{L}-]{2,20}(?: [\p{L}-]{2,20})?)$/u
 
 /** What people call boards beside their names. */
@@ -99,9 +100,12 @@ function unknownBoardsIn(question: string, market: BoardMarket): string[] {
     writtenNamesOf(board).map((name) => text.toLowerCase().indexOf(singularOf(name).toLowerCase())),
   )
   const between = text.slice(Math.min(...places.filter((place) => place >= 0)), Math.max(0, ...places))
-  const [, list = /\p{Script=Han}|^\W*compare\b/iu.test(text) ? text : between] = LISTED_BOARDS.exec(text) ?? []
+  const [, list = /\p{Script=Han}|^\W*(?:compare|how (?:are|is|were|did))\b/iu.test(text) ? text : between] =
+    LISTED_BOARDS.exec(text) ?? []
   const items = list.split(LIST_JOINT)
-  return (items.length > 1 ? items.map((item) => item.replaceAll(AROUND_LIST, '').trim()) : named).filter(
+  return (
+    items.length > 1 ? items.map((item) => item.replaceAll(AROUND_LIST, '').trim().replace(/^the /i, '')) : named
+  ).filter(
     (name) =>
       BOARD_NAME.test(name) &&
       !NO_BOARD_NAME.test(name) &&

@@ -79,7 +79,7 @@ const SHARE_WORDS: Words = {
     'zh-CN':
       '谁持有|谁在持有|持股|持有多少股|拿着|重仓|国家队|养老金|汇金|香港中央结算|还持有|背后老板|大基金|股东|大股东|机构持|基金持',
     'zh-TW': '持股几成|外资持股|法人持',
-    en: 'held by institutions|holding this|hedge funds|founder own|biggest owner|holds most|shareholder|shareholders|holders|who owns|institutional|institutions hold|institutions own|funds hold|funds own|funds that hold|funds that own',
+    en: 'held by institutions|holding this|hedge funds|founder own|biggest owner|holds most|shareholder|shareholders|holders|who owns|who holds|institutional|institutions hold|institutions own|funds hold|funds own|funds that hold|funds that own',
     ja: 'ファンドは|持ってる|株主|機関投資家',
     ko: '들고 ?있|갖고 ?있|국민연금|주주|기관 보유|기관투자자',
   },

@@ -530,6 +530,7 @@ test.each<[string, RegExp]>([
   ['瀚辰银行和白酒哪个强', /^还不清楚问的是哪个标的/],
   ['What happened to the dollar this week?', /^It is not clear which instrument/],
   ['How are banks, liquor and semiconductors today?', /^There is no sector "liquor" here\.\n(?!There)/],
+  ['How are the banks, the liquor and the cars today?', /"liquor"[^]*Banks: [^]*Automobiles: /],
   ['How are banks, liquor and pharma sectors today?', /"liquor"[^]*"pharma"[^]*Banks: /],
   ['白酒板块有哪些股票', /^这里没有「白酒」这个板块/],
   ['银行股有哪些', /^银行共有 \d+ 只股票，涨幅居前的是：昀澜银行 \+2\.13%/],
