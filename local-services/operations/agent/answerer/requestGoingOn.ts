@@ -21,15 +21,7 @@ import { withIndicatorCodes } from './indicatorNames.ts'
 import { namesInQuestion, saysOnlyNames } from './namesInQuestion.ts'
 import { chartsInRequest } from './requests/chartsInRequest.ts'
 import { ALERT, REACHES } from './requests/alertConditions.ts'
-import {
-  certainly,
-  clauseOf,
-  CORRECTS,
-  isTimeframeAlone,
-  QUESTION_END,
-  sortOf,
-  type Clause,
-} from './requests/clauses.ts'
+import { certainly, clauseOf, CORRECTS, isTimeframeAlone, QUESTION_END, type Clause } from './requests/clauses.ts'
 import { CLEARS_CHART } from './requests/indicatorRequests.ts'
 import { indicatorsNamedIn, periodsShown } from './requests/indicatorsInRequest.ts'
 import { namesNothing } from './requests/instrumentsInRequest.ts'
@@ -37,7 +29,7 @@ import { lastAdded, lastDrawings, lastIndicators, lastLine, PLACES } from './req
 import { looksIn, withoutLooks } from './requests/looks.ts'
 import { ALERTS } from './requests/manageAlerts.ts'
 import { requestIn } from './requests/requestIn.ts'
-import { ONE_ALERT } from './requests/spared.ts'
+import { ONE_ALERT, sortOf } from './requests/spared.ts'
 import {
   ADD,
   ALL_VERBS,

@@ -5,13 +5,13 @@ import {
   type ChangeGroup,
 } from '#local-services/operations/agent/actions/changeGroups.ts'
 import type { Proposal } from '#local-services/operations/agent/actions/Proposal.ts'
-import { clausesOf, sortOf } from '#local-services/operations/agent/answerer/requests/clauses.ts'
+import { clausesOf } from '#local-services/operations/agent/answerer/requests/clauses.ts'
 import {
   isForbiddenIn,
   requestIn,
   withoutQuotations,
 } from '#local-services/operations/agent/answerer/requests/requestIn.ts'
-import { KEEPS } from '#local-services/operations/agent/answerer/requests/spared.ts'
+import { KEEPS, sortOf } from '#local-services/operations/agent/answerer/requests/spared.ts'
 import { changesIn, hasChartVerb } from '#local-services/operations/agent/answerer/requests/verbs.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { ToolName } from '#local-services/operations/agent/tools/agentTools.ts'

@@ -39,7 +39,6 @@ import {
   QUESTION_END,
   REASON,
   PLEASE_SHOW,
-  sortOf,
   type Clause,
 } from './clauses.ts'
 import { RequestDetails, type ClauseRequest, type RequestHandler } from './ClauseRequest.ts'
@@ -52,6 +51,7 @@ import {
   KEEPS,
   kindOfOthers,
   namesSome,
+  sortOf,
   sparedBy,
   thingsIn,
   wishIn,

@@ -34,10 +34,10 @@ import {
   type Change,
 } from './verbs.ts'
 import { analysesIn } from './analysesInRequest.ts'
-import { CHART_TYPES, chartTypeIn } from './chartTypesInRequest.ts'
+import { chartTypeIn } from './chartTypesInRequest.ts'
 import { chartsInRequest, placesIn, THE_OTHERS } from './chartsInRequest.ts'
 import { findDrawingType, labelIn } from './drawingsInRequest.ts'
-import { aloneWantedIn, AMONG, CANDLES, cutException, KEEPS, ONE_ALERT, thingsIn, wishIn } from './spared.ts'
+import { aloneWantedIn, AMONG, CANDLES, cutException, KEEPS, ONE_ALERT, sortOf, thingsIn, wishIn } from './spared.ts'
 import { CLEARS_CHART, INDICATORS, ownerOfPeriods } from './indicatorRequests.ts'
 import { areSomeAverages, indicatorsNamedIn, linesCalledIn } from './indicatorsInRequest.ts'
 import { setsNamedParameter, shownIndicator, shownIndicatorsIn } from './indicatorsInRequest.ts'
@@ -47,7 +47,7 @@ import { colorIn, looksIn, withoutLooks } from './looks.ts'
 import { ALERTS, NEW_PRICE, THIS_INSTRUMENT } from './manageAlerts.ts'
 import { UNTIL } from './ClauseRequest.ts'
 import { cutAtVerbs, type Part } from './cutAtVerbs.ts'
-import { namesPanelAlone, SCALES, SWITCHES } from './displayRequests.ts'
+import { SCALES, SWITCHES } from './displayRequests.ts'
 import { withoutGrid } from './layoutRequests.ts'
 import { INTO_IT, NEW_GROUP, WATCHLIST } from './memberRequests.ts'
 import { anyPattern, forbids, requestIn, withoutPoliteness, withoutQuotations } from './requestIn.ts'
@@ -99,11 +99,15 @@ export const REASON = anyPattern(
 const NOT_SHOWN =
   /(?:别|不要|不用|(?<=能|可以|能否|请)不)再?显示了?|\b(?:(?:do|(?:can|could|would|will) you(?: please)?) not|don['’]?t) (?:show|display)\b(?! me)|[をは]?表示しないで|(?:표시하|보여 ?주)지 ?(?:마세요|마|말고)/i
 const NOT_WATCHED = /^(.+?)[也都]?(?:别|不要|不用)再?[放留]?在?自选股?里?了?[\s。！]*$/
-const NOT_ALERTED =
-  /^[\s，]*(?:[让把])?(?:提醒|预警|警示)?[都先也]*(?:别|不要|不用)再?[响吵叫]了?[\s。！]*$|^[\s，]*(?:先|以后|我)?(?:别|不要|不用|不想)再?(?:收到)?(?:提醒|通知)我?了?[\s。！]*$|^\W*(?:do not|don['’]?t) (?:alert|notify|ping|message) me(?: any ?more)?\W*$|^\s*(?:もう)?通知(?:しないで|は?(?:いらない|不要))[\s。]*$|^\s*(?:이제 )?(?:알리지|알려 ?주지|알림 보내지) ?(?:마|말아)\S*\W*$|^\s*알림 그만[\s.]*$/i
-/** "Stop alerting me about AAPL" */
-const NOT_ALERTED_OF =
-  /^\W*(?:stop (?:alert|notify|ping|messag)ing|(?:do not|don['’]?t) (?:alert|notify|ping|message)) me (?:about|on|for) (.+?)(?: any ?more)?\W*$|^[\s，]*先?(?:别|不要|不用)再?(?:提醒|通知)我(.+?)了?[\s。！]*$|^(.+?)の(?:通知|アラート)は?(?:もう)?(?:いらない|不要|やめて|しないで)[\s。]*$|^(.+?) 알림 ?(?:그만|필요 ?없)\S*$|^([^，]+?)[也都]?(?:别|不要|不用)再?(?:提醒|通知)我?了[\s。！]*$|^[\s，]*(?:别|不要|不用)再?在(.+?)(?:提醒|通知)我?了?[\s。！]*$/i
+/** "Don't alert me", and maybe of what. */
+const NOT_ALERTED = anyPattern(
+  '^[\\s，]*(?:[让把])?(?:提醒|预警|警示)?[都先也]*(?:别|不要|不用)再?[响吵叫]了?[\\s。！]*$',
+  '^[\\s，]*(?:先|以后|我)?(?:别|不要|不用|不想)再?(?:收到)?(?:提醒|通知)我?(.*?)了?[\\s。！]*$',
+  '^([^，]+?)[也都]?(?:别|不要|不用)再?(?:提醒|通知)我?了[\\s。！]*$|^[\\s，]*(?:别|不要|不用)再?在(.+?)(?:提醒|通知)我?了?[\\s。！]*$',
+  String.raw`^\W*(?:stop (?:alert|notify|ping|messag)ing|(?:do not|don['’]?t) (?:alert|notify|ping|message)) me(?: (?:about|on|for) (.+?))?(?: any ?more)?\W*$`,
+  '^\\s*(?:もう)?(?:(.+)の)?(?:通知|アラート)は?(?:もう)?(?:しないで|いらない|不要|やめて)[\\s。]*$',
+  '^\\s*(?:이제 )?(?:알리지|알려 ?주지|알림 보내지) ?(?:마|말아)\\S*\\W*$|^\\s*(?:(.+?) )?알림 ?(?:그만|필요 ?없)\\S*$',
+)
 const NO_ALERT =
   /^\W*no alerts?\b|^[\s，]*(?:不用|不要|别)(?:再|加|设)?(?:提醒|预警|通知)|^[\s，]*(?:别|其[他它])的都?(?:不用|不需要)[\s。！]*$|^\s*(?:アラート|通知)は?(?:[い要]らない|不要|なし)|^\s*알[림람]은? ?(?:필요 ?없|없이|안 ?해)/i
 
@@ -126,6 +130,11 @@ export function certainly(kind: ClauseKind): Clause['guesses'] {
   return [{ kind, probability: 1 }]
 }
 
+/** The same clause as a request of this kind, whatever the classifier takes it for. */
+function asking(clause: Omit<Clause, 'guesses'>, kind: ClauseKind, said: Partial<Clause> = {}): Clause {
+  return { ...clause, ...said, guesses: certainly(kind) }
+}
+
 export function clauseOf(text: string, guesses: Clause['guesses']): Clause {
   return { text, guesses, ...cutException(text) }
 }
@@ -139,8 +148,7 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     const bare = withoutLooks(text)
     // "Add OBV in red" adds it, whatever its look is.
     const isAdded = holdsAny(bare, ADD)
-    const said = holdsAny(text, ALERT) ? withoutReasonToTrade(text) : text
-    const guesses = classifyClause(isAdded ? bare : said, catalogue)
+    const guesses = classifyClause(isAdded ? bare : withoutReasonToTrade(text), catalogue)
     // "The 10-day average yellow", but not "the yellow average"
     const [look] = looksIn(text)
     // "Make all three averages red"
@@ -156,10 +164,10 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
   const read = (text: string): Clause => {
     const { things } = cutException(text)
     const guesses = guessesOf(things)
-    const sure = settingIn(things, request) ?? guesses
-    const [sort, sureSort] = [guesses, sure].map(([{ kind } = guesses[0]!]) => kind.split('.')[0])
-    const isKnown = [sureSort, 'panel', 'analysis'].includes(sort)
-    return saidOtherwiseIn(text, request, catalogue) ?? clauseOf(text, isKnown ? guesses : sure)
+    const setting = settingIn(things, request)
+    const isKnown = RegExp(`^(?:panel|analysis|${setting?.split('.')[0]})`).test(guesses[0]!.kind)
+    const otherwise = saidOtherwiseIn(text, request, catalogue)
+    return otherwise ?? clauseOf(text, setting && !isKnown ? certainly(setting) : guesses)
   }
   const parts: Clause[] = []
   const sentences = question.split(SENTENCE_END).filter((sentence) => /[\p{L}\d]/u.test(sentence))
@@ -175,7 +183,7 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
   })
   for (const { text: plain, kept } of pieces) {
     if (kept !== undefined) {
-      parts.push({ text: plain, things: '', spared: kept, guesses: certainly('keep') })
+      parts.push(asking({ text: plain, things: '', spared: kept }, 'keep'))
       continue
     }
     // "추세선 빼고 드로잉 다 지워 줘", "remove everything except the candles and my lines", but not "RSI 빼고 MACD 넣어 줘"
@@ -191,7 +199,7 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     const isApart = ({ left, sign, right }: Joint) => {
       // "Alert me at 2300 | weekly"
       const isScale = holdsAny(right, ...SCALES) && saysOnly(right, ...SCALES, AXIS)
-      const isOfChart = isPriceAlert(left) && (isScale || isTimeframeAlone(right))
+      const isOfChart = (isScale || isTimeframeAlone(right)) && isPriceAlert(left)
       // "What is MACD, | add it"
       const isOnIt = changesIn(right).length > 0 && saysOnly(right, ...ALL_VERBS)
       const isAsked = isOnIt && /[,，]/.test(sign) && WHAT_IS.test(left) && changesIn(left).length === 0
@@ -246,7 +254,8 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
   const areDrawingsNamed = parts.some(({ text }) => text !== candles && findDrawingType(text) !== undefined)
   const found = parts.flatMap((clause) => {
     // "Just the candles, hide my lines"
-    if (clause.text === candles) return clause.guesses[0]!.kind === 'draw.remove' && areDrawingsNamed ? [] : clause
+    const areLines = clause.guesses[0]!.kind === 'draw.remove' && clause.meant === 'remove'
+    if (clause.text === candles) return areLines && areDrawingsNamed ? [] : clause
     const all = candles ? perSort({ ...clause, spared: 'candles' }, request) : []
     return all.length > 0 ? all : clause
   })
@@ -261,43 +270,40 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     // "Alerts gone, lines stay"
     const goes = GONE.test(clause.text) && [before, found[index + 1]].some((one) => one && KEEPS.test(one.text))
     const sort = goes ? sortOf(clause.text, request) : undefined
-    if (sort)
-      return { ...clause, things: clause.things.replace(GONE, ' '), meant: 'remove', ...toChange(sort, 'remove') }
+    if (sort) return asking(clause, `${sort}.remove`, { things: clause.things.replace(GONE, ' '), meant: 'remove' })
     // "Add it to my watchlist, no alerts"
     const isNotAdded = before && /add$|open$/.test(before.guesses[0]!.kind) && NO_ALERT.test(clause.text)
-    if (isOnlySpared || isNotAdded) return { ...clause, meant: undefined, guesses: certainly('keep') }
+    if (isOnlySpared || isNotAdded) return asking(clause, 'keep', { meant: undefined })
     // "KDJ는 보이고 RSI는 숨겨": alone, the first part would ask for a figure.
     const isOtherHidden = [before, found[index + 1]].some((one) => one && visibilityAskedIn(one.text) === false)
     const isShown = /^(?:question|indicator\.change)$/.test(clause.guesses[0]!.kind) && visibilityAskedIn(clause.text)
     const namesIndicator = namesIndicatorIn(withIndicatorNames(clause.text), request)
     if (isOtherHidden && isShown && requestIn(clause.text) && namesIndicator)
-      return { ...clause, meant: 'show', guesses: certainly('indicator.hide') }
+      return asking(clause, 'indicator.hide', { meant: 'show' })
     // "Add MACD, but not the histogram"
     const [added = ''] =
       before?.guesses[0]!.kind === 'indicator.add' ? indicatorsNamedIn(before.text, request.indicators) : []
     if (forbids(clause.text) && changesIn(clause.text).length === 0 && linesCalledIn(clause.text, added).length > 0)
-      return { ...clause, things: `${added} ${clause.text}`, meant: 'hide', guesses: certainly('indicator.hide') }
-    const last = clauses.at(-1)
+      return asking(clause, 'indicator.hide', { things: `${added} ${clause.text}`, meant: 'hide' })
     // "Explain the MACD and add it", "我的画线呢，调出来"
     const asked = before && asks(before) ? withIndicatorNames(before.text) : ''
     const areDrawings = findDrawingType(asked) !== undefined && visibilityAskedIn(clause.text) === true
     const spokenOf = indicatorsNamedIn(asked, request.indicators).join(' ') || (areDrawings ? 'lines' : '')
     if (spokenOf && hasVerb(clause.text) && namesNothing(clause.text, ...ALL_VERBS, RegExp(SHOWS, 'gi')))
       return { ...read(`${clause.text} ${spokenOf}`), text: clause.text }
-    const other = (before && otherThan(before, clause, request)) ?? (last && sameAs(last, clause, request))
-    if (other) return other
+    const same = before && sameAs(clauses.at(-1)!, clause, request)
+    if (same) return same
     // "15m, MACD, alert me above 2100": beside a request, a mere name asks for it to be shown.
     const isBesideRequest = found.some((one) => one.text !== clause.text && !asks(one))
     // "AAPL 15m, no indicators"
-    if (isBesideRequest && isToBeShown(clause.text, request, catalogue))
-      return { ...clause, guesses: certainly('chart.timeframe') }
+    if (isBesideRequest && isToBeShown(clause.text, request, catalogue)) return asking(clause, 'chart.timeframe')
     const isWanted = isBesideRequest || PLEASE_SHOW.test(clause.text)
     if (isWanted && isNameAlone(clause.text, catalogue) && namesMissingIndicator(clause.text, request))
-      return { ...clause, guesses: certainly('indicator.add') }
+      return asking(clause, 'indicator.add')
     // "周线，不要均线", "换成MACD不要RSI"
     const beside = [before, found[index + 1]].filter((one) => one !== undefined)
     const [kind] = beside.flatMap((one) => kindAfter(one, clause, request, catalogue) ?? [])
-    return kind ? { ...clause, guesses: certainly(kind) } : clause
+    return kind ? asking(clause, kind) : clause
   }
   for (const [index, clause] of found.entries()) {
     clauses.push(readBesideOthers(clause, index))
@@ -309,7 +315,7 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
   })
   const stays = clauses.map(({ text, guesses, spared }) => (guesses[0]!.kind === 'keep' ? text : spared))
   if (cleared && stays.some((text) => sortOf(text, request) === 'draw' && findDrawingType(text)))
-    clauses.push({ ...cleared, things: 'all drawings', isForAll: true, ...toChange('draw', 'remove'), meant: 'remove' })
+    clauses.push(asking(cleared, 'draw.remove', { things: 'drawings', isForAll: true, meant: 'remove' }))
   return clauses
 }
 
@@ -319,19 +325,17 @@ const AVERAGES =
   /均[线線]|移[动動]平均[线線]?|이평선|이동평균선?|(?<!\d)\d+\s*[日天周週月]|\b(?:(?:simple|exponential|moving|days?|weeks?|\d+-day) ?)*averages?\b/gi
 
 /** What a text asks for that names nothing but what a chart can show: "거래량은 빼 줘", "把KD拿掉", "the others on weekly". */
-function settingIn(text: string, request: TurnRequest): Clause['guesses'] | undefined {
+function settingIn(text: string, request: TurnRequest): ClauseKind | undefined {
   const isGone = turnsOff(text)
-  const isAsked = isGone || hasVerb(text) || holdsAny(text, OTHERS)
-  if (forbids(text) || !isAsked || holdsAny(text, CHART_TYPES)) return undefined
-  if (holdsAny(text, ...SWITCHES) && saysOnly(text, ...SWITCHES, ...ALL_VERBS)) return certainly('chart.view')
-  const rest = withoutWords(withoutLooks(text), ADD, REMOVE, GO, SET, OTHERS)
+  if (forbids(text) || !(isGone || hasVerb(text) || holdsAny(text, OTHERS))) return undefined
+  if (holdsAny(text, ...SWITCHES) && saysOnly(text, ...SWITCHES, ...ALL_VERBS)) return 'chart.view'
   // "加季线" adds an average.
   const isAdded = /加|\badd\b|追加|추가/i.test(text)
-  if (!isGone && !isAdded && isTimeframeAlone(withoutWords(text, OTHERS))) return certainly('chart.timeframe')
-  const named = withIndicatorNames(rest)
+  if (!isGone && !isAdded && isTimeframeAlone(withoutWords(text, OTHERS))) return 'chart.timeframe'
+  const named = withIndicatorNames(withoutWords(withoutLooks(text), ADD, REMOVE, GO, SET, OTHERS))
   const others = withoutIndicators(named).replaceAll(/\d+/g, ' ')
   if (!namesIndicatorIn(named, request) || !saysOnly(others, /\b(?:on|off)\b/gi)) return undefined
-  return isGone ? toChange('indicator', HIDES.test(text) ? 'hide' : 'remove').guesses : certainly('indicator.add')
+  return isGone ? 'indicator.remove' : 'indicator.add'
 }
 
 export function isTimeframeAlone(text: string): boolean {
@@ -339,16 +343,16 @@ export function isTimeframeAlone(text: string): boolean {
   return timeframe !== undefined && namesNothing(rest)
 }
 
+function namesTimeframesAlone(text: string): boolean {
+  const { timeframe, rest } = takeTimeframe(withoutGrid(text))
+  return timeframe !== undefined && (namesNothing(rest, GO) || namesTimeframesAlone(rest))
+}
+
 const CONDITION_ALONE =
   /^\W*(?:if|when|once|unless|as soon as|tomorrow)\b|^[\s，]*(?:如果|要是|一旦|万一|等(?!等|会|下))|(?:たら|れば|면)\s*$/i
 /** "除|左图外全部换成周线", "all charts but | the left one", "…, on the left chart | put a line at 1500" */
 const UNFINISHED =
   /^\W*(?:should|shall|must) (?:I|we)\b|\b(?:must|may|should|shall|do|does)\s*$|^\W*(?:except|apart from|other than)\b[^,]*$|的时候\s*$|(?<![清删移解去削消除])除\s*$|\b(?:all|every) charts?(?: but)?\s*$|(?:,|\band|\bthen) on the (?:left|right)(?: chart| one)?\s*$|[가-힣a-z](?:[와과]|이?랑)$|(?:\ban?|[一个][条根])\s*$/i
-
-function namesTimeframesAlone(text: string): boolean {
-  const { timeframe, rest } = takeTimeframe(withoutGrid(text))
-  return timeframe !== undefined && (namesNothing(rest, GO) || namesTimeframesAlone(rest))
-}
 
 /** "Put the left", "and the right one" */
 function namesChartAlone(text: string, request: TurnRequest): boolean {
@@ -385,8 +389,7 @@ function saysNothing(text: string): boolean {
 function isOfSameAlert({ left, right }: Joint, catalogue: Catalogue): boolean {
   const isCondition = (part: string) => {
     const isPriceOf = isNameAlone(part.replaceAll(WELL_KNOWN, ' ').replace(/で$/, ''), catalogue)
-    const waits = isPriceOf || WAITS.test(part) || holdsAny(part, ABOVE, BELOW, REACHES)
-    return waits && pricesIn(part).length > 0 && changesIn(part).length === 0
+    return (isPriceOf || WAITS.test(part)) && pricesIn(part).length > 0 && changesIn(part).length === 0
   }
   if (holdsAny(left, ALERT)) {
     const isFirst = left.search(ALERT) < left.search(/\d/)
@@ -417,49 +420,35 @@ const OF_LOOKS = /调|用|一?点|颜?色|线条?|\b(?:colou?r|line)\b|[색선]/
 /** Alone, "alerts gone" may only tell what has happened. */
 const GONE = /(?<!\b(?:is|are|was|were|have|has) )\bgone\W*$/i
 
-/** "Hide the volume, the grid too", "别删画线，提醒也是": what has no verb of its own shares that of the clause before. */
+/**
+ * "Hide the volume, the grid too", "别删画线，提醒也是", "don't remove RSI, only KDJ": what has no verb of its own shares that of
+ * the clause before.
+ */
 function sameAs(before: Clause, clause: Clause, request: TurnRequest): Clause | undefined {
-  if (!TOO.test(clause.text) || hasVerb(clause.text.replace('画线', ' ')) || forbids(clause.text)) return undefined
-  if (!before.meant && forbids(before.text)) return { ...clause, guesses: certainly('keep') }
-  // "还有几个画线" asks how many there are.
-  if (requestIn(clause.text) === undefined || /几|多少|몇|いくつ|何[本個]/.test(clause.text)) return clause
-  const change = before.meant ?? changeAskedBy(before.guesses[0]!.kind, before.things)
-  // Only alerts can pause.
-  const meant = change === 'pause' ? 'hide' : change
-  if (meant !== 'remove' && meant !== 'hide') return undefined
+  const { text } = clause
+  const isForbidden = !before.meant && forbids(before.text)
+  const isOther = isForbidden && ONLY_THIS.test(text)
+  if ((!isOther && !TOO.test(text)) || hasVerb(text.replace('画线', ' ')) || forbids(text)) return undefined
   const things = clause.things.replace(TOO, ' ')
-  if (isTimeframeAlone(things)) return { ...clause, guesses: certainly('chart.timeframe') }
-  const kind = hidingOf(things, request)
-  return (
-    kind && {
-      ...clause,
-      things,
-      meant,
-      guesses: certainly(meant === 'remove' ? (kind.replace('hide', 'remove') as ClauseKind) : kind),
-    }
-  )
+  const kind = kindOf(things, request)
+  if (isForbidden && !isOther) return kind && asking(clause, 'keep')
+  // "还有几个画线" asks how many there are.
+  if (requestIn(text) === undefined || /几|多少|몇|いくつ|何[本個]/.test(text)) return clause
+  const asked = before.meant ?? changeAskedBy(before.guesses[0]!.kind, before.things)
+  const change = isOther ? wishIn(before.text).from[0] : asked
+  // Only alerts can pause.
+  const meant = change === 'pause' && kind !== 'alert.remove' ? 'hide' : change
+  return kind && meant && /remove|hide|pause/.test(meant) ? asking(clause, kind, { things, meant }) : undefined
 }
 const TOO =
   /^[\s，]*(?:还有|以及|连同)|也(?:是|一样|一起)?[\s。！]*$|\b(?:also|too|as well)\b|も(?:です|同じ)?[\s。]*$|(?<=[가-힣])도(?:요| 같이)?[\s.]*$/i
 
-/** What a request is that hides such things. A crosshair is no line of the user's. */
-function hidingOf(things: string, request: TurnRequest): ClauseKind | undefined {
+/** What a request is that removes or hides such things. A crosshair is no line of the user's. */
+function kindOf(things: string, request: TurnRequest): ClauseKind | undefined {
   if (holdsAny(things, ...SWITCHES)) return 'chart.view'
   if (analysesIn(things).wanted.length > 0) return 'analysis.show'
   const sort = sortOf(things, request)
-  return sort && toChange(sort, 'hide').guesses[0]!.kind
-}
-
-/** Each sort of things has a handler of its own. */
-type Sort = 'alert' | 'draw' | 'indicator'
-
-export function sortOf(text: string, { indicators }: TurnRequest): Sort | undefined {
-  if (indicatorsNamedIn(text, indicators).length > 0 || holdsAny(text, INDICATORS)) return 'indicator'
-  return holdsAny(text, ALERTS) ? 'alert' : findDrawingType(text) === undefined ? undefined : 'draw'
-}
-
-export function toChange(sort: Sort, change: Change | undefined): Pick<Clause, 'guesses'> {
-  return { guesses: certainly(sort === 'alert' || change === 'remove' ? `${sort}.remove` : `${sort}.hide`) }
+  return sort && `${sort}.remove`
 }
 
 /** "Clear all drawings and indicators", "delete my alerts and lines" */
@@ -473,30 +462,25 @@ function perThing(clause: Clause, request: TurnRequest, catalogue: Catalogue): C
   const change = isSeen || HIDES.test(things) ? meant : 'remove'
   // "Remove every line and alert for AAPL", "删掉AAPL的线和提醒"
   const [owner = ''] = /\b(?:for|on|of) (?:(?! and )[^,])+$|^[^和与跟及、，]+的/i.exec(things) ?? []
-  const isWhose = namesInstrument(owner, catalogue) || holdsAny(owner, THIS_INSTRUMENT)
-  const whose = isWhose ? owner : ''
-  const parts = new Map<Sort | 'view' | undefined, { things: string; isForAll: boolean }>()
+  const whose = namesInstrument(owner, catalogue) || holdsAny(owner, THIS_INSTRUMENT) ? owner : ''
+  const parts = new Map<ClauseKind, { things: string; isForAll: boolean }>()
   for (const part of isSeen || clause.meant || holdsAny(things, REMOVE) ? things.split(LIST) : []) {
-    const isNamed = namesIndicatorIn(part, request)
-    // "Hide the grid and the RSI"
-    const sort = sortOf(part, request) ?? (holdsAny(part, ...SWITCHES) ? 'view' : undefined)
-    const others = parts.get(sort)?.things ?? ''
-    const owned = sort === 'indicator' || part.includes(whose) ? part : `${part} ${whose}`
-    if (sort) parts.set(sort, { things: `${others} ${owned}`, isForAll: sort === 'indicator' && !isNamed })
+    const kind = kindOf(part, request)
+    const isIndicator = kind?.startsWith('indicator') ?? false
+    const owned = isIndicator || part.includes(whose) ? part : `${part} ${whose}`
+    const isForAll = isIndicator && !namesIndicatorIn(part, request)
+    if (kind) parts.set(kind, { things: `${parts.get(kind)?.things ?? ''} ${owned}`, isForAll })
   }
   // "I want only RSI and MACD", of which the chart lacks one.
-  const wanted =
-    clause.isForAll || PREFERS.test(clause.text) ? indicatorsNamedIn(clause.spared, request.indicators) : []
+  const wanted = clause.isForAll ? indicatorsNamedIn(clause.spared, request.indicators) : []
   const missing = wanted.filter((id) => namesMissingIndicator(id, request))
-  if (missing.length > 0) {
-    const added = clauseOf(clause.spared, certainly('indicator.add'))
-    return [missing.length < wanted.length ? { ...added, things: missing.join(', ') } : added, clause]
-  }
+  const added = clauseOf(
+    missing.length < wanted.length ? missing.join(', ') : clause.spared,
+    certainly('indicator.add'),
+  )
+  if (missing.length > 0) return [{ ...added, text: clause.spared }, clause]
   if (parts.size < 2) return [clause]
-  return [...parts].map(([sort, part]) => {
-    const guesses = sort === 'view' ? certainly('chart.view') : toChange(sort!, change).guesses
-    return { ...clause, ...part, meant: change, guesses }
-  })
+  return [...parts].map(([kind, part]) => asking(clause, kind, { ...part, meant: change }))
 }
 
 /** "Bring it all back", "hide everything but the candles": one for each sort of things that the chart has. */
@@ -514,24 +498,14 @@ function perSort(clause: Clause, { indicators, userDrawings }: TurnRequest): Cla
   // Of what the agent has drawn, the question says nothing.
   const shown = { indicator: indicators?.active, draw: way === 'remove' ? [{}] : userDrawings?.drawings }
   const sorts = (['indicator', 'draw'] as const).filter((sort) => shown[sort]?.some(isMeant))
-  const besides = thingsIn(spared).join(', ')
-  return sorts.map((sort) => {
-    const all = `${way} all ${sort === 'draw' ? 'drawings' : 'indicators'}`
-    return { ...clause, things: all, spared: besides, meant: way, isForAll: true, ...toChange(sort, way) }
-  })
+  const said = { spared: thingsIn(spared).join(', '), meant: way, isForAll: true } as const
+  return sorts.map((sort) =>
+    asking(clause, `${sort}.remove`, { ...said, things: sort === 'draw' ? 'drawings' : 'indicators' }),
+  )
 }
 
 const THINGS = anyWord('东西|things|stuff|もの|物|있는|것들?|거')
 const ON_CHART = /\bchart\b|图[上里中表]|チャート|차트/i
-
-/** "Don't remove RSI, only KDJ" wants the same to be done to something else. */
-function otherThan(forbidden: Clause, clause: Clause, request: TurnRequest): Clause | undefined {
-  const isOther = ONLY_THIS.test(clause.text) && changesIn(clause.text).length === 0 && !visibilityAskedIn(clause.text)
-  if (!isOther || forbidden.meant || !forbids(forbidden.text)) return undefined
-  const [meant] = wishIn(forbidden.text).from
-  const sort = sortOf(clause.text, request)
-  return meant && sort && { ...clause, meant, ...toChange(sort, meant) }
-}
 
 const SUFFICES =
   /就[行好够]|够了|可以了|只[要看用留]|\b(?:just|only|enough|fine|all I (?:need|want))\b|だけ|[가-힣]만(?=\s)|충분/i
@@ -546,7 +520,7 @@ const SHOWN_ON = /\b(?:on|in|at|to|with|one)\b|[放看の]|에/gi
 /** What a clause asks for that leaves out what the one before has said. */
 function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalogue: Catalogue): ClauseKind | undefined {
   const { text } = clause
-  if (clause.meant || requestIn(text) === undefined || REST.test(before.text)) return undefined
+  if (clause.meant || requestIn(text) === undefined) return undefined
   const [{ kind }] = before.guesses as [Guess<ClauseKind>]
   // "Add MACD and two averages, 30 and 60"
   const isAverage = holdsAny(text, AVERAGES) && saysOnly(text.replaceAll(AVERAGES, ' '), PERIODS)
@@ -566,9 +540,8 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   if (isThatAlert && kind === 'alert.change' && NEW_PRICE.test(text)) return kind
   if (isThatAlert && takesAway(text)) return holdsAny(text, PAUSE) ? 'alert.pause' : 'alert.remove'
   // "Alert me at 2200. And at 1900."
-  if (kind === 'alert.add' && pricesIn(text).length > 0) {
-    return namesNothing(text.replaceAll(PRICE, ' '), ALERT, ABOVE, BELOW, REACHES) ? kind : undefined
-  }
+  const besides = text.replaceAll(PRICE, ' ')
+  if (kind === 'alert.add' && besides !== text && namesNothing(besides, ALERT, ABOVE, BELOW, REACHES)) return kind
   // "把AAPL从自选里去掉，加上BTC"
   const plain = text.replace(INTO_IT, ' ').replaceAll(/^[\s，]*[再还也换]|进来|(?:줘요?|주세요)\W*$/g, ' ')
   const names = withoutWords(plain, ADD, REMOVE)
@@ -612,16 +585,15 @@ function onlyIn(text: string, request: TurnRequest, catalogue: Catalogue): Claus
   const alone = aloneWantedIn(text)
   if (alone === '') return undefined
   const clause = { text, things: text, spared: '' }
-  if (isOneChart(alone, request)) return { ...clause, meant: 'change', guesses: certainly('chart.layout') }
+  if (isOneChart(alone, request)) return asking(clause, 'chart.layout', { meant: 'change' })
   const named = withIndicatorNames(text)
   const [id = '', ...others] = indicatorsNamedIn(named, request.indicators)
   // "只留一条均线" doesn't say which.
-  if (areSomeAverages(named, request.indicators))
-    return { ...clause, meant: 'remove', ...toChange('indicator', 'remove') }
+  if (areSomeAverages(named, request.indicators)) return asking(clause, 'indicator.remove', { meant: 'remove' })
   // "Keep only the 20 and 60 day averages" sets exactly these, and leaves other indicators alone.
   const havePeriods = /\d/.test(alone) && 'periods' in (INDICATOR_META_MAP.get(id)?.defaultParams ?? {})
   if (havePeriods && others.length === 0 && !REST.test(text))
-    return { ...clause, meant: 'change', guesses: certainly('indicator.change') }
+    return asking(clause, 'indicator.change', { meant: 'change' })
   const sort = CANDLES.test(alone) ? 'indicator' : sortOf(text, request)
   // "只看K线" is only for now.
   const meant = /[看显]|\b(?:see|show|display)\b|見|表示|보|표시/i.test(text) ? 'hide' : 'remove'
@@ -632,7 +604,7 @@ function onlyIn(text: string, request: TurnRequest, catalogue: Catalogue): Claus
   // "Just show hollow candles" asks for that type of chart.
   const isType = (chartTypeIn(alone, { isAsked: false }) ?? 'candle') !== 'candle'
   if (!sort || hidesNone || isType || (id && !isNameAlone(alone.replace(CANDLES, ' '), catalogue))) return undefined
-  return { text, things: id ? '' : `${meant} all`, spared: alone, meant, isForAll: true, ...toChange(sort, meant) }
+  return asking(clause, `${sort}.remove`, { things: id ? '' : `${meant} all`, spared: alone, meant, isForAll: true })
 }
 
 function isOneChart(text: string, request: TurnRequest): boolean {
@@ -642,9 +614,8 @@ function isOneChart(text: string, request: TurnRequest): boolean {
 
 /** What a text asks for that says what is not wanted, or what alone is. */
 function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogue): Clause | undefined {
-  const asks = (kind: ClauseKind, meant: Change, said: Partial<Clause> = {}): Clause => {
-    return { text, things: text, spared: '', guesses: certainly(kind), meant, ...said }
-  }
+  const clause = { text, things: text, spared: '' }
+  const asks = (kind: ClauseKind, meant: Change, said: Partial<Clause> = {}) => asking(clause, kind, { meant, ...said })
   // "2100的提醒取消，改成2200", "Alert me at 2150 instead of 2100"
   const instead = holdsAny(text, ALERT) ? INSTEAD_OF_PRICE.exec(text)?.slice(1).toReversed() : undefined
   const prices = MOVES_ALERT.test(text) ? pricesIn(text) : (instead ?? [])
@@ -652,9 +623,9 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   // "Remove the 50", "把5和10隐藏"
   const things = unwantedThingIn(text)
   const owner = ownerOfPeriods(things ? `remove ${things}` : text, request.indicators)
-  const isGone = things !== '' || (!HIDES.test(text) && !visibilityAskedIn(text))
-  const { guesses } = toChange('indicator', isGone ? 'remove' : 'hide')
-  if (owner) return { ...clauseOf(text, guesses), things: `${owner} ${text}`, ...(things && { meant: 'remove' }) }
+  const { things: besides, spared } = cutException(text)
+  const meant = things ? 'remove' : undefined
+  if (owner) return asking(clause, 'indicator.remove', { things: `${owner} ${text}`, spared, meant })
   // "Not RSI, MACD"
   const [, old = '', wanted = ''] = /^\W*not (?:the )?([^,]+), ?([^,]+)$/i.exec(text) ?? []
   if ([old, wanted].every((name) => namesIndicatorIn(name, request) && isNameAlone(name, catalogue)))
@@ -664,30 +635,24 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
     return asks('indicator.remove', 'remove', { things: other, spared: preferred })
   const only = onlyIn(text, request, catalogue)
   if (only) return only
-  const { things: besides } = cutException(text)
   // "Make the averages red, except the 20": alone, it takes nothing away.
-  if (
-    besides === '' &&
-    /^\W*(?:except|xcept|exept|excpet|apart|除|\S+除外)/i.test(text) &&
-    changesIn(text).length === 0
-  )
-    return clauseOf(text, certainly('keep'))
+  if (besides === '' && LEAVES_OUT.test(text) && changesIn(text).length === 0) return asking(clause, 'keep', { spared })
   // "Without volume and with Bollinger bands", "RSI都不要，MACD要"
   const along = /^\W*with (.+)$|^[\s，]*(.+?)要[\s。]*$/i.exec(text)?.slice(1).find(Boolean) ?? ''
   if (namesMissingIndicator(along, request) && isNameAlone(along, catalogue))
     return asks('indicator.add', 'show', { things: along })
-  // "明日まで通知しないで"
+  // "明日まで通知しないで", "stop alerting me about AAPL"
   const [until = ''] = UNTIL.exec(text) ?? []
-  if (NOT_ALERTED.test(text.replace(until, ' '))) return asks('alert.pause', 'pause', { things: until })
-  const alerted = NOT_ALERTED_OF.exec(text)?.slice(1).find(Boolean) ?? ''
-  if (namesInstrument(alerted, catalogue) || pricesIn(alerted).length > 0)
-    return asks('alert.pause', 'pause', { things: `alerts ${alerted}` })
+  const [isQuiet, ...quiet] = NOT_ALERTED.exec(text.replace(until, ' ')) ?? []
+  const alerted = quiet.find(Boolean) ?? ''
+  if (isQuiet && (alerted === '' || namesInstrument(alerted, catalogue) || pricesIn(alerted).length > 0))
+    return asks('alert.pause', 'pause', { things: `${until} ${alerted && `alerts ${alerted}`}` })
   // "右边的图不要了"
   if (isOneChart(things, request)) return asks('chart.layout', 'remove', { things })
   // "别显示成交量", and also "不要网格"
   const isHidden = NOT_SHOWN.test(text)
   const hidden = isHidden ? text.replace(NOT_SHOWN, ' ') : things
-  const kind = hidingOf(hidden, request)
+  const kind = kindOf(hidden, request)
   if (kind && (isHidden || kind === 'chart.view')) return asks(kind, 'hide', cutException(hidden))
   const isIndicator = isNameAlone(things.replace(/^\s*[那这][条个]/, ''), catalogue)
   const areAll = holdsAny(things, INDICATORS, OTHERS) && saysOnly(things, INDICATORS, OTHERS)
@@ -696,18 +661,15 @@ function saidOtherwiseIn(text: string, request: TurnRequest, catalogue: Catalogu
   // "No more alerts please" asks to be left alone, and not for all of them to be deleted.
   const isAtPrice = holdsAny(things, ABOVE, BELOW) && pricesIn(things).length > 0
   if (holdsAny(things, ALERTS) || isAtPrice)
-    return saysOnly(things, ALERTS) && !THAT_ONE.test(things)
-      ? asks('alert.pause', 'pause', { things })
-      : asks('alert.remove', 'remove', { things })
+    return asks('alert.remove', saysOnly(things, ALERTS) && !THAT_ONE.test(things) ? 'pause' : 'remove', { things })
   // "自选里的AAPL不要了", "原油别放自选了"
   const watched = NOT_WATCHED.exec(text)?.[1] ?? (/自选/.test(things) ? things : '')
   if (namesInstrument(watched, catalogue)) return asks('watch.remove', 'remove', { things: watched })
-  if (namesPanelAlone(things)) return asks('panel', 'hide', { things })
   // "600那条线不要了"
   if (!namesDrawingsAlone(things, request)) return undefined
   // A screenshot is to be without them for now.
   const way = /^\W*(?:(?:no|without) [a-z]+\W*$|不带|无)|なし|없이/i.test(text) ? 'hide' : 'remove'
-  return asks(`draw.${way}`, way, { things })
+  return asks('draw.remove', way, { things })
 }
 
 function hasVerb(text: string): boolean {
@@ -716,6 +678,7 @@ function hasVerb(text: string): boolean {
   return asksForAlert || changesIn(text).length > 0 || visibilityAskedIn(text) !== undefined
 }
 
+const LEAVES_OUT = /^\W*(?:except|xcept|exept|excpet|apart|other than|besides|除|\S*(?:除外|以外|不算|제외하고))/i
 /** "I need RSI and KDJ, not the averages" */
 const PREFERS = /^\W*I (?:need|want) ([^.]+?)[,，\s]+not the ([^,.]+)\W*$/i
 

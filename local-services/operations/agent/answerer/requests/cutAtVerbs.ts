@@ -101,9 +101,7 @@ function placeBetween(sentence: string, verb: RegExpExecArray, others: readonly 
   const last = between.split(END).at(-1)!
   if (last !== between) return next.index - last.length
   if (!ENDS_WITH_VERB.test(sentence) && BEGINS.test(between)) return start + between.search(BEGINS)
-  // "Leave the scale linear"
-  const isOfVerb = verb.groups!['stays'] && /\S/.test(between)
-  if (next.groups!['setting']) return isOfVerb ? undefined : next.index
+  if (next.groups!['setting']) return next.index
   const isEnded =
     /我了?$/.test(verb[0]) || (names(sentence.slice(0, verb.index).slice(-REACH)) && !/[成到为]$/.test(verb[0]))
   const isBlank = /^\s/.test(between) && /\p{Script=Han}$/u.test(verb[0])
@@ -125,11 +123,11 @@ function partOf(text: string, beside: string): Part {
   const areTwoThings = kept.split(EACH).filter(names).length > 1
   // "Keep only the RSI" asks for the others to go, unless a part beside it says what is to go.
   const isAlone = aloneWantedIn(text) !== '' && !takesAway(beside) && !ANY_UNWANTED.test(beside)
-  const isRequest = areTwoThings || asksMore || isForbidden || CANDLES.test(kept) || isAlone
-  if (kept === text || !names(kept) || isRequest) return { text }
-  // "The right one stays": its place is known by the whole sentence.
+  const isRequest = areTwoThings || asksMore || isForbidden || isAlone
   const isBeside = /[\p{L}\d]/u.test(withoutQuotations(beside))
-  return isBeside ? { text, kept: placesIn(text).length > 0 ? text : kept } : { text }
+  if (kept === text || isRequest || !isBeside) return { text }
+  // "The right one stays": its place is known by the whole sentence.
+  return { text, kept: placesIn(text).length > 0 ? text : kept }
 }
 
 function isAsked(text: string): boolean {

@@ -19,7 +19,7 @@ import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { findNamed, LENGTH_OF_TIME, listedInstrumentsIn, namesNothing, namesUnlisted } from './instrumentsInRequest.ts'
 import { changeSettings, NEW_CHARTS } from './settingsRequests.ts'
 import { ALERTS } from './manageAlerts.ts'
-import { ALL_VERBS, choicesIn, GO, hasChartVerb, REPLACES, saysOnly, turnsOff } from './verbs.ts'
+import { choicesIn, GO, hasChartVerb, REPLACES, turnsOff } from './verbs.ts'
 
 /** "SOL/BTC" is neither of the two. */
 const PAIR = /(?<![a-z\d])[a-z]{2,6}\/[a-z]{2,6}(?![a-z\d])/i
@@ -281,10 +281,6 @@ export const openPanel: RequestHandler = async (answering, { text, change }) => 
 }
 
 /** Whether a text names a panel and says nothing besides. */
-export function namesPanelAlone(text: string): boolean {
-  const row = panelIn(text)
-  return row !== undefined && saysOnly(text, row.words, ...ALL_VERBS)
-}
 
 const isScale = ({ change }: Row) => change(true).what === 'scale'
 

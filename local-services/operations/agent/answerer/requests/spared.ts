@@ -8,7 +8,7 @@ import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { Spared } from './ClauseRequest.ts'
 import { areAgentsDrawings, findDrawingType, isDrawingOf, ONE_OF_THEM, OWN, wordsFor } from './drawingsInRequest.ts'
 import { INDICATORS } from './indicatorRequests.ts'
-import { areSomeAverages, indicatorsNamedIn, linesNamedIn, periodsNamedIn, shownNames } from './indicatorsInRequest.ts'
+import { areSomeAverages, indicatorsNamedIn, linesNamedIn, periodsNamedIn } from './indicatorsInRequest.ts'
 import { listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 import { ALERTS, THIS_INSTRUMENT, waitsFor } from './manageAlerts.ts'
 import { takenAwayBy } from './requestKinds.ts'
@@ -29,7 +29,6 @@ const EXCEPTION = anyPattern(
   String.raw`[\s,，]*(?:只[留保剩]|但是?保留)[留着下]?\s*(.+)$`,
   // "Remove the KDJ instead of the RSI"
   String.raw`(?<=\b(?:remove|delete|hide|clear|close)\b.{1,40}) (?:instead of|rather than) (.+)$`,
-  String.raw`(?<=[删去关][掉除]?.{1,20})而?不是(.+)$`,
   String.raw`[\s,，]*([^\s,，]{1,30}?)的?(?:除外|不算|(?:[은는만] ?)?빼고)$`,
   String.raw`^\W*(?:(?:except|xcept|exept|excpet)(?: for)?|apart from|other than|besides|excluding)\s+(.+),`,
   String.raw`^\W*(?:except(?: for)?|apart from|other than)\s+(.+?)\s+(?=${ANY_CHANGE})`,
@@ -152,23 +151,19 @@ export function sparedBy(answering: Answering, wishes: readonly Wish[], kind: Cl
   // Of averages that share an indicator, one may stay as it is while the others change.
   const averages = (indicators?.active ?? []).flatMap(({ id: indicatorId = '' }) => {
     const texts = wishes.flatMap(({ text }) => {
-      const named = indicatorsNamedIn(text, indicators)
-      return named.length === 0 || named.includes(indicatorId) ? text : []
+      const ids = indicatorsNamedIn(text, indicators)
+      return ids.length === 0 || ids.includes(indicatorId) ? text : []
     })
     const periods = new Set(texts.flatMap((text) => periodsNamedIn(text, indicatorId, indicators) ?? []))
     return periods.size > 0 ? { indicatorId, params: { periods: [...periods] } } : []
   })
-  const waitedFor = parts.flatMap((part) => indicatorsNamedIn(part, indicators))
+  const named = parts.flatMap((part) => indicatorsNamedIn(part, indicators))
   // "Except the RSI one" is about an alert, and "keep the RSI" about the chart.
   const isOneAlert =
-    waitedFor.length > 0 &&
+    named.length > 0 &&
     wishes.some(({ text, of = '' }) => of.startsWith('alert') || holdsAny(text, ALERTS) || ONE_ALERT.test(text))
   return {
-    indicators: parts.flatMap((part) => {
-      const areAll = holdsAny(part, INDICATORS) && namesNothing(part, INDICATORS, OWN)
-      if (areAll) return shownNames(indicators)
-      return indicatorsNamedIn(part, indicators).filter((id) => averages.every(({ indicatorId }) => indicatorId !== id))
-    }),
+    indicators: named.filter((id) => averages.every(({ indicatorId }) => indicatorId !== id)),
     averages,
     drawingTypes: ofUser.flatMap((part) => findDrawingType(part) ?? (isOwnAlone(part) ? '' : [])),
     areAgentsMarks: ofUser.length < drawings.length,
@@ -176,14 +171,14 @@ export function sparedBy(answering: Answering, wishes: readonly Wish[], kind: Cl
       areAllAlerts ||
       symbols.includes(alert.symbol) ||
       prices.includes(alert.price) ||
-      waitedFor.some((id) => waitsFor(alert, id)),
+      named.some((id) => waitsFor(alert, id)),
     namesAlert: symbols.length + prices.length > 0 || isOneAlert,
     isAny: wishes.length > 0,
     // "删掉除了MACD之外的指标，提醒也删了": the first request knows what MACD is, so it is no alert.
     leavesSome: wishes.some(({ text }) => HOW_MANY.test(text.replace(KEEPS, ' ')) || areSomeAverages(text, indicators)),
     isUnclear: wishes.some(({ text, of = kind }) => {
       const isClear = (part: string) => [kind, of].some((one) => isKnown(answering, part, one))
-      return thingsIn(text).some((part) => !isClear(part) && !isOfOtherKind(part, kind))
+      return thingsIn(text).some((part) => !isClear(part) && !isOfOtherKind(answering, part, kind))
     }),
   }
 }
@@ -209,6 +204,12 @@ export function withoutSpared(request: TurnRequest, { indicators: ids, drawingTy
   })
 }
 
+/** Each sort of things has a handler of its own. */
+export function sortOf(text: string, { indicators }: TurnRequest): 'alert' | 'draw' | 'indicator' | undefined {
+  if (indicatorsNamedIn(text, indicators).length > 0 || holdsAny(text, INDICATORS)) return 'indicator'
+  return holdsAny(text, ALERTS) ? 'alert' : findDrawingType(text) === undefined ? undefined : 'draw'
+}
+
 /** The things that a text names, each by itself. */
 export function thingsIn(text: string): string[] {
   const things = withoutWords(text.replace(KEEPS, ' ').replace(FORBIDDING, ' '), ADD, REMOVE, SET, PAUSE)
@@ -222,11 +223,10 @@ export function namesSome(answering: Answering, text: string, kind: ClauseKind):
 
 /** What "delete the rest" is about: whatever is like that which stays. Beside the candles or "my drawings", these are the indicators. */
 export function kindOfOthers(answering: Answering, stays: readonly string[]): ClauseKind | undefined {
-  const isOf = (kind: ClauseKind) => stays.some((text) => namesSome(answering, text, kind))
   const isBesides = stays.some((text) => CANDLES.test(text) || thingsIn(text).some(isOwnAlone))
-  if (isBesides || isOf('indicator.remove')) return 'indicator.remove'
-  if (isOf('draw.remove')) return 'draw.remove'
-  return isOf('alert.remove') && stays.some((text) => holdsAny(text, ALERTS)) ? 'alert.remove' : undefined
+  if (isBesides || stays.some((text) => namesSome(answering, text, 'indicator.remove'))) return 'indicator.remove'
+  const sort = stays.map((text) => sortOf(text, answering.reading.request)).find((one) => one !== undefined)
+  return sort && `${sort}.remove`
 }
 
 function isKnown(answering: Answering, part: string, kind: ClauseKind): boolean {
@@ -247,12 +247,11 @@ function isOwnAlone(part: string): boolean {
   return holdsAny(part, OWN) && namesNothing(part, OWN, ...wordsFor(''))
 }
 
-function isOfOtherKind(part: string, kind: ClauseKind): boolean {
+function isOfOtherKind({ reading }: Answering, part: string, kind: ClauseKind): boolean {
   // "Clear your drawings but keep mine"
   if (kind.startsWith('draw') && (isOwnAlone(part) || areAgentsDrawings(part))) return true
-  if (holdsAny(part, OTHERS)) return true
   // Among alerts, "the price" may be that of one.
-  const others = kind.startsWith('alert') ? [/K[线棒]|candle/i] : [CANDLES, /\bchart\b|チャート|차트/i, ALERTS]
-  if (holdsAny(part, ELSEWHERE, ...others)) return true
-  return kind.startsWith('draw') ? holdsAny(part, INDICATORS) : findDrawingType(part) !== undefined
+  const others = kind.startsWith('alert') ? [/K[线棒]|candle/i] : [CANDLES, /\bchart\b|チャート|차트/i]
+  const sort = sortOf(part, reading.request)
+  return holdsAny(part, OTHERS, ELSEWHERE, ...others) || (sort !== undefined && !kind.startsWith(sort))
 }
