@@ -1,7 +1,9 @@
 // Reads the bars that a question is about, and tells them.
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { BarSummary } from '#local-services/operations/agent/tools/calculateSummary.ts'
 import { tellLevels } from '#local-services/operations/agent/wording/tellFacts.ts'
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
+import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import type { BarInterval } from '#packages/core/wire/bars.ts'
 import type { Answering } from './Answering.ts'
 import type { AskedDays } from './QuestionDetails.ts'
@@ -16,11 +18,27 @@ const UNREADABLE: Texts = {
   ko: '이 봉을 읽을 수 없어 알려 드릴 수치가 없습니다.',
 }
 
+/** Of a holiday that fills a whole week. */
+const CLOSED: Texts = {
+  'zh-CN': '{from} 至 {to} 休市，没有交易。',
+  'zh-TW': '{from} 至 {to} 休市，沒有交易。',
+  en: 'The market was closed from {from} to {to}.',
+  ja: '{from}から{to}までは休場でした。',
+  ko: '{from}부터 {to}까지는 휴장이었습니다.',
+}
+
 /** Says why there are no bars, if that is known. */
-export function tellMissingBars(answering: Answering, instrumentId: string | undefined): void {
+export function tellMissingBars(answering: Answering, instrumentId: string | undefined, days?: AskedDays): void {
   const { reading } = answering
   const instrument = answering.instrument(instrumentId)
+  if (instrument && days && wasClosed(instrument, days)) {
+    return answering.say(CLOSED, { from: days.fromDate, to: days.toDate })
+  }
   answering.write(tellState(instrument, reading) ?? UNREADABLE[reading.language])
+}
+
+function wasClosed({ schedule }: Instrument, { fromDate, toDate }: AskedDays): boolean {
+  return schedule.previousTradingDay(dayOfDateKey(toDate) + 1) < dayOfDateKey(fromDate)
 }
 
 /** What is asked of an instrument's bars. Without days and timeframe, these are the chart's. */
@@ -52,7 +70,7 @@ export async function tellBars(
   const { fromDate, toDate } = days ?? {}
   const summary = await answering.use('calculate_summary', { instrumentId, fromDate, toDate, interval, sinceMs })
   if (!summary) {
-    tellMissingBars(answering, instrumentId)
+    tellMissingBars(answering, instrumentId, days)
     return undefined
   }
   const { instrument } = summary

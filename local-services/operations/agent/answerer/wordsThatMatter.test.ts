@@ -227,6 +227,17 @@ test.each<{ matters: string; told: RegExp; asked: Texts }>([
     },
   },
   {
+    matters: 'a week without any trading',
+    told: /closed from 2026-02-16|2026-02-16 至 2026-02-22 休市|休場でした|휴장이었습니다/,
+    asked: {
+      en: 'How did it do the week before last?',
+      'zh-CN': '上上周涨了多少',
+      'zh-TW': '上上週漲了多少',
+      ja: '先々週の値動き',
+      ko: '지지난주 흐름은?',
+    },
+  },
+  {
     matters: 'how long it is asked about',
     told: /2026-02-24\D+2026-03-06/,
     asked: {
