@@ -205,7 +205,7 @@ export const PERIODS: readonly { startOf: (today: Day, later?: number) => Day; w
     words: [
       String.raw`(?<![目\d] ?)前年(?![线K比]|同期)|the year before last|一昨年|재작년`,
       `last year|去年${EDGE}|上一年|昨年|작년`,
-      `this year|今年${EDGE}|올해`,
+      `this year|${extremeOf('year')}|年内(?=最?[高低])|今年${EDGE}|올해`,
     ],
   },
   {
@@ -221,7 +221,7 @@ export const PERIODS: readonly { startOf: (today: Day, later?: number) => Day; w
     words: [
       `上上个?月|the month before(?: last|${ALONE})|先々月|지지난달`,
       'last month|(?<!站)上个?月(?!线)|(?:上|^前)一个月|先月|지난달',
-      'this month|这个月|本月|今月|이번 달',
+      `this month|${extremeOf('month')}|这个月|本月|今月|이번 달`,
     ],
   },
   {
@@ -229,7 +229,7 @@ export const PERIODS: readonly { startOf: (today: Day, later?: number) => Day; w
     words: [
       `上上(?:周|个?(?:星期|礼拜))|the week before(?: last|${ALONE})|先々週|지지난주`,
       'last (?:week|wk)(?! of)|(?:上一?|^前一)(?:周|个?(?:星期|礼拜))|先週|지난주',
-      'this (?:week|wk)|本周|这周|这个?(?:星期|礼拜)|今週|이번 주',
+      `this (?:week|wk)|${extremeOf('week')}|本周|这周|这个?(?:星期|礼拜)|今週|이번 주`,
     ],
   },
   {
@@ -241,6 +241,11 @@ export const PERIODS: readonly { startOf: (today: Day, later?: number) => Day; w
     ],
   },
 ]
+
+/** "The high of the year", "the year's high". */
+function extremeOf(period: string): string {
+  return String.raw`(?<=\b(?:high|low)s? )(?:of|for) the ${period}\b|the ${period}['’]s (?=(?:high|low)s?\b)`
+}
 
 const HALF_MONTH = 15
 /** Earlier than any bar. */

@@ -72,6 +72,7 @@ test.each<[written: string, from: string, to: string, words?: string]>([
   ['and the week before?', '2026-02-16', '2026-02-22'],
   ['return the week of Feb 9', '2026-02-09', '2026-02-15'],
   ['2月10日那周涨了多少', '2026-02-09', '2026-02-15'],
+  ['how far is it from the high of the year', '2026-01-01', '2026-03-06', 'of the year'],
   ['max drawdown 2025', '2025-01-01', '2025-12-31', '2025'],
   ['3日到5日涨幅', '2026-03-03', '2026-03-05', '3日到5日'],
   ['How did it do over a year?', '2025-03-07', '2026-03-06'],
