@@ -129,7 +129,7 @@ export class OwnStage {
 
 /**
  * Playwright's clock replaces the frames by timers, which don't keep step with what is painted. A sheet that begins to slide
- * late then passes for one at rest, and a click at its row can miss.
+ * late then passes for one at rest, and on a busy machine it was clicked on its way.
  */
 function keepFrames(): void {
   const { requestAnimationFrame, cancelAnimationFrame } = __pwClock!.builtins
