@@ -148,7 +148,8 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     const bare = withoutLooks(text)
     // "Add OBV in red" adds it, whatever its look is.
     const isAdded = holdsAny(bare, ADD)
-    const guesses = classifyClause(isAdded ? bare : withoutReasonToTrade(text), catalogue)
+    const said = holdsAny(text, ALERT) ? withoutReasonToTrade(text) : text
+    const guesses = classifyClause(isAdded ? bare : said, catalogue)
     // "The 10-day average yellow", but not "the yellow average"
     const [look] = looksIn(text)
     // "Make all three averages red"

@@ -223,10 +223,11 @@ export function namesSome(answering: Answering, text: string, kind: ClauseKind):
 
 /** What "delete the rest" is about: whatever is like that which stays. Beside the candles or "my drawings", these are the indicators. */
 export function kindOfOthers(answering: Answering, stays: readonly string[]): ClauseKind | undefined {
+  const isOf = (kind: ClauseKind) => stays.some((text) => namesSome(answering, text, kind))
   const isBesides = stays.some((text) => CANDLES.test(text) || thingsIn(text).some(isOwnAlone))
-  if (isBesides || stays.some((text) => namesSome(answering, text, 'indicator.remove'))) return 'indicator.remove'
-  const sort = stays.map((text) => sortOf(text, answering.reading.request)).find((one) => one !== undefined)
-  return sort && `${sort}.remove`
+  if (isBesides || isOf('indicator.remove')) return 'indicator.remove'
+  if (isOf('draw.remove')) return 'draw.remove'
+  return isOf('alert.remove') && stays.some((text) => holdsAny(text, ALERTS)) ? 'alert.remove' : undefined
 }
 
 function isKnown(answering: Answering, part: string, kind: ClauseKind): boolean {
