@@ -212,7 +212,7 @@ const DEPENDS =
   /\bunless\b(?!.*\b(?:already|there|so|shown)\b)|\bif\b[^,]*\b(?:use(?:ful|less)|helps?|matters?|worth|think|good|bad|sense|important|relevant|need it|needed(?!\W*$))\b|除非(?!.*已)|(?:[没有]用|必要|重要|意义|好用|需要)(?:的话|就(?![行好够]))/i
 /** The request before isn't meant any more: "Delete my alerts, never mind", "全删了，算了别删". */
 const RETRACTS =
-  /^\W*(?:(?:actually|wait|oh|no),? )*(?:never ?mind|forget (?:it|that|about it)|(?:just )?kidding|scratch that|(?:actually|wait),? no|(?<=\b(?:actually|wait|no),? )(?:leave|keep) (?:it|them))\W*$|^[\s，]*(?:还是|那)?算了吧?(?:还是)?(?:(?:别|不要?|先不)(?:删|清|动|改|关|加|弄|用)?)?了?吧?[\s。！]*$|^\W*やっぱり?(?:いい|やめ(?:て|ておく|とく)?|なし)(?:です|や|わ)?\W*$|^\W*(?:아니야?,? ?)?(?:됐어|취소|그만둬)요?\W*$/i
+  /^\W*(?:(?:actually|wait|oh|no),? )*(?:never ?mind|forget (?:it|that|about it)|(?:just )?kidding|scratch that|no (?:way|thanks)|(?:actually|wait),? no|(?<=\b(?:actually|wait|no),? )(?:leave|keep) (?:it|them))\W*$|^[\s，]*(?:还是|那)?算了吧?(?:还是)?(?:(?:别|不要?|先不)(?:删|清|动|改|关|加|弄|用)?)?了?吧?[\s。！]*$|^\W*やっぱり?(?:いい|やめ(?:て|ておく|とく)?|なし)(?:です|や|わ)?\W*$|^\W*(?:아니야?,? ?)?(?:됐어|취소|그만둬)요?\W*$/i
 /** "The weekly chart with Bollinger bands", "打开AAPL带上MACD": what follows is to be on that chart. */
 const ALONG = /\b(?:with|plus|including)\b|[+＋]|\bw\/|带上?|加上?|并(?:且)?(?:显示|叠加)/i
 /** "Switch to 1h, unless it's already there" */
@@ -249,7 +249,7 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
   const signed = withNameSigns(isName ? alike : alike.replace(POLITE_BEHIND, ''), reading)
   const cut = await reading.turns.run(clausesOf(signed.text, reading.request, catalogue))
   const surelyAsked = (text: string) => {
-    const isOfScript = OF_SCRIPT_LIST.test(text) && !holdsAny(text, REMOVE) && !groupNamedIn(text, reading)
+    const isOfScript = OF_SCRIPT_LIST.test(text) && (!holdsAny(text, REMOVE) || /策略/.test(text)) && !groupNamedIn(text, reading)
     if (isOfScript) return certainly('script')
     if (OF_CLOSES.test(text) && changesIn(text).includes('mark')) return certainly('draw.add')
     if (asksToTell(answering, text)) return certainly('question')
@@ -437,12 +437,14 @@ function withThingsForbidden(clauses: readonly Clause[], { reading }: Answering)
     const isKept = before && (forbids(before.text) || (before.guesses[0]!.kind === 'keep' && isForNow))
     const goesOn = isKept && !before.meant && !clause.meant && !forbids(clause.text)
     const text = clause.text.replace(THAT_IS_ALL, ' ')
-    const namesNone = findDrawingType(text) === undefined && saysOnly(withoutLooks(text), ...ALL_VERBS, PRICE, LISTED)
+    const namesNone = findDrawingType(text) === undefined && saysOnly(withoutLooks(text), ...ALL_VERBS, RegExp(HIDES, 'gi'), PRICE, LISTED)
     if (!goesOn || !namesNone) return clause
     // "Don't add AAPL to my watchlist, just open it" is about no list any more.
     const own = withoutWords(thingsIn(before.text).join(' '), WATCHLIST).replace(/[はをも]\s*$/, '')
     const things = `${own} ${text.replaceAll(RegExp(REFERS_BACK, 'gi'), ' ')}`
-    const guesses = classifyClause(things, reading.markets.catalogue)
+    const sort = sortOf(things, reading.request)
+    const isSeen = HIDES.test(text) && (sort === 'indicator' || sort === 'draw')
+    const guesses = isSeen ? certainly(`${sort}.hide`) : classifyClause(things, reading.markets.catalogue)
     return { ...clause, things, guesses, meant: changeAskedBy(guesses[0]!.kind, things) ?? 'change' }
   })
 }

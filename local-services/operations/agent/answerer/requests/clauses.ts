@@ -106,7 +106,7 @@ const NOT_ALERTED = anyPattern(
   '^([^，]+?)[也都]?(?:别|不要|不用)再?(?:提醒|通知)我?了[\\s。！]*$|^[\\s，]*(?:别|不要|不用)再?在(.+?)(?:提醒|通知)我?了?[\\s。！]*$',
   String.raw`^\W*(?:stop (?:alert|notify|ping|messag)ing|(?:do not|don['’]?t) (?:alert|notify|ping|message)) me(?: (?:about|on|for) (.+?))?(?: any ?more)?\W*$`,
   '^\\s*(?:もう)?(?:(.+)の)?(?:通知|アラート)は?(?:もう)?(?:しないで|いらない|不要|やめて)[\\s。]*$',
-  '^\\s*(?:이제 )?(?:알리지|알려 ?주지|알림 보내지) ?(?:마|말아)\\S*\\W*$|^\\s*(?:(.+?) )?알림 ?(?:그만|필요 ?없)\\S*$',
+  '^\\s*(?:이제 )?(?:알리지|알려 ?주지|알림 보내지) ?(?:마|말아)\\S*\\W*$|^\\s*(?:(.+?) )?알림 ?(?:그만(?: 보내)?|필요 ?없)\\S*$',
 )
 const NO_ALERT =
   /^\W*no alerts?\b|^[\s，]*(?:不用|不要|别)(?:再|加|设)?(?:提醒|预警|通知)|^[\s，]*(?:别|其[他它])的都?(?:不用|不需要)[\s。！]*$|^\s*(?:アラート|通知)は?(?:[い要]らない|不要|なし)|^\s*알[림람]은? ?(?:필요 ?없|없이|안 ?해)/i
@@ -208,11 +208,15 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
       const areOthers = right.search(REST) === 0 && takesAway(right) && !EXCEPTS.test(left)
       // "Draw the trend line, | hands off the RSI"
       const stays = right.search(KEEPS) === 0 && forbids(right) && changesIn(left).length > 0
-      return isOfChart || isAsked || (sign !== '' && (areOthers || stays))
+      // "線は消すんじゃなくて | 隠して", "알림을 삭제하는 게 아니라 | 멈춰 줘"
+      const isDenied = DENIED.test(`${left.slice(-REACH)}|${right.slice(0, 2)}`) && forbids(left)
+      const isInstead = isDenied && [left, right].every((part) => changesIn(part).length > 0)
+      return isOfChart || isAsked || isInstead || (sign !== '' && (areOthers || stays))
     }
     const isCut = (joint: Joint) =>
       (isApart(joint) || beginsAnother(joint, catalogue)) &&
       !saysNothing(joint.left) &&
+      !forbidsTogether(joint) &&
       !isException(joint) &&
       // "提醒我的时候不要响"
       !(/时候/.test(joint.sign) && saysOnly(joint.left, ALERT)) &&
@@ -320,6 +324,9 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
   return clauses
 }
 
+const DENIED = /(?:ずに|ないで|なくて?|代わりに|[말않]고|아니라|대신)\s*\|(?!いい)/
+/** Characters on both sides of a joint. What stands farther away denies nothing there, and would take seconds in a long text. */
+const REACH = 30
 const WHAT_IS = /^\W*what(?:['’]s| is| are| does)\b/i
 const LONGEST_REQUESTS = 400
 const AVERAGES =
@@ -377,6 +384,12 @@ function isPriceAlert(text: string): boolean {
   return holdsAny(text, ALERT) && pricesIn(takeTimeframe(text).rest).length > 0 && !namesIndicator(text)
 }
 const AXIS = anyWord('with|scale|坐标|轴|スケール|目盛り?|스케일|축')
+
+/** "RSIを隠して|ほしくない" */
+function forbidsTogether({ left, sign, right }: Joint): boolean {
+  const sides = [left.slice(-REACH), right.slice(0, REACH)]
+  return !/[,，、]/.test(sign) && !sides.some(forbids) && forbids(sides.join(sign))
+}
 
 /** "Now" and "ok" ask for nothing. Longer texts do, and reading each of them would take seconds in all. */
 function saysNothing(text: string): boolean {

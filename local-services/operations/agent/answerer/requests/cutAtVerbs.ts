@@ -8,13 +8,13 @@ import { CLEARS_CHART } from './indicatorRequests.ts'
 import { withoutLooks } from './looks.ts'
 import { forbids, requestIn, withoutQuotations } from './requestIn.ts'
 import { aloneWantedIn, CANDLES } from './spared.ts'
-import { ANY_CHANGE, changesIn, DESCRIBED, REST, saysOnly, SET, takesAway } from './verbs.ts'
+import { ANY_CHANGE, changesIn, DESCRIBED, ENDING, REST, saysOnly, SET, takesAway } from './verbs.ts'
 
 /** "Keep the RSI", "RSI留着", "RSI는 남겨 줘" */
 const STAYS = [
   String.raw`(?<!@)\b(?:(?:I (?:want|need) to )?(?:keep|leave|skip|spare|hang on to)|(?:don['’]?t|do not) touch|(?:I )?still (?:need|want|use))\b(?! (?:it|me|them|an eye)\b)|(?<!@)\b(?:(?:should|can|must|may) )?stays?\b|\b(?:should|must|may)(?: not|n['’]t) be (?:deleted|removed|touched|changed|hidden|paused)\b|\b(?:is|are) (?:fine|ok(?:ay)?|good|useful)\b(?: as (?:it is|they are)\b)?`,
   String.raw`保留|[得就只]留|留(?!め)(?:[下着住]|一下)?|[就只]剩|(?:别|不要?)(?:再?动|碰)|别变|还有用|还要(?:用|(?=[\s。]*$))|(?<!不)需要|保持不变|就?别删了?|(?:挺好|没问题|不错)[用的]*(?![吗吧么?？])`,
-  String.raw`(?:に?は|を|だけ)?(?:残[しす]|そのまま|触ら|まだ(?:使|必要|要る|いる)|(?<![没无不])必要(?!は?(?:な|あり)))\p{Script=Hiragana}*|(?:は)?(?:消さ|削除し)ないで|(?:は|も)?(?:問題(?:ない|ありません)|大丈夫)(?:です|だ)?(?:から|ので|けど)?(?!か|[?？])`,
+  String.raw`(?:に?は|を|だけ)?(?:残[しす]|そのまま|触ら|まだ(?:使|必要|要る|いる)|(?<![没无不有])必要(?!は?(?:な|あり)))\p{Script=Hiragana}*|(?:は)?(?:消さ|削除し)ないで|(?:は|も)?(?:問題(?:ない|ありません)|大丈夫)(?:です|だ)?(?:から|ので|けど)?(?!か|[?？])`,
   String.raw`(?:[은는을를만도] ?)?(?:(?:남[겨기]|그대로|유지|필요해|건드리지)[가-힣]*(?: ?(?:[줘둬두놔마말]|주세요)[가-힣]*)?|두고|아직 필요[가-힣]*)|(?:[은는을를] ?)?(?:지우지 ?마|괜찮[고으은])[가-힣]*`,
 ].join('|')
 const UNWANTED = String.raw`\b(?:I )?(?:don['’]?t|no longer) (?:need|want)\b(?! to)|\b(?:there['’]?s )?no need\b|不要了|いらない|必要 ?ない|(?:[은는이가] ?)?필요 ?없[가-힣]*`
@@ -28,14 +28,12 @@ const SETTINGS = [
   String.raw`(?<=^\P{L}*(?:[左右]图)?|[a-z])\d+(?:分钟?|小时)|(?<=分钟?|小时)(?:${CHART_TYPES.source})`,
   String.raw`は\d+に(?=\S)|(?:(?:모든|\S*쪽) 차트|둘 ?다)[^,]*봉으로(?=\W*$)|(?<=고 )\S+봉으로(?=\W*$)`,
 ].join('|')
-/** Also with what forbids it behind: "追加は不要", "추가하지 않아도 되니까" */
-const ENDING = String.raw`(?:[\p{Script=Hiragana}必要不]+|[가-힣]*(?: (?:줘요?|주세요|주고|말고|게 아니라|(?:필요 ?)?없[가-힣]*|않[가-힣]*(?: [되돼][가-힣]*)?|안 [가-힣]+ [되돼][가-힣]*))?|[了掉])?`
 const CHANGES = [
   String.raw`(?!画线|标[注记上]|close\b|[a-z]+(?:s|ed|ing)\b)(?:${ANY_CHANGE})(?!${DESCRIBED}|[仓斯の去])`,
   String.raw`(?<=都|边|[左右]图)[用看]|\b(?:use|show|create(?!.*\bit\b))\b|设个|新建|(?<=then )(?:buy|sell)\b|[只就](?:看|显示|保?留)(?=K线|蜡烛)`,
 ].join('|')
 /** Belongs to the verb behind it: "加成交量 | 不准删提醒" */
-const NOT = String.raw`别|勿|禁止|无需|没必要|不(?:要|准|许|用|想|必|该|能|可以?|需要)?|\b(?:don['’]?t|do not|never|not) `
+const NOT = String.raw`别|勿|禁止|无需|没必要|不(?:要|准|许|用|想|必|该|能|可以?|需要|是)?|\b(?:don['’]?t|do not|never|not|nor) `
 const TELLS_ME = String.raw`提醒我|通知我|叫我|(?:通知し|知らせ)て|알[려림] ?(?:설정해 ?)?줘|\b(?:(?:alert|notify|ping|tell) me|let me know)\b`
 const [ALL_STAYS, SETTING] = [RegExp(STAYS, 'giu'), RegExp(SETTINGS, 'iu')]
 const VERBS = RegExp(

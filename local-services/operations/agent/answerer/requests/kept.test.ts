@@ -57,6 +57,12 @@ test.each([
   ['描画を全部削除して。ただしトレンドラインは別', ['remove level']],
   ['描画を全部削除して。トレンドラインは守って', ['remove level']],
   ['週足にして、RSIは除いて', ['1w']],
+  ['neither delete my lines nor pause my alerts, just go weekly', ['1w']],
+  ['把周期换成周线而不是删RSI', ['1w']],
+  ['RSIを隠してほしくない', []],
+  ['RSIを消す代わりに週足にして', ['1w']],
+  ['RSI 지우지 않고 주봉으로 바꿔 줘', ['1w']],
+  ['알림을 삭제하고 싶은 게 아니라 일시 중지만 해 줘', ['pause own', 'pause other']],
   ['알림 일시중지해줘. 단 2100 알림은 있어야 해', ['pause other']],
 ])('"%s"', async (text, changes) => {
   expect(changesOf(await ask(text))).toEqual(changes)

@@ -23,35 +23,36 @@ const CHANGED = String.raw`(?:${ANY_CHANGE}|\b(?:hid|hidden|made|drew|drawn|undi
 export const THAT_IS_NOT = String.raw`(?<=\b(?:all|any|each|every)(?:thing|(?: \w+){1,3})) (?:that|which) (?:is|are)(?:n['’]?t| not) `
 /** "Add ETH not BTC to my watchlist", "pause rather than delete my alerts", "remove the RSI, nothing else" */
 export const NOT_THE_OTHER =
-  /(?<=\w )(?:rather than|instead of) (?:delet|remov|eras|clos|hid|paus)\w*(?= \w)|(?<=\b(?:add|put|take|remove|delete|show|hide) [\w ]{1,20}),? not (?:the )?\w+,?(?= (?:to|from|off|on) )|(?<=\w),? (?:and |but )?nothing else\W*$/i
+  /(?<=\w )(?:rather than|instead of) (?:delet|remov|eras|clear|clos|hid|paus)\w*(?= \w)|(?<=\b(?:add|put|take|remove|delete|show|hide) [\w ]{1,20}),? not (?:the )?\w+,?(?= (?:to|from|off|on) )|(?<=\w),? (?:and |but )?nothing else\W*$/i
 /** "Delete KDJ if it's not useful" */
 const IF_NOT = String.raw`\bif (?:it|they|that|this|you)\b(?=[^,.]*\b(?:not|think|\w+n['’]?t)\b)[^,.]*`
 /** "Alert me at 1900 so I don't miss it" */
 export const SO_THAT_NOT = String.raw`\bso (?:that )?(?:I|we) (?:don['’]?t|do not|won['’]?t)(?! (?:want|need|like)\b)[^,.]*`
 const EXCEPTS_THOSE = RegExp(`${THAT_IS_NOT}|${NOT_THE_OTHER.source}|${IF_NOT}|${SO_THAT_NOT}`, 'i')
 
+/** What a verb begins with that takes something away. */
+const TAKES_AWAY = '(?:[删撤]|停(?!地)|关(?![注心系键])|清(?!楚)|去掉|隐藏|移除)'
 /** The change is forbidden, or said not to be needed. */
 const FORBIDS = anyPattern(
-  String.raw`\b(?:do|does|did|is|are|was|were|has|have|had|would|should|could|ca|must|need|wo)n['’]?t\b|\b(?:not|never|neither|cannot|nobody|no one|avoid|without)\b|\bhands off\b|\bno (?:need|reason|point|(?:more )?(?:deletions?|removals?|changes|(?:add|remov|delet|eras|clear|hid|paus|mut|chang|switch|sett|show|draw|us)ing(?= [a-z\d])))\b|\b(?:hold off(?: on)?|skip|quit|refrain from|forget(?: about)?) \w+ing\b|\w+ing\b[^,.]* (?:is|are|seems) (?:unnecessary|unneeded|pointless)\b|\bstop (?!watching|following|tracking|alerting|notifying|pinging|messaging|showing|displaying)\w+ing\b`,
+  String.raw`\b(?:do|does|did|is|are|was|were|has|have|had|would|should|could|ca|must|need|wo)n['’]?t\b|\b(?:not|never|neither|nor|cannot|nobody|no one|avoid|without|refuse|forbid(?:den)?|resist)\b|\bhands off\b|\bno (?:need|reason|point|way|means|account|circumstances|(?:more )?(?:deletions?|removals?|changes|(?:add|remov|delet|eras|clear|hid|paus|mut|chang|switch|sett|show|draw|us)ing(?= [a-z\d])))\b|\b(?:hold off(?: on)?|skip|quit|against|refrain from|forget(?: about)?) \w+ing\b|\w+ing\b[^,.]* (?:is|are|seems) (?:unnecessary|unneeded|pointless)\b|\bstop (?!watching|following|tracking|alerting|notifying|pinging|messaging|showing|displaying)\w+ing\b`,
   // "先关掉，等下再开": the agent can't wait.
   String.raw`^\W*(?:but )?I(?:(?:['’]ll| will) (?:need|want|use)| might| may)\b|^\W*I(?:['’]ll| will|['’]?m (?:going to|gonna)) .*\blater\b`,
-  '^[\\s，]*我?(?:待会|等[会下]|等一下|明[天早]|[下本]周.?|一会|[回晚]头|稍后|晚点)儿?我?(?:再|还要?)(?:[打开显放看用恢加删清去关停]|弄)|^\\s*(?:나중에|이따가?) 다시|^[\\s、]*(?:あとで|後で)',
+  '^[\\s，]*我?(?:待会|等[会下]|等一下|明[天早]|[下本]周.?|一会|[回晚]头|稍后|晚点)儿?我?(?:再|还要?)(?:[打开显隐放看用恢加删清去关停]|弄)|^\\s*(?:나중에|이따가?) 다시|^[\\s、]*(?:あとで|後で)',
   // "刚加的不要了" asks for it to go.
-  '不要(?!了)|(?<![的个条根])不要了|不用(?!了)|不需要(?!了)|不想|不必|不[准许]|不该|不是[让叫要]|无需|没必要|(?<=^[^，。我怎什]{1,10})(?<!能)不能再?(?=[删停关动撤清]|去掉|隐藏|移除)|没有?[让叫要说]|勿|(?<![删关停清去行要好能可])不(?=再?(?:删|去掉?[\\s。]*$|隐藏|停(?!地)|关(?![注心系键])|清(?!楚)|移除|撤))|(?<![特分区级类个识辨差告])别(?![的人处])',
+  `不要(?!了)|(?<![的个条根])不要了|不用(?!了)|不需要(?!了)|不想|不必|不[准许]|不应?该|不是[让叫要]|无需|没有?必要|(?<=^[^，。我怎什]{1,10})(?<!能)不能再?(?=动|${TAKES_AWAY})|没有?[让叫要说]|勿|(?:(?<![删关停清去行要好能可])不(?:可以?|[得应]|打算|同意)?|[用犯]不着|[甭莫]|[严禁]禁?止?|避免|防止|拒绝|反对|(?:以后|改天)再)再?(?=${TAKES_AWAY})|(?<![特分区级类个识辨差告])别(?![的人处])`,
   // "Rather than delete the RSI, hide it"
-  String.raw`^\W*(?:rather than|instead of) (?:delet|remov|eras|clos|hid|paus)\w*|^[\s，]*与其(?![他它余])`,
+  String.raw`^\W*(?:rather than|instead of) (?:delet|remov|eras|clear|clos|hid|paus)\w*|^[\s，]*与其(?![他它余])`,
   // "删掉KDJ就不用了", while "刚加的KDJ不用了" wants it to go. "删掉算了" asks for it.
   `(?<=(?:${ANY_CHANGE}|[提通叫][醒知]?我)(?!的)[^，。]{0,20})(?:就不[用要必]了|就不需要了|就免了)|[^，。\\s掉了]就算了`,
-  // "RSI以后再删"
-  '(?:停止|取消|放弃)(?=删|移除|清[空除])|(?<=的删除|的清空)取消|(?<=削除)を取り消|以后再(?=[删停关撤清])',
-  '(?:(?<=[うくすむる])の|(?<=削除|消去|停止|[变変]更|追加))[はをも]?(?:やめ|[止と]め|なし|[い要]らない|[い要]りません)',
+  '(?:停止|取消|放弃)(?=删|移除|清[空除])|(?<=的删除|的清空)取消|(?<=削除)を取り消',
+  '(?:(?<=[うくすむる])の|(?<=削除|消去|停止|非表示|[变変]更|追加))[はをも]?(?:やめ|[止と]め|なし|[い要]らない|[い要]りません|禁止|避け|反対|困|後で)|(?<=[うくすむる])(?:代わりに|つもりは?な)',
   // "KDJじゃなくてMACDに" asks for the second one.
   // "KDJは消さずに", but neither まず nor とりあえず
-  '(?<!忘れ)ないで|[せさえらかけめわれ]ずに|(?<![a-z\\dァ-ヶー\\p{Script=Han}](?:じゃ|では))なくて|必要(?:は|が)?(?:ない|ありません)|不要(?!了)|覚えは|ては(?:いけ|だめ|ダメ|なら)|て[ほ欲]しく(?:な|あり)|(?<!見)たく(?:ない|ありません)|(?:하고 ?)?싶지 ?않\\S*|안 ?\\S{1,3}도 ?(?:돼|되|괜찮)\\S*|(?<!잊)지[는도]? ?(?:마|말|않아도 )|(?<=추가|삭제|제거|변경|중지) ?없이|필요 ?없(?!으면)|필요(?:가|는) 없(?!으면)|(?<![가-힣])안 (?=지[우워]|삭제|제거|없애|[끄꺼]|빼|숨|멈|건드)',
+  '(?<!忘れ)ないで|[せさえらかけめわれ]ずに|(?<![a-z\\dァ-ヶー\\p{Script=Han}](?:じゃ|では))なくて|必要(?:は|が)?(?:ない|ありません)|不要(?!了)|覚えは|(?:ては|ちゃ)(?:いけ|だめ|ダメ|なら|困)|て[ほ欲]しく(?:な|あり)|て(?:とは?|なんて)(?:言|頼)\\S*な|(?<!見)たく(?:ない|ありません)|(?:하고 ?)?싶[지진] ?않\\S*|안 ?\\S{1,3}(?: 줘)?도 ?(?:돼|되|괜찮)\\S*|(?<!잊)지[는도]? ?(?:마|말|않아도 )|(?<=추가|삭제|제거|변경|중지|숨김) ?(?:없이|금지)|라고 (?:한 적|안 [하했])|[할울길끌출] (?:생각|이유|거|것)[은는이가도]? ?없|는 (?:건|것은) (?:싫|나중|반대|안)|필요 ?없(?!으면)|필요(?:가|는) 없(?!으면)|(?<![가-힣])[안못] (?=지[우워]|삭제|제거|없애|[끄꺼]|빼|숨|멈|건드)',
   // "週足にして、RSIは除いて"
   'は除いて(?:ください)?[\\s。]*$',
   // "不是删除，是暂停", "削除じゃなく停止", "삭제 말고 일시정지"
-  `不是(?=${ANY_CHANGE})|(?<=${ANY_CHANGE})(?:(?:する?)?[のん]?(?:じゃ|では)なく|(?:する|る)?な(?:よ|ってば)?(?=[\\s、。！!]|$)|는 ?게 아니|(?:하지|[은는])? ?말고)`,
+  `不是(?=${ANY_CHANGE})|(?<=${ANY_CHANGE})(?:(?:し?たい|する?)?[のん]?(?:じゃ|では)なく|し?ない(?![とか])|(?:する|る)?な(?:よ|ってば)?(?=[\\s、。！!]|$)|(?:하고 싶은|하?려?는|고 싶은|라는) ?게 ?아니|하?는 대신|(?:하지|[은는])? ?말고|(?<!표시)하?지[는도]? ?않(?!으면)|하?면 (?:안 ?[돼됩되]|곤란))`,
 )
 
 /** The words that forbid, together with the ending of the verb before them: "削除しないで", "삭제하지 마". */
@@ -65,7 +66,7 @@ export function forbids(text: string): boolean {
 const TALKS = anyPattern(
   String.raw`^\W*(?:(?:and|so|but|or|ok|okay|hey|please|tell me|explain|just curious)\b[,\s]+)*(?:who|whose|where|which|what|why|how|do|does|did|is|are|was|were|has|have|had|am|should|shall|will|would|could|can|may|might|any way|any chance)\b`,
   String.raw`\b(?:should I|how to|way to|able to|possible to|trying to|tried to|used to|about to|forgot to|supposed to|was going to|do I|wonder\w*|whether|not sure|what if|suppos(?:e|ing)|imagine|thinking (?:of|about)|teach|learn)\b`,
-  '本来想|什么|啥|为何|怎|如何|哪(?<![标画].*哪)|谁|是不是|(?<twice>\\p{Script=Han})不\\k<twice>|是否|会不会|有没有|要不要|该不该|好不好|行不行|对不对|需不需要|能不能|可不可以|能否|可否|区[别別]|影[响響]|意思|合适|应该|好处',
+  '本来想|什么|啥|干嘛|为何|怎|如何|哪(?<![标画].*哪)|谁|是不是|(?<twice>\\p{Script=Han})不\\k<twice>|是否|会不会|有没有|要不要|该不该|好不好|行不行|对不对|需不需要|能不能|可不可以|能否|可否|区[别別]|影[响響]|意思|合适|应该|好处',
   '(?:[吗么]|没有?|不|否|对吧|是吧)[?？。\\s]*$',
   'ますか|ですか|でしょうか|どう(?!ぞ)|なぜ|どこ|谁|誰|いつ|べき|方法|とは|나요|까요|가요|습니까|어디|누가|어떻|어때|왜|방법|언제',
   '[消外隠]す(?:前|つもり|かも|と)|背[离驰]了(?!的)|说好|^(?!.*[把将]).*加起来[\\s，]*$|可能会|也许|自己|打开了|看起来|看[来好涨跌似]',
@@ -100,7 +101,7 @@ const ORDERS = anyPattern(
 )
 /** "买多少合适" only asks, and an alert may wait until it is time to buy. */
 const NO_ORDER =
-  /^[\s，]*(?:别|不[要用])|^\W*(?:do not|don['’]?t|no|without)\b|什么|啥|意思|哪|[谁誰]|怎|多少|[吗呢?？]|언제|얼마|信号|提醒|预警|规则|理由|回测|金额|\b(?:alerts?|signals?|strategy)\b|ですか|ますか|シグナル|アラート|신호|알림/i
+  /^[\s，]*(?:别|不[要用])|^\W*(?:do not|don['’]?t|no|without)\b|什么|啥|意思|哪|[谁誰]|怎|多少|[吗呢?？]|언제|얼마|信号|提醒|预警|规则|记[一下录]|理由|回测|金额|\b(?:alerts?|signals?|strategy)\b|ですか|ますか|シグナル|アラート|신호|알림/i
 
 export function isOrder(text: string): boolean {
   return ORDERS.test(text) && !NO_ORDER.test(text)

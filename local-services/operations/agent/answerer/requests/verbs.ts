@@ -103,6 +103,8 @@ export function changesIn(text: string): Verb[] {
 
 /** Any of the verbs, for larger patterns. */
 export const ANY_CHANGE = CHANGES.map(({ words }) => words.source).join('|')
+/** Of such a verb, also with what forbids it behind: "追加は不要", "추가하지 않아도 되니까" */
+export const ENDING = String.raw`(?:[\p{Script=Hiragana}必要不代]+|[가-힣]*(?: (?:줘요?|주세요|주고|말고|대신|(?:싶은 )?게 아니라|(?:필요 ?)?없[가-힣]*|않[가-힣]*(?: [되돼][가-힣]*)?|안 [가-힣]+ [되돼][가-힣]*))?|[了掉])?`
 
 export const ADD = wordsOf('add', 'on')
 export const REMOVE = wordsOf('remove', 'off', 'hide')
