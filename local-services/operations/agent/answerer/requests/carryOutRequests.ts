@@ -249,7 +249,8 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
   const signed = withNameSigns(isName ? alike : alike.replace(POLITE_BEHIND, ''), reading)
   const cut = await reading.turns.run(clausesOf(signed.text, reading.request, catalogue))
   const surelyAsked = (text: string) => {
-    const isOfScript = OF_SCRIPT_LIST.test(text) && (!holdsAny(text, REMOVE) || /策略/.test(text)) && !groupNamedIn(text, reading)
+    const isOfScript =
+      OF_SCRIPT_LIST.test(text) && (!holdsAny(text, REMOVE) || /策略/.test(text)) && !groupNamedIn(text, reading)
     if (isOfScript) return certainly('script')
     if (OF_CLOSES.test(text) && changesIn(text).includes('mark')) return certainly('draw.add')
     if (asksToTell(answering, text)) return certainly('question')
@@ -437,7 +438,9 @@ function withThingsForbidden(clauses: readonly Clause[], { reading }: Answering)
     const isKept = before && (forbids(before.text) || (before.guesses[0]!.kind === 'keep' && isForNow))
     const goesOn = isKept && !before.meant && !clause.meant && !forbids(clause.text)
     const text = clause.text.replace(THAT_IS_ALL, ' ')
-    const namesNone = findDrawingType(text) === undefined && saysOnly(withoutLooks(text), ...ALL_VERBS, RegExp(HIDES, 'gi'), PRICE, LISTED)
+    const namesNone =
+      findDrawingType(text) === undefined &&
+      saysOnly(withoutLooks(text), ...ALL_VERBS, RegExp(HIDES, 'gi'), PRICE, LISTED)
     if (!goesOn || !namesNone) return clause
     // "Don't add AAPL to my watchlist, just open it" is about no list any more.
     const own = withoutWords(thingsIn(before.text).join(' '), WATCHLIST).replace(/[はをも]\s*$/, '')

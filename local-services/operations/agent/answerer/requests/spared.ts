@@ -13,7 +13,20 @@ import { listedInstrumentsIn, namesNothing } from './instrumentsInRequest.ts'
 import { ALERTS, THIS_INSTRUMENT, waitsFor } from './manageAlerts.ts'
 import { takenAwayBy } from './requestKinds.ts'
 import { anyPattern, FORBIDDING, forbids, NOT_THE_OTHER, THAT_IS_NOT } from './requestIn.ts'
-import { ADD, ANY_CHANGE, changesIn, ENDING, HIDES, LIST, OTHERS, PAUSE, REMOVE, SET, type Change, type Verb } from './verbs.ts'
+import {
+  ADD,
+  ANY_CHANGE,
+  changesIn,
+  ENDING,
+  HIDES,
+  LIST,
+  OTHERS,
+  PAUSE,
+  REMOVE,
+  SET,
+  type Change,
+  type Verb,
+} from './verbs.ts'
 
 /** What the request is about stands behind the exception. */
 const REST = String.raw`(?=其[他它余]|所有|别的|[全都剩]|指[标標]|提醒|预警|警示|[把将]|[清删移去关隐]|画线|绘图)`
@@ -211,7 +224,10 @@ export function sortOf(text: string, { indicators }: TurnRequest): 'alert' | 'dr
 }
 
 /** "消さずに", "삭제하고 싶은 게 아니라" */
-const DENIED = RegExp(`(?:${REMOVE.source}|${PAUSE.source})(?=\\s?[\\p{Script=Hiragana}\\p{Script=Hangul}])${ENDING}`, 'giu')
+const DENIED = RegExp(
+  `(?:${REMOVE.source}|${PAUSE.source})(?=\\s?[\\p{Script=Hiragana}\\p{Script=Hangul}])${ENDING}`,
+  'giu',
+)
 /** The things that a text names, each by itself. */
 export function thingsIn(text: string): string[] {
   const things = text.replace(KEEPS, ' ').replaceAll(DENIED, ' ').replace(FORBIDDING, ' ')
