@@ -1,8 +1,6 @@
 // "And explain it": what a question is about that leaves its subject to the request before.
 import { withIndicatorNames } from './spokenIndicatorNames.ts'
 import type { Answering } from './Answering.ts'
-import { analysesIn } from './requests/analysesInRequest.ts'
-import { chartTypeIn } from './requests/chartTypesInRequest.ts'
 import type { Clause } from './requests/clauses.ts'
 import { findDrawingType } from './requests/drawingsInRequest.ts'
 import { INDICATORS } from './requests/indicatorRequests.ts'
@@ -11,6 +9,7 @@ import { listedInstrumentsIn } from './requests/instrumentsInRequest.ts'
 import { ALL_VERBS, saysOnly } from './requests/verbs.ts'
 import { ASKS_MEANING } from './topicWords.ts'
 import { holdsAny, withoutWords } from './words.ts'
+import { analysesIn, chartTypeIn } from './requests/chartChoicesInRequest.ts'
 
 /** "Add RSI and explain it" asks what the RSI means, and "add BTC to my watchlist, how is it doing" about BTC. */
 export function questionsAbout(answering: Answering, text: string, { text: before, guesses }: Clause): string[] {

@@ -1,11 +1,11 @@
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { QuestionDetails } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
-import { withoutAnalyses } from './analysesInRequest.ts'
 import { indicatorsNamedIn, withoutParameterNames } from './indicatorsInRequest.ts'
 import { withIndicatorNames } from '#local-services/operations/agent/answerer/spokenIndicatorNames.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { looksIn, withoutLooks, type Look } from './looks.ts'
 import { HIDES, type Change } from './verbs.ts'
+import { withoutAnalyses } from './chartChoicesInRequest.ts'
 
 /** One thing that a question asks for. */
 export interface ClauseRequest {

@@ -25,8 +25,6 @@ import { OF_SCRIPT_LIST, placeFor } from '#local-services/operations/agent/answe
 import { isAboutMarket, isAboutProgram, topicOf } from '#local-services/operations/agent/answerer/topics.ts'
 import { ALERT, REMINDS } from './alertConditions.ts'
 import { addAlert, saysOnlyEnd, tellsWhereTo } from './alertRequests.ts'
-import { isAnalysisAlone, withoutAnalyses } from './analysesInRequest.ts'
-import { chartTypeIn } from './chartTypesInRequest.ts'
 import { chartsInRequest, nameOtherCharts, SHOWN_CHART, THE_OTHERS } from './chartsInRequest.ts'
 import {
   certainly,
@@ -96,6 +94,7 @@ import {
   turnsOff,
   visibilityAskedIn,
 } from './verbs.ts'
+import { isAnalysisAlone, withoutAnalyses, chartTypeIn } from './chartChoicesInRequest.ts'
 
 /** By the refusals of tools. */
 const WHY_NOT: Partial<Record<string, Texts>> = {

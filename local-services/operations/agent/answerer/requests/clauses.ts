@@ -33,8 +33,6 @@ import {
   visibilityAskedIn,
   type Change,
 } from './verbs.ts'
-import { analysesIn } from './analysesInRequest.ts'
-import { chartTypeIn } from './chartTypesInRequest.ts'
 import { chartsInRequest, placesIn, THE_OTHERS } from './chartsInRequest.ts'
 import { findDrawingType, labelIn } from './drawingsInRequest.ts'
 import { aloneWantedIn, AMONG, CANDLES, cutException, KEEPS, ONE_ALERT, sortOf, thingsIn, wishIn } from './spared.ts'
@@ -51,6 +49,7 @@ import { SCALES, SWITCHES } from './displayRequests.ts'
 import { withoutGrid } from './layoutRequests.ts'
 import { INTO_IT, NEW_GROUP, WATCHLIST } from './memberRequests.ts'
 import { anyPattern, forbids, requestIn, withoutPoliteness, withoutQuotations } from './requestIn.ts'
+import { analysesIn, chartTypeIn } from './chartChoicesInRequest.ts'
 
 /** "Ping me somewhere around 1900" names a price as "around 1900" does, and "2100짜리 알림" one as "2100 알림" does. */
 const VAGUELY = /\bsomewhere (?=(?:around|near|about)\b)|(?<=\d)짜리/gi

@@ -3,12 +3,12 @@
 import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { asksMeaning, EXPLAINS } from '#local-services/operations/agent/answerer/askedMeaning.ts'
 import { placesIn } from './chartsInRequest.ts'
-import { CHART_TYPES } from './chartTypesInRequest.ts'
 import { CLEARS_CHART } from './indicatorRequests.ts'
 import { withoutLooks } from './looks.ts'
 import { forbids, requestIn, withoutQuotations } from './requestIn.ts'
 import { aloneWantedIn, CANDLES } from './spared.ts'
 import { ANY_CHANGE, changesIn, DESCRIBED, ENDING, REST, saysOnly, SET, takesAway } from './verbs.ts'
+import { CHART_TYPES } from './chartChoicesInRequest.ts'
 
 /** "Keep the RSI", "RSI留着", "RSI는 남겨 줘" */
 const STAYS = [

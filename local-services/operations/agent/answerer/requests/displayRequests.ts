@@ -12,14 +12,13 @@ import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import type { DISPLAY_SWITCHES } from '#packages/core/agent/workspaceState.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
-import { analysesIn, NO_SETTING, PARTS, rowsOf } from './analysesInRequest.ts'
-import { chartTypeIn, typeSettingsIn } from './chartTypesInRequest.ts'
 import { isOnChart, type ClauseRequest, type RequestHandler } from './ClauseRequest.ts'
 import { indicatorsNamedIn } from './indicatorsInRequest.ts'
 import { findNamed, LENGTH_OF_TIME, listedInstrumentsIn, namesNothing, namesUnlisted } from './instrumentsInRequest.ts'
 import { changeSettings, NEW_CHARTS } from './settingsRequests.ts'
 import { ALERTS } from './manageAlerts.ts'
 import { choicesIn, GO, hasChartVerb, REPLACES, turnsOff } from './verbs.ts'
+import { analysesIn, NO_SETTING, PARTS, rowsOf, chartTypeIn, typeSettingsIn } from './chartChoicesInRequest.ts'
 
 /** "SOL/BTC" is neither of the two. */
 const PAIR = /(?<![a-z\d])[a-z]{2,6}\/[a-z]{2,6}(?![a-z\d])/i

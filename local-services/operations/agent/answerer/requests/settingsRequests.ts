@@ -9,9 +9,9 @@ import ko from '#locales/settings/tabs/ko.ts'
 import zhCN from '#locales/settings/tabs/zh-CN.ts'
 import zhTW from '#locales/settings/tabs/zh-TW.ts'
 import { EDITION_DOWN_COLOR, EDITION_UP_COLOR, PRICE_COLOR_PRESETS } from '#packages/core/theme/themes.ts'
-import { chartTypeIn } from './chartTypesInRequest.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
 import { colorIn, partsBeside } from './looks.ts'
+import { chartTypeIn } from './chartChoicesInRequest.ts'
 
 const DARK = anyWord(
   '深色|暗色|黑色|黑底|暗黑|夜间|暗一点|暗点|深一点|调暗|弄黑|背景[^，。]{0,3}黑|dark|darker|night mode|night theme|black background|background black|ダーク|暗い|暗く|夜間|黒い?背景|背景を?黒|다크|어두운|어둡게|검은 배경|배경을? ?[검까]',
