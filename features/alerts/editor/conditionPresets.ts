@@ -4,6 +4,7 @@ import {
   CROSS_DIRECTIONS,
   CROSS_PAIR_INDICATORS,
   CROSS_PAIRS,
+  OVER_LEVELS,
   type AlertIndicator,
   type CrossPair,
 } from '#packages/core/alerts/alertIndicators.ts'
@@ -41,6 +42,11 @@ const down = (id: string, threshold?: number, line?: string): LinePreset => ({
   operator: 'crossing_down',
 })
 const PRICE = undefined
+/** Where the indicator counts as overbought, and where as oversold. */
+const ends = (indicator: AlertIndicator, line?: string): LinePreset[] => [
+  up(`${indicator.toLowerCase()}Overbought`, OVER_LEVELS[indicator]?.rises_to, line),
+  down(`${indicator.toLowerCase()}Oversold`, OVER_LEVELS[indicator]?.falls_to, line),
+]
 
 /** A preset's text is "panelExtras.alertCreate.preset.<id>". An id is unique within one indicator only. */
 export const ALERT_CONDITION_PRESETS: Record<AlertIndicator, ConditionPreset[]> = {
@@ -51,14 +57,8 @@ export const ALERT_CONDITION_PRESETS: Record<AlertIndicator, ConditionPreset[]> 
     up('redBars', 0, 'histogram'),
     down('greenBars', 0, 'histogram'),
   ],
-  KDJ: [
-    ...CROSSES,
-    up('kdjOverbought', 80, 'k'),
-    down('kdjOversold', 20, 'k'),
-    up('jAbove100', 100, 'j'),
-    down('jBelow0', 0, 'j'),
-  ],
-  RSI: [up('rsiOverbought', 80), down('rsiOversold', 20), up('rsiAbove50', 50), down('rsiBelow50', 50)],
+  KDJ: [...CROSSES, ...ends('KDJ', 'k'), up('jAbove100', 100, 'j'), down('jBelow0', 0, 'j')],
+  RSI: [...ends('RSI'), up('rsiAbove50', 50), down('rsiBelow50', 50)],
   BOLL: [
     up('priceAboveUpper', PRICE, 'upper'),
     down('priceBelowLower', PRICE, 'lower'),
@@ -67,8 +67,8 @@ export const ALERT_CONDITION_PRESETS: Record<AlertIndicator, ConditionPreset[]> 
   ],
   MA: [up('priceAboveMa'), down('priceBelowMa'), ...CROSSES],
   EMA: [up('priceAboveMa'), down('priceBelowMa')],
-  CCI: [up('cciOverbought', 100), down('cciOversold', -100)],
-  WR: [up('wrOverbought', -20), down('wrOversold', -80)],
+  CCI: ends('CCI'),
+  WR: ends('WR'),
   BIAS: [up('biasHigh', 5), down('biasLow', -5)],
 }
 

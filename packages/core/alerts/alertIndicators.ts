@@ -39,6 +39,14 @@ export const ALERT_INDICATOR_SPECS: Record<AlertIndicator, AlertIndicatorSpec> =
   BIAS: { lines: (period) => [`bias${period}`], params: onePeriod, defaultPeriod: 6, engineLine: 'bias' },
 }
 
+/** Where an indicator begins to count as overbought, when it rises to the first level, and as oversold. */
+export const OVER_LEVELS: Partial<Record<string, { rises_to: number; falls_to: number }>> = {
+  RSI: { rises_to: 80, falls_to: 20 },
+  KDJ: { rises_to: 80, falls_to: 20 },
+  CCI: { rises_to: 100, falls_to: -100 },
+  WR: { rises_to: -20, falls_to: -80 },
+}
+
 export const CROSS_PAIRS = ['ma_fast_slow', 'macd_dif_dea', 'kdj_k_d'] as const
 export type CrossPair = (typeof CROSS_PAIRS)[number]
 export const CROSS_PAIR_INDICATORS: Record<CrossPair, AlertIndicator> = {

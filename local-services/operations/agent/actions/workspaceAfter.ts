@@ -39,8 +39,15 @@ export function requestBeside(request: TurnRequest, chartId: string | undefined)
   })
 }
 
+type Grid = (typeof CHART_GRIDS)[number]
+
+/** A single chart travels without its layout. */
+export function gridOf({ layout }: TurnRequest): Grid {
+  return layout ? (`${layout.rows}x${layout.cols}` as Grid) : '1x1'
+}
+
 /** What a new chart shows, and in which timeframe, only the page knows: both are empty. */
-export function requestWithGrid(request: TurnRequest, grid: (typeof CHART_GRIDS)[number]): TurnRequest {
+export function requestWithGrid(request: TurnRequest, grid: Grid): TurnRequest {
   const { context, layout } = request
   if (!context) return request
   const [rows = 1, cols = 1] = grid.split('x').map(Number)

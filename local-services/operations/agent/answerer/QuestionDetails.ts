@@ -84,7 +84,7 @@ export class QuestionDetails {
   readonly indicators: readonly AskedIndicator[]
   /** What no topic has taken yet, as it was written. */
   private readonly left = new Map<Detail | AskedIndicator, readonly string[]>()
-  private readonly withoutRoom: string[] = []
+  protected readonly withoutRoom: string[] = []
   /** The part of the question that names the days. */
   private readonly dateText: string
   private readonly timeframe: string | undefined = undefined
@@ -281,9 +281,9 @@ export class QuestionDetails {
     for (const detail of details) this.left.delete(detail)
   }
 
-  /** For something that the answer has no room for, by its name. */
+  /** For something that the answer has no room for, or that was understood but can't be done, by its name. */
   leaveOut(name: string): void {
-    this.withoutRoom.push(name)
+    if (name.trim()) this.withoutRoom.push(name.trim())
   }
 
   /** An answer that always tells the newest day has told what was asked when that is the day. */

@@ -18,6 +18,11 @@ export const CLEAR_SCOPES = ['indicators', 'scripts', 'all'] as const
 /** Rows and columns. */
 export const CHART_GRIDS = ['1x1', '1x2', '1x3', '2x1', '2x2', '2x3', '3x1', '3x2', '3x3'] as const
 
+export function chartCountOf(grid: (typeof CHART_GRIDS)[number]): number {
+  const [rows, cols] = grid.split('x').map(Number)
+  return rows! * cols!
+}
+
 /** Something that the agent does to the charts. An action holds one to eight of them. */
 export type ChartOp =
   | { kind: 'indicator'; indicator: IndicatorOp }

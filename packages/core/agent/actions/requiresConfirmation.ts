@@ -1,7 +1,7 @@
 import type { Mention, TurnOrigin } from '#packages/core/agent/TurnRequest.ts'
 import type { AgentReplay } from '#packages/core/agent/workspaceState.ts'
 import type { ActionPayload, AgentAction } from './AgentAction.ts'
-import type { ChartOp, ChartOpKind, ChartOpOf } from './ChartOp.ts'
+import { chartCountOf, type ChartOp, type ChartOpKind, type ChartOpOf } from './ChartOp.ts'
 import type { WatchlistGroupChange } from './memberActions.ts'
 
 /** What is known of the question when one of its answer's tools proposes an action. */
@@ -127,6 +127,5 @@ function waitsForClick<Kind extends ChartOpKind>(op: ChartOpOf<Kind>, asked: Ask
 
 /** Whether a grid such as "2x3" has room for the chart. The charts are numbered from "chart-0". */
 function hasChart(grid: ChartOpOf<'layout'>['layout'], chartId: string): boolean {
-  const [rows, cols] = grid.split('x').map(Number)
-  return Number(chartId.slice('chart-'.length)) < rows! * cols!
+  return Number(chartId.slice('chart-'.length)) < chartCountOf(grid)
 }

@@ -59,7 +59,6 @@ export type RequestHandler = (answering: Answering, request: ClauseRequest) => P
 export class RequestDetails extends QuestionDetails {
   private readonly looks: ReturnType<typeof looksIn>
   private readonly taken = new Set<string>()
-  private readonly undone: string[] = []
 
   constructor(
     private text: string,
@@ -85,11 +84,6 @@ export class RequestDetails extends QuestionDetails {
     this.text = this.text.replace(words, ' ')
   }
 
-  /** Names a part below the answer that was understood, but can't be done. */
-  leave(part: string): void {
-    if (part.trim()) this.undone.push(part.trim())
-  }
-
   /** Of indicators and instruments, `done` tells which ones the request has come to: it holds its changes and its answer. */
   leftOutBeside(done: string): string[] {
     const { answering, text } = this
@@ -105,7 +99,7 @@ export class RequestDetails extends QuestionDetails {
     // Only alerts, replays and what is in view end by themselves.
     const [end] = ENDS_BY_ITSELF.test(done) ? [] : (HIDES.test(text) && HIDDEN_FOR.exec(text)) || UNTIL.exec(text) || []
     const times = end ? [end.trim()] : this.timesLeft
-    return [...new Set([...this.undone, ...this.looksLeft, ...times, ...others, ...instruments])]
+    return [...new Set([...this.withoutRoom, ...this.looksLeft, ...times, ...others, ...instruments])]
   }
 }
 

@@ -1,6 +1,6 @@
 // What an alert is to wait for: a price, or a sign of an indicator such as "when MACD makes a golden cross".
 import type { IndicatorSign } from '#local-services/operations/agent/tools/actions/alertTools.ts'
-import { ALERT_INDICATORS, ALERT_TIMEFRAMES, type AlertIndicator } from '#packages/core/alerts/alertIndicators.ts'
+import { ALERT_INDICATORS, ALERT_TIMEFRAMES, OVER_LEVELS } from '#packages/core/alerts/alertIndicators.ts'
 import { isOneOf } from '#packages/core/records/readFields.ts'
 import { takeTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { ABOVE, BELOW } from '#local-services/operations/agent/answerer/prices.ts'
@@ -77,14 +77,6 @@ const AROUND = anyWord(
   '就|出现|形成|发生|收盘价|收盘|线|makes|make|forms|there is|closes|close|crosses|on|the|出|形成し|なっ|終値|し|線|나오|발생하|생기|종가',
 )
 
-/** Where overbought and oversold begin for each indicator, as in the editor of the alerts panel. */
-export const OVER_LEVELS: Partial<Record<string, { rises_to: number; falls_to: number }>> = {
-  RSI: { rises_to: 80, falls_to: 20 },
-  KDJ: { rises_to: 80, falls_to: 20 },
-  CCI: { rises_to: 100, falls_to: -100 },
-  WR: { rises_to: -20, falls_to: -80 },
-}
-
 const SIGN_WORDS = {
   golden_cross: anyWord(
     '金叉|黄金交叉|golden cross(?:es)?|bullish cross|crosses? up(?!.{0,9}\\d)|ゴールデンクロス|골든 ?크로스',
@@ -154,7 +146,7 @@ export function takeIndicator(text: string) {
   const average = AVERAGE.exec(text)
   const found = code ?? average ?? BOLLINGER.exec(text)
   if (!found) return { name: undefined, period: undefined, rest: text }
-  const name = code ? (code[2]!.toUpperCase() as AlertIndicator) : average ? 'MA' : 'BOLL'
+  const name = code ? (code[2]!.toUpperCase() as IndicatorSign['name']) : average ? 'MA' : 'BOLL'
   const period = code?.[3] ?? code?.[1] ?? average?.[1] ?? average?.[2]
   return { name, period: period === undefined ? undefined : Number(period), rest: text.replace(found[0], ' ') }
 }

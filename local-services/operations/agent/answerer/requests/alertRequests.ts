@@ -85,7 +85,7 @@ export const addAlert: RequestHandler = async (answering, asked) => {
   // "1950円で買いたいから教えて" names the condition as a reason.
   if (ASKS_VALUE.test(text) && written === said) return false
   const before = answering.proposals.length
-  for (const [way] of text.matchAll(IN_OTHER_WAYS)) asked.details.leave(way)
+  for (const [way] of text.matchAll(IN_OTHER_WAYS)) asked.details.leaveOut(way)
   // "Alert me at 250 in red"
   const plain = withoutLooks(text).replace(ENDS_ON, ' ').replaceAll(IN_OTHER_WAYS, ' ')
   await setAlert(answering, { ...asked, text: plain })
@@ -221,9 +221,7 @@ async function instrumentOf(answering: Answering, request: ClauseRequest, about:
   const isOfChart = namesChart || (isFarFrom(answering, price, spokenOf[0]) && !isFarFrom(answering, price))
   const isUnnamed =
     !isOfChart && !namesUnlisted(answering, about) && namesMeantIn(answering, about, ...AROUND_NAMES).length === 0
-  // "BTC突破150000，苹果回落到200" goes on with a name that nobody knows.
-  const isOfLast = !isFarFrom(answering, price, spokenOf[0]) || namesNothing(about, ...AROUND_NAMES)
-  if (isUnnamed && spokenOf.length === 1 && isOfLast) return spokenOf
+  if (isUnnamed && spokenOf.length === 1) return spokenOf
   // "How's Tesla?", which isn't listed, or "compare BTC with ETH"
   if (isUnnamed && (spokenOf.length > 1 || namesUnlisted(answering, before))) return findNamed(answering, [])
   return instrumentsMeantIn(answering, about, ...AROUND_NAMES)

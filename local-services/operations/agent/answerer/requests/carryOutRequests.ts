@@ -158,7 +158,7 @@ function byTheirNames(handler: RequestHandler): RequestHandler {
     for (const part of parts) {
       const details = new RequestDetails(part, answering)
       await handler(answering, { ...request, text: part, details })
-      request.details.leave(details.looksLeft.join(', '))
+      request.details.leaveOut(details.looksLeft.join(', '))
     }
   }
 }
@@ -173,7 +173,7 @@ function withIndicators(handler: RequestHandler): RequestHandler {
     if (isAlone) {
       // "Open AAPL with a line at 200"
       const isOther = along.length > 0 && handler !== display.setChartType && handler !== setLayout
-      if (isOther && !takeTimeframe(shown.text).timeframe) request.details.leave(shown.text)
+      if (isOther && !takeTimeframe(shown.text).timeframe) request.details.leaveOut(shown.text)
       const outcome = await handler(answering, request)
       if (outcome === false && holdsAny(request.text, LENGTH_OF_TIME)) return display.changeView(answering, request)
       if (outcome !== false) await display.showNamedDays(answering, request)

@@ -185,8 +185,6 @@ const PANELS = rowsOf({
   script_editor: '脚本编辑器|脚本工作室|script editor|script studio|スクリプトスタジオ|스크립트 스튜디오',
 })
 
-const panelIn = (text: string) => PANELS.find(({ words }) => holdsAny(text, words))
-
 /** "No grid" wants it to go as well. */
 const GOES = new Set<ClauseRequest['change']>(['hide', 'remove'])
 /** Between two bars, on days without trading. */
@@ -269,7 +267,7 @@ export async function showNamedDays(answering: Answering, { text, details }: Cla
 }
 
 export const openPanel: RequestHandler = async (answering, { text, change }) => {
-  const row = panelIn(text)
+  const row = PANELS.find(({ words }) => holdsAny(text, words))
   // "Alerts off" is about the alerts themselves.
   if (!row || (GOES.has(change) && holdsAny(text, ALERTS))) return false
   if (GOES.has(change)) return answering.say(REFUSALS.panelsStay)
@@ -278,8 +276,6 @@ export const openPanel: RequestHandler = async (answering, { text, change }) => 
   if (!answering.reading.request.context) return answering.say(REFUSALS.noChart, { request })
   await answering.use('set_workspace', { change: { what: 'panel', panel: row.choice } })
 }
-
-/** Whether a text names a panel and says nothing besides. */
 
 const isScale = ({ change }: Row) => change(true).what === 'scale'
 

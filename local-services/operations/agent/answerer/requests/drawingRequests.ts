@@ -257,9 +257,8 @@ type PriceOfDays = keyof typeof PRICES_OF_BARS
 function pricesOfDaysIn(answering: Answering, question: string): PriceOfDays[] {
   const named = keysIn(question, PRICES_OF_BARS)
   if (named.length > 0 || !holdsAny(question, LEVELS)) return named
-  const chart = answering.instrument()
   // The report knows the levels of today alone.
-  if (!chart || !answering.details.daysOf(chart)?.areOver) return []
+  if (!answering.details.daysOf(answering.instrument()!)?.areOver) return []
   const level = onlyKeyIn(question, AT_LEVEL)
   return level ? [level === 'support' ? 'low' : 'high'] : ['high', 'low']
 }

@@ -1,4 +1,5 @@
 // Which drawings a request is about.
+import { BUILTIN_DRAWING_TYPES } from '#chart/drawings/catalogue/drawingTypes.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { nameAtStartOf } from '#local-services/operations/agent/answerer/newNameIn.ts'
@@ -22,14 +23,6 @@ const DRAWINGS: Record<string, string> = {
   arrow: '箭头标记|箭头|arrow|arrows|矢印|화살표 표시|화살표',
   text: '文字标注|文字备注|文字|备注|注释|便签|文字注记|注解|便利贴|text|texts|note|notes|text notes|label|labels|テキスト|メモ|注釈|메모 글자|글자|글씨|메모|텍스트',
   '': '绘图|画线|划线|画图|画的线|画的东西|画的|标记|标注|线|drawing|drawings|drew|scribbles|mark|marks|line|lines|描画|マーク|ライン|線|드로잉|그림|표시|선',
-}
-/** Of a word that stands for several tools, all that it may mean. */
-const FAMILIES: Partial<Record<string, readonly string[]>> = {
-  channel: ['parallelChannel', 'disjointChannel', 'flatTopBottom', 'regressionTrend'],
-  pitchfork: ['pitchfork', 'schiffPitchfork', 'modifiedSchiffPitchfork', 'insidePitchfork'],
-  gann: ['gannBox', 'gannFan', 'gannSquare', 'gannSquareFixed'],
-  arrow: ['arrow', 'arrowMarker', 'arrowUp', 'arrowDown'],
-  text: ['text', 'noteText', 'callout', 'balloon', 'priceLabel'],
 }
 const NAMES = Object.fromEntries(Object.entries(DRAWINGS).map(([type, words]) => [type, anyWord(words)]))
 const DRAWING_WORDS = toWords(DRAWINGS)
@@ -58,9 +51,9 @@ export function findDrawingType(text: string): string | undefined {
   return findKey(text.replaceAll(NO_DRAWINGS, ' '), DRAWING_WORDS)
 }
 
-/** The types of drawings that a word stands for. */
+/** The types of drawings that a word stands for: "channel" and "text" are whole categories of them. */
 export function typesNamed(named: string): readonly string[] {
-  return FAMILIES[named] ?? [named]
+  return Object.keys((BUILTIN_DRAWING_TYPES as Record<string, object>)[named] ?? { [named]: '' })
 }
 
 /** Whether a drawing of the user is one of those that a word stands for. */

@@ -16,7 +16,7 @@ import { withIndicatorNames } from '#local-services/operations/agent/answerer/sp
 import { showTimeframe } from './displayRequests.ts'
 import { looksIn, partsByColor, withoutLooks } from './looks.ts'
 import { ALL_VERBS, LIST, OTHERS, REPLACES, saysOnly, turnsOff, visibilityAskedIn } from './verbs.ts'
-import { closeIndicator, lastChange, lastDrawings, lastIndicators, SEVERAL, takeBack } from './lastChange.ts'
+import { closeIndicator, lastChange, lastDrawings, lastIndicators, takeBack } from './lastChange.ts'
 
 /** Which takes the indicators away, and leaves the drawings. */
 export const CLEARS_CHART =
@@ -93,9 +93,8 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
   // "I don't need RSI. Remove it.", "均线挡住K线了，先隐藏"
   const said = withIndicatorNames(before)
   const spokenOf = named.length > 0 || areAll ? [] : inRequest.shownIndicatorsIn(said, indicators)
-  const isSpokenOf = spokenOf.length === 1 || (spokenOf.length > 1 && holdsAny(text, SEVERAL))
+  const isSpokenOf = spokenOf.length === 1
   if (isRemoval && named.length === 0 && !areAll && !isSpokenOf) {
-    if (spokenOf.length > 0) return answering.say(ABOUT_LAST.which)
     // "Remove the 50" doesn't mean a BOLL that was added last.
     const [period = ''] = /\d+/.exec(text) ?? []
     const isLast = period === '' || lastChange(answering)?.action.authority?.quote.includes(period)
@@ -110,7 +109,7 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
   const all = inRequest.shownNames(indicators, ({ panel, visible = true }) => {
     return (!place || panel === place) && !isSoAlready(visible)
   })
-  const missing = isRemoval ? [] : named.filter((id) => !inRequest.shownIndicator(id, indicators))
+  const missing = named.filter((id) => !inRequest.shownIndicator(id, indicators))
   const others = areAll ? all : isSpokenOf ? spokenOf : lastIndicators(answering)
   const meant = named.length > 0 ? [...inRequest.shownIndicatorsIn(text, indicators), ...missing] : others
   const asked = areAll ? text : isSpokenOf ? said : withLastLines(answering, text, before)
@@ -131,16 +130,10 @@ export const removeIndicators: RequestHandler = async (answering, request) => {
 /** Shows or hides an indicator, or some of its lines. */
 async function showIndicator(answering: Answering, text: string, id: string, isSeen: boolean, lines?: number[]) {
   const { indicators } = answering.reading.request
-  const all = inRequest.linesOf(id, indicators)
   // "Show it again" is also about lines that were hidden alone.
   const isAgain = isSeen && inRequest.indicatorsNamedIn(text, indicators).length === 0
-  const meant = lines ?? (isAgain ? all : undefined)
-  // "Only the histogram" hides all other lines.
-  const isOnly = lines && isSeen && inRequest.ONLY.test(text)
-  const lineVisibility = isOnly
-    ? all.map((line) => lines.includes(line))
-    : meant && inRequest.styleOfLines(meant, isSeen)
-  const style = lineVisibility && { lineVisibility }
+  const meant = lines ?? (isAgain ? inRequest.linesOf(id, indicators) : undefined)
+  const style = meant && { lineVisibility: inRequest.styleOfLines(meant, isSeen) }
   const visible = lines && !isSeen ? undefined : isSeen
   await answering.use('set_chart_indicator', { op: 'configure', indicatorId: id, style, visible })
 }
@@ -236,7 +229,7 @@ async function openIndicator(answering: Answering, { text, details }: ClauseRequ
   if (!params && isAnySeen && inRequest.areSomeAverages(text, indicators)) return answering.say(ABOUT_LAST.whichAverage)
   // "Add VWAP 20", which has no such setting
   if (!params && inRequest.indicatorsNamedIn(text, indicators).length === 1)
-    details.leave(/\d[\d.]*/.exec(takeTimeframe(withoutDates(withoutLooks(text))).rest)?.[0] ?? '')
+    details.leaveOut(/\d[\d.]*/.exec(takeTimeframe(withoutDates(withoutLooks(text))).rest)?.[0] ?? '')
   const opened = { id: indicatorId, instanceId: indicatorId, params: params ?? {}, panel: 'main' as const }
   const after = { available: [], active: [opened] }
   // Of many averages, only the first ones have a width.
@@ -260,9 +253,8 @@ function setsParams(text: string, id: string, indicators?: AgentIndicators): boo
 /** "先把指标藏起来" means all of them, and so does "副图先收起来" for a part of the chart. */
 function meansAllIndicators({ text, isForAll, spared, before }: ClauseRequest): boolean {
   const isForOthers = spared.indicators.length + spared.averages.length > 0 || holdsAny(before, INDICATORS)
-  if (isForAll || (isForOthers && holdsAny(text, OTHERS))) return true
-  if (ONE_INDICATOR.test(text) || (!onlyKeyIn(text, PLACES) && SOME_INDICATORS.test(text))) return false
-  return holdsAny(text, INDICATORS) || SUB_PANELS.test(text)
+  const namesAll = !ONE_INDICATOR.test(text) && (holdsAny(text, INDICATORS) || SUB_PANELS.test(text))
+  return isForAll || (isForOthers && holdsAny(text, OTHERS)) || namesAll
 }
 
 /** "RSI换OBV", "Replace RSI and KDJ with OBV". Returns false when nothing on the chart is to make room for another one. */

@@ -266,10 +266,8 @@ export function shownIndicatorsIn(text: string, indicators?: AgentIndicators): s
 }
 
 /** The names by which the page knows those on the chart: their types, and of several of one type their own. */
-export function shownNames(
-  { active = [] }: Partial<AgentIndicators> = {},
-  isMeant: (shown: ShownIndicator) => boolean = () => true,
-): string[] {
+export function shownNames(indicators: AgentIndicators | undefined, isMeant: (shown: ShownIndicator) => boolean) {
+  const { active = [] } = indicators ?? {}
   const isAlone = (type: string) => active.filter(({ id }) => id === type).length === 1
   return active.filter(isMeant).map(({ id, instanceId }) => (id && isAlone(id) ? id : instanceId))
 }

@@ -1,10 +1,10 @@
 // Requests for more or fewer charts, and for what each of them is to show.
-import { MAIN_CHART_ID, requestWithGrid } from '#local-services/operations/agent/actions/workspaceAfter.ts'
+import { gridOf, MAIN_CHART_ID, requestWithGrid } from '#local-services/operations/agent/actions/workspaceAfter.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { takeTimeframe, timeframesIn } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { numberOf } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
-import { CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
+import { chartCountOf, CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { showTimeframe } from './displayRequests.ts'
 import { chartsInRequest, PLACES } from './chartsInRequest.ts'
@@ -220,13 +220,3 @@ function chartsLeftIn({ text, change }: ClauseRequest, request: TurnRequest) {
   return grid && (rows === 1 || left.length === 1) ? { grid, contents } : undefined
 }
 const ONLY = /只[留保看要剩]|\b(?:only|just)\b|だけ|만(?= )/i
-
-/** A single chart travels without its layout. */
-function gridOf({ layout }: TurnRequest): Grid {
-  return layout ? (`${layout.rows}x${layout.cols}` as Grid) : '1x1'
-}
-
-function chartCountOf(grid: Grid): number {
-  const [rows, cols] = grid.split('x').map(Number)
-  return rows! * cols!
-}

@@ -171,9 +171,7 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   // "Delete the alert" is about the chart's own, if it has only one. "Make it 21" names no alert.
   const namesNoOther = holdsAny(text, ALERTS) && pricesIn(before).length === 0
   // "Move the alert to 160" is about none that waits for thousands.
-  const near = meant.filter(({ symbol }) => {
-    return namesNoOther && !isFarFrom(answering, toPrice, idOf(symbol))
-  })
+  const near = meant.filter(({ symbol }) => namesNoOther && !isFarFrom(answering, toPrice, idOf(symbol)))
   const ofChart = near.filter(({ symbol }) => symbol === answering.instrument()?.displaySymbol)
   const alertsMeant = !isOne ? meant : ofChart.length > 0 ? ofChart : near
   const areOthers = BOTH.test(text) && names.length + prices.length === 0 && meant.length !== 2

@@ -163,7 +163,7 @@ export const arrangeWatchlist: RequestHandler = async (answering, request) => {
     const behind = text.slice(Math.max(...[name, made].map((part) => text.indexOf(part) + part.length)))
     const isAdded = changesIn(rest.replace(made, ' ')).includes('add') || INTO_IT.test(rest)
     // Only the user opens a group.
-    request.details.leave(/\bopen (?:it|that)\b|打开\p{L}*|開いて|열어\p{L}*/iu.exec(behind)?.[0] ?? '')
+    request.details.leaveOut(/\bopen (?:it|that)\b|打开\p{L}*|開いて|열어\p{L}*/iu.exec(behind)?.[0] ?? '')
     const isFilled = isAdded || listedInstrumentsIn(answering, rest).length > 0
     const about = (listedInstrumentsIn(answering, behind).length > 0 ? behind : rest.replace(made, ' '))
       .replace(INTO_IT, ' ')

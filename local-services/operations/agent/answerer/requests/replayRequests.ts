@@ -107,7 +107,7 @@ async function startReplay(answering: Answering, request: ClauseRequest): Promis
   if (named ? /\d|底部/.test(withoutDates(rest)) : isOpen) return answering.say(REFUSALS.whichDay)
   await showTimeframe(answering, takeTimeframe(request.text).timeframe)
   request.details.take('days', 'otherDays', 'time')
-  request.details.leave(end)
+  request.details.leaveOut(end)
   const from = named ?? new Date((visibleFromMs + visibleToMs) / 2).toISOString()
   await answering.use('control_replay', { op: 'start', from })
   if (speed) await answering.use('control_replay', { op: 'set_speed', speed: speedIn(speed)! })

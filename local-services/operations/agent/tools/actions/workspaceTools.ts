@@ -1,5 +1,6 @@
 // What an answer can do to the workspace around its chart. The page carries it out.
 import { z } from 'zod'
+import { gridOf } from '#local-services/operations/agent/actions/workspaceAfter.ts'
 import { defineTool, ToolRefusal, type EarlierAction } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { settingsIn } from '#local-services/operations/agent/tools/plainValues.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
@@ -43,17 +44,14 @@ export const setWorkspace = defineTool({
   gives: undefined,
   hasOthersWords: false,
   run({ quote, change }: z.output<typeof workspaceArgs>, reading) {
-    const { layout, chartDisplay } = reading.request
+    const { chartDisplay } = reading.request
     const propose = (op: ChartOp, isSet = false) => {
       if (isSet) throw new ToolRefusal('view_no_change', NO_CHANGE)
       return proposeOp(op, { quote }, reading)
     }
     switch (change.what) {
-      case 'grid': {
-        // A single chart travels without its layout.
-        const shown = layout ? `${layout.rows}x${layout.cols}` : '1x1'
-        return propose({ kind: 'layout', layout: change.grid }, change.grid === shown)
-      }
+      case 'grid':
+        return propose({ kind: 'layout', layout: change.grid }, change.grid === gridOf(reading.request))
       case 'chart_type': {
         const { chartType } = change
         return propose({ kind: 'display', op: 'set_chart_type', chartType }, chartType === chartDisplay?.chartType)
