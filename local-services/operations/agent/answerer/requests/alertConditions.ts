@@ -108,7 +108,7 @@ const BANDS = {
 }
 /** "When the price crosses the 20-day average" doesn't say which way. */
 const CROSSES = /[穿越]过?|\bcross\w*|交差|クロス|抜け|교차|뚫/i
-const REACHES_LEVEL = /[到达]|\b(?:reach\w*|hits?|touch\w*)\b|達し|도달/i
+const REACHES_LEVEL = /[到达]|\b(?:at|reach\w*|hits?|touch\w*)\b|達し|도달/i
 const LEVEL = /(?<![\w.:/])[-−]?\d+(?:\.\d+)?(?![\w.])/g
 
 /** Of the indicators that swing between two ends. */

@@ -264,7 +264,9 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
     const isNamed = labels.length > 0 && holdsAny(rest, MARK) && requestIn(rest) !== undefined
     const read = { ...clause, text, things: signed.withNames(clause.things), spared: signed.withNames(clause.spared) }
     if (isNamed) return { ...read, guesses: certainly('draw.add'), meant: 'change' }
-    return { ...read, guesses: surelyAsked(clause.text) || clause.guesses }
+    // "Create a group called Never sell"
+    const isOfName = requestIn(text) === undefined && requestIn(clause.text) !== undefined
+    return { ...read, guesses: surelyAsked(clause.text) || clause.guesses, ...(isOfName && { meant: 'change' }) }
   })
   const all = withThingsForbidden(withoutCorrected(found, answering), answering)
   const possible: Clause[] = []

@@ -81,10 +81,10 @@ export const ONLY_THIS = /^[\s，]*[只就]|^\W*(?:only|just)\b|だけ|만(?=\W*
 const UNWANTED = anyPattern(
   String.raw`^[\s，]*(?:算了|还是|那|就|也)?我?(?:再也)?(?:(?:不想?|别)再?(?:要|用|看[到见]?|需要)(?!了)(?:看|用)?|(?:不带|无)(?!提醒|预警|.*的))(.+?)了?[\s。！]*$`,
   String.raw`^\W*(?:I )?(?:really )?(?:do not|don['’]?t|no longer|never) (?:want|wanna|need|like)(?:(?: to)? see)?(?: any)? (.+?)(?: any ?(?:more|longer)| again)?\W*$`,
-  String.raw`^[\s，]*(?:算了)?(.+?)(?:都?(?:别|不想?)(?:要|用|看)了|都不[要用看]|也?不要)[\s。！]*$`,
+  String.raw`^[\s，]*(?:算了)?(.+?)(?:都?(?:别|不想?)(?:要|用|看)了|都不[要用看]|也?不要|不用看了)[\s。！]*$`,
   String.raw`^\W*(?:no(?: more| need (?:for|of))?|without)(?: the)? (.+?)(?: please| any ?more)?\W*$`,
-  String.raw`^(?:もう)?(.+?)[はがも也都]?(?:もう)?(?:(?<!(?:アラート|通知)は?)なしで?|[い要]らない|[い要]りません|不要|必要(?:ない|ありません)|見たく(?:ない|ありません)|邪魔)(?:です|から|ので|し|けれ?ど)?[\s。]*$`,
-  String.raw`^(.+?)(?:은|는|이|가|도)? ?(?:이제 |더 ?이상 )?(?:(?<!알[림람] ?)없이|필요 ?없(?:어요?|고|으니까?|습니다)|안 ?써요?|됐(?:고|어요?)|보기 ?싫(?:어요?|고|습니다))[\s.]*$`,
+  String.raw`^(?:もう)?(.+?)[はがも也都]?(?:もう)?(?:(?<!(?:アラート|通知)は?)なしで?|[い要]らない|[い要]りません|不要|必要(?:ない|ありません)|見たく(?:ない|ありません)|見せ?なくても?いい|邪魔)(?:です|から|ので|し|けれ?ど)?[\s。]*$`,
+  String.raw`^(.+?)(?:은|는|이|가|도)? ?(?:이제 |더 ?이상 )?(?:(?<!알[림람] ?)없이|필요 ?없(?:어요?|고|으니까?|습니다)|안 ?써요?|안 ?(?:보여(?: ?줘)?|봐)도 ?(?:돼|되)\S*|됐(?:고|어요?)|보기 ?싫(?:어요?|고|습니다))[\s.]*$`,
 )
 /** "I'm in a meeting, mute the alerts": a reason needs no answer beside the request. */
 export const REASON = anyPattern(
@@ -239,7 +239,22 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
       // "Pause @Low | and @High"
       const isMention = MENTION.test(part) && saysOnly(part, RegExp(MENTION, 'gi'))
       const isSetting = saysOnlyLooks(part) || setsNamedParameter(part)
-      return isCondition || isKept || isAtPrice || isOfThem || areTimeframes || isChart || isMention || isSetting
+      // "Delete all drawings | and alerts, and the RSI"
+      const isThing = (one: string) => {
+        return saysOnly(one, ALERTS) || (namesIndicatorIn(one, request) && isNameAlone(one, catalogue))
+      }
+      const areAlerts = holdsAny(before, REMOVE) && holdsAny(`${before} ${part}`, ALERTS)
+      return (
+        (areAlerts && part.split(LIST).every(isThing)) ||
+        isCondition ||
+        isKept ||
+        isAtPrice ||
+        isOfThem ||
+        areTimeframes ||
+        isChart ||
+        isMention ||
+        isSetting
+      )
     }
     for (const text of yield* cutAtJoints(plain, isCut, isAddition)) {
       const { text: before = '' } = parts.at(-1) ?? {}

@@ -63,6 +63,11 @@ test.each([
   ['RSIを消す代わりに週足にして', ['1w']],
   ['RSI 지우지 않고 주봉으로 바꿔 줘', ['1w']],
   ['알림을 삭제하고 싶은 게 아니라 일시 중지만 해 줘', ['pause own', 'pause other']],
+  [
+    'delete all drawings and alerts, and the RSI',
+    ['remove line', 'remove level', 'delete own', 'delete other', 'RSI close'],
+  ],
+  ['create a group called Never sell', ['create group Never sell']],
   ['알림 일시중지해줘. 단 2100 알림은 있어야 해', ['pause other']],
 ])('"%s"', async (text, changes) => {
   expect(changesOf(await ask(text))).toEqual(changes)
