@@ -1,13 +1,12 @@
 // What a question asks to be done, in the order in which it asks for it.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { asksMeaning, EXPLAINS, questionsAbout } from '#local-services/operations/agent/answerer/askedMeaning.ts'
-import { PRICE, pricesIn } from '#local-services/operations/agent/answerer/prices.ts'
+import { PRICE } from '#local-services/operations/agent/answerer/prices.ts'
 import { anyWord, EXCEPTS, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import { MAIN_CHART_ID } from '#local-services/operations/agent/actions/workspaceAfter.ts'
 import { NO_ORDERS } from '#local-services/operations/agent/answerer/helpTopic.ts'
 import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
-import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { takeTimeframe, timeframesIn } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { tellMissingScripts } from '#local-services/operations/agent/answerer/backtestTopic.ts'
 import { withMentionedNames, withMentionsAlike } from '#local-services/operations/agent/answerer/typedQuestion.ts'
@@ -65,7 +64,7 @@ import { LENGTH_OF_TIME, listedInstrumentsIn, namesNothing, namesUnlisted } from
 import { looksIn, partsByColor, withoutLooks } from './looks.ts'
 import { contentsByPlace, fillNewChart, gridFor, setLayout, withoutGrid } from './layoutRequests.ts'
 import { withNameSigns } from './nameSigns.ts'
-import { ALERTS, manageAlerts, NEW_PRICE, tellsWhichAlert } from './manageAlerts.ts'
+import { manageAlerts, tellsWhichAlert } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
 import { offerOf, pressedOfferIn, REQUEST_KINDS, takenAwayBy } from './requestKinds.ts'
 import { controlReplay, REPLAY } from './replayRequests.ts'
@@ -86,10 +85,8 @@ import {
   OTHERS,
   PAUSE,
   REMOVE,
-  REPLACES,
   REST,
   saysOnly,
-  SET,
   SHOWS,
   turnsOff,
   visibilityAskedIn,
@@ -268,7 +265,7 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
     const isOfName = requestIn(text) === undefined && requestIn(clause.text) !== undefined
     return { ...read, guesses: surelyAsked(clause.text) || clause.guesses, ...(isOfName && { meant: 'change' }) }
   })
-  const all = withThingsForbidden(withoutCorrected(found, answering), answering)
+  const all = readInTurn(found, answering)
   const possible: Clause[] = []
   for (const clause of all) if (!(await tellMissingScripts(answering, withNames(clause.text)))) possible.push(clause)
   if (possible.length === 0 && answering.text !== '') return undefined
@@ -403,22 +400,38 @@ function isWish({ text, meant, guesses }: Clause): boolean {
   return guesses[0]!.kind === 'keep' || (!meant && forbids(text) && !QUESTION_END.test(text))
 }
 
-/** Whatever begins with a "no" takes the place of the request before: "Go to monthly, no, weekly". */
-function withoutCorrected(clauses: readonly Clause[], { reading }: Answering): Clause[] {
+/**
+ * Reads what a clause has from the one before. It may take its place ("Go to monthly, no, weekly"), take it back, or ask for
+ * something else to be done to the same things: "I don't want to delete my alerts, just pause them".
+ */
+function readInTurn(clauses: readonly Clause[], { reading }: Answering): Clause[] {
   return clauses.reduce<Clause[]>((kept, clause) => {
     const last = kept.at(-1)
-    if (last && (RETRACTS.test(clause.text) || takesBack(clause, last)) && asksForChange(last)) return kept.slice(0, -1)
-    // "Delete my lines, actually just hide them"
-    const isMilder = THAT_IS_ALL.test(clause.text) && /^(?:hide|pause)$/.test(changesIn(clause.text).join(' '))
-    const isCorrected =
-      CORRECTS.test(clause.text) || (isMilder && refersBack(clause.text) && holdsAny(last?.things ?? '', REMOVE))
-    if (!last || !isCorrected || !asksForChange(last)) return [...kept, clause]
+    if (!last || clause.meant) return [...kept, clause]
+    const isAsked = asksForChange(last)
+    if (isAsked && (RETRACTS.test(clause.text) || takesBack(clause, last))) return kept.slice(0, -1)
     const text = clause.text.replace(CORRECTS, '').replace(THAT_IS_ALL, ' ')
+    const isMilder = (HIDES.test(text) || /^(?:hide|pause)$/.test(changesIn(text).join(' '))) && !holdsAny(text, OTHERS)
+    // "Delete my lines, actually just hide them"
+    const isLess = isMilder && THAT_IS_ALL.test(clause.text) && refersBack(clause.text) && holdsAny(last.things, REMOVE)
+    const isCorrected = isAsked && (CORRECTS.test(clause.text) || isLess)
+    // "Keep my lines, just hide them"
+    const isKept = !last.meant && (forbids(last.text) || (last.guesses[0]!.kind === 'keep' && isMilder))
+    const verbs = [...ALL_VERBS, RegExp(HIDES, 'gi')]
+    const namesNone = findDrawingType(text) === undefined && saysOnly(withoutLooks(text), ...verbs, PRICE, LISTED)
+    if (!isCorrected && !(isKept && namesNone && !forbids(clause.text))) return [...kept, clause]
     const hasVerb = hasChartVerb(text) || holdsAny(text, PAUSE)
-    // "删掉线，不对，隐藏就行"
-    const things = hasVerb && refersBack(text) ? `${text} ${withoutWords(last.things, ...ALL_VERBS)}` : text
-    const guesses = hasVerb ? classifyClause(things, reading.markets.catalogue) : last.guesses
-    return [...kept.slice(0, -1), { ...clauseOf(things, guesses), text }]
+    // "Don't add AAPL to my watchlist, just open it" is about no list any more.
+    const own = withoutWords(thingsIn(last.text).join(' '), WATCHLIST).replace(/[はをも]\s*$/, '')
+    const isOfSame = namesNone && (hasVerb || isKept)
+    const things = isOfSame ? `${own} ${text.replaceAll(RegExp(REFERS_BACK, 'gi'), ' ')}` : text
+    const guesses = hasVerb || isKept ? classifyClause(things, reading.markets.catalogue) : last.guesses
+    if (isCorrected) return [...kept.slice(0, -1), { ...clauseOf(things, guesses), text }]
+    const sort = sortOf(things, reading.request)
+    const isSeen = HIDES.test(text) && (sort === 'indicator' || sort === 'draw')
+    const surely = isSeen ? certainly(`${sort}.hide`) : guesses
+    const meant = changeAskedBy(surely[0]!.kind, things) ?? 'change'
+    return [...kept, { ...clause, things, guesses: surely, meant }]
   }, [])
 }
 
@@ -427,30 +440,6 @@ function takesBack({ text }: Clause, { things, meant, guesses }: Clause): boolea
   const change = changeToForbid(guesses[0]!.kind, meant ?? changeAskedBy(guesses[0]!.kind, things))
   const namesNone = thingsIn(text).length === 0 && !holdsAny(text, OTHERS)
   return change !== undefined && namesNone && forbids(text) && wishIn(text).from.includes(change)
-}
-
-/** "I don't want to delete my alerts, just pause them" asks for something else to be done to the same things. */
-function withThingsForbidden(clauses: readonly Clause[], { reading }: Answering): Clause[] {
-  return clauses.map((clause, index) => {
-    const before = clauses[index - 1]
-    // "Keep my lines, just hide them"
-    const isHidden = HIDES.test(clause.text) && !holdsAny(clause.text, OTHERS)
-    const isForNow = isHidden || (changesIn(clause.text).join() === 'pause' && refersBack(clause.text))
-    const isKept = before && (forbids(before.text) || (before.guesses[0]!.kind === 'keep' && isForNow))
-    const goesOn = isKept && !before.meant && !clause.meant && !forbids(clause.text)
-    const text = clause.text.replace(THAT_IS_ALL, ' ')
-    const namesNone =
-      findDrawingType(text) === undefined &&
-      saysOnly(withoutLooks(text), ...ALL_VERBS, RegExp(HIDES, 'gi'), PRICE, LISTED)
-    if (!goesOn || !namesNone) return clause
-    // "Don't add AAPL to my watchlist, just open it" is about no list any more.
-    const own = withoutWords(thingsIn(before.text).join(' '), WATCHLIST).replace(/[はをも]\s*$/, '')
-    const things = `${own} ${text.replaceAll(RegExp(REFERS_BACK, 'gi'), ' ')}`
-    const sort = sortOf(things, reading.request)
-    const isSeen = HIDES.test(text) && (sort === 'indicator' || sort === 'draw')
-    const guesses = isSeen ? certainly(`${sort}.hide`) : classifyClause(things, reading.markets.catalogue)
-    return { ...clause, things, guesses, meant: changeAskedBy(guesses[0]!.kind, things) ?? 'change' }
-  })
 }
 const LISTED = anyWord('列表|清单|一覧|一览|リスト|list|목록')
 const THAT_IS_ALL = /^[\s，]*(?:而?是|只是?)|就(?:[好行]|可以)了?|不如|\b(?:actually\W+)?(?:just|only)\b|\bactually\b/i
@@ -513,7 +502,7 @@ async function carryOut(answering: Answering, clause: Clause, around: Around): P
   answering.startParagraph()
   if (await changeLast(answering, answering.quote)) return true
   const others = kindOfRest(answering, clause, around)
-  const guesses = others ? certainly(others) : guessesBesides(answering, clause, around.before)
+  const guesses = others ? certainly(others) : guessesBesides(answering, clause)
   const [{ kind: likeliest, probability }] = guesses as [Clause['guesses'][number]]
   // "指标太多了" only complains.
   const names = withIndicatorNames(clause.things)
@@ -593,7 +582,7 @@ async function carryOut(answering: Answering, clause: Clause, around: Around): P
 }
 
 /** A detail alone is about what the last change has made. */
-function guessesBesides(answering: Answering, { text, guesses, meant }: Clause, before: string): Clause['guesses'] {
+function guessesBesides(answering: Answering, { text, guesses, meant }: Clause): Clause['guesses'] {
   const ofLast = detailOfLast(answering, text)
   if (ofLast) return certainly(ofLast)
   const [{ kind, probability }] = guesses as [Clause['guesses'][number]]
@@ -605,10 +594,8 @@ function guessesBesides(answering: Answering, { text, guesses, meant }: Clause, 
   // Whatever the classifier takes it for, "remove" neither adds nor hides one.
   const [, sort, way] = /^(indicator|draw|alert)\.(add|hide|remove|change)$/.exec(kind) ?? []
   const asked = meant ? '' : changesIn(withoutLooks(text)).join()
-  if (sort && way !== 'change' && way !== asked && (asked === 'remove' || (asked === 'add' && way === 'remove')))
-    return certainly(`${sort as 'indicator' | 'draw' | 'alert'}.${asked as 'add' | 'remove'}`)
-  // "Hide the resistance level"
-  if (kind === 'draw.add' && asked === 'hide') return certainly('draw.hide')
+  const isOther = /^(?:add|remove|hide)$/.test(asked) && way !== 'change' && way !== asked
+  if (sort && isOther) return certainly(`${sort}.${asked}` as ClauseKind)
   // "Pause the AAPL one", "pause BTC"
   const isOfNamed = kind === 'replay' && listedInstrumentsIn(answering, text).length > 0 && !REPLAY.test(text)
   if (asked === 'pause' && (isOfNamed || kind === 'chart.open')) return certainly('alert.pause')
@@ -617,7 +604,7 @@ function guessesBesides(answering: Answering, { text, guesses, meant }: Clause, 
   if (kind === 'indicator.add' && chart !== text && chartTypeIn(chart, { isAsked: false }))
     return certainly('chart.type')
   // "移動平均線を2本追加、20日は赤、60日は青"
-  if (/^indicator\.(?:add|change)$/.test(kind) && /^(?:add|mark|,)+$/.test(asked)) return certainly('indicator.add')
+  if (sort === 'indicator' && /^(?:add|mark|,)+$/.test(asked)) return certainly('indicator.add')
   // "Add BTC to Drinks" compares nothing when that is a group.
   const isOpen = kind === 'chart.compare' || probability < SURE
   const ofList = guesses.find((one) => one.kind.startsWith('watch') && one.probability > LIKELY)
@@ -627,25 +614,12 @@ function guessesBesides(answering: Answering, { text, guesses, meant }: Clause, 
     const areMany = withoutGrid(text) !== text && timeframesIn(withoutGrid(text)).length > 1
     if (areMany || contentsByPlace(answering, text).length > 0) return certainly('chart.layout')
   }
-  // "Delete the AAPL alert and put one at 180"
-  const isInPlace = holdsAny(before, ALERTS) && holdsAny(before, REMOVE) !== forbids(before)
-  // "…, make it bitcoin at 120,000 instead"
-  const besides = withoutWords(text, PRICE, SET).replace(REPLACES, ' ')
-  const { rest } = namesInQuestion(besides, answering.reading.markets.catalogue)
-  // "…, move the 1600 one to 1650"
-  const isMoved = pricesIn(text).length > 1 && NEW_PRICE.test(text)
-  if (isInPlace && /\d/.test(text) && namesNothing(rest, SET)) return certainly(isMoved ? 'alert.change' : 'alert.add')
   return guesses
 }
 
 /** What "delete the rest" or "delete all" is about, when it names nothing of its own. */
 function kindOfRest(answering: Answering, clause: Clause, { before, wishes }: Around): ClauseKind | undefined {
   const { things, spared, meant } = clause
-  // "Drop 2100, not the AAPL alert", "Alert me at 1900 and pause the others"
-  const isAtPrice = pricesIn(things).length > 0 && saysOnly(things, REMOVE, PAUSE, PRICE)
-  const areOtherAlerts = REST.test(things) && holdsAny(before, ALERTS, ALERT) && saysOnly(things, REMOVE, PAUSE, OTHERS)
-  if (areOtherAlerts || (isAtPrice && wishes.some(({ text }) => holdsAny(text, ALERTS))))
-    return holdsAny(things, PAUSE) ? 'alert.pause' : 'alert.remove'
   // "Hide, not delete, my lines"
   if ((spared === '' && !holdsAny(things, OTHERS)) || REFERS_BACK.test(things)) return undefined
   if ((meant !== 'remove' && !holdsAny(things, REMOVE)) || !saysOnly(things, REMOVE, OTHERS)) return undefined

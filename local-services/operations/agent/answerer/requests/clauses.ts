@@ -24,6 +24,7 @@ import {
   OTHERS,
   PAUSE,
   REMOVE,
+  REPLACES,
   REST,
   saysOnly,
   SET,
@@ -561,21 +562,25 @@ function kindAfter(before: Clause, clause: Clause, request: TurnRequest, catalog
   if (/\.(?:add|change)$/.test(kind) && colorIn(text) && !hasChartVerb(text) && !KEEPS.test(text)) return kind
   // "画一条2200的线并提醒"
   if (kind === 'draw.add' && holdsAny(text, ALERT) && namesNothing(text, ALERT)) return 'alert.add'
-  // "Set an alert at 2100 and pause the AAPL one"
-  const isThat = /\d/.test(text) || namesInstrument(text, catalogue)
-  const isThatAlert = kind.startsWith('alert') && ONE_ALERT.test(text) && isThat
-  // "Move the AAPL alert to 160 and the 2100 one to 2150"
-  if (isThatAlert && kind === 'alert.change' && NEW_PRICE.test(text)) return kind
-  if (isThatAlert && takesAway(text)) return holdsAny(text, PAUSE) ? 'alert.pause' : 'alert.remove'
-  // "Alert me at 2200. And at 1900."
-  const besides = text.replaceAll(PRICE, ' ')
-  if (kind === 'alert.add' && besides !== text && namesNothing(besides, ALERT, ABOVE, BELOW, REACHES)) return kind
+  const ofAlert = holdsAny(before.text, ALERT, ALERTS) ? alertKindIn(text, catalogue) : undefined
+  if (ofAlert) return ofAlert
   // "把AAPL从自选里去掉，加上BTC"
   const plain = text.replace(INTO_IT, ' ').replaceAll(/^[\s，]*[再还也换]|进来|(?:줘요?|주세요)\W*$/g, ' ')
   const names = withoutWords(plain, ADD, REMOVE)
   if (!kind.startsWith('watch') || !namesInstrument(names, catalogue) || !isNameAlone(names, catalogue))
     return undefined
   return holdsAny(text, REMOVE) ? 'watch.remove' : LISTS.test(text) ? 'watch.add' : undefined
+}
+
+/** What is asked for beside an alert, where only a price, an instrument or "the others" say of which: "…, pause the AAPL one". */
+function alertKindIn(text: string, catalogue: Catalogue): ClauseKind | undefined {
+  const named = withNameSigns(text.replaceAll(WELL_KNOWN, ' # '), '#', catalogue)
+  const around = [ADD, REMOVE, PAUSE, SET, OTHERS, RegExp(REPLACES, 'gi'), PRICE, ALERT, ABOVE, BELOW, REACHES]
+  const isOne = takesAway(text) && ONE_ALERT.test(text)
+  if (!(/[\d#]/.test(named) || REST.test(text)) || !(isOne || namesNothing(named, ...around))) return undefined
+  if (takesAway(text)) return holdsAny(text, PAUSE) ? 'alert.pause' : 'alert.remove'
+  if (pricesIn(text).length > 1 && NEW_PRICE.test(text)) return 'alert.change'
+  return /\d/.test(text) ? 'alert.add' : undefined
 }
 
 function namesInstrument(text: string, catalogue: Catalogue): boolean {
