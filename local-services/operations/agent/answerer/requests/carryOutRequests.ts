@@ -64,7 +64,7 @@ import { LENGTH_OF_TIME, listedInstrumentsIn, namesNothing, namesUnlisted } from
 import { looksIn, partsByColor, withoutLooks } from './looks.ts'
 import { contentsByPlace, fillNewChart, gridFor, setLayout, withoutGrid } from './layoutRequests.ts'
 import { withNameSigns } from './nameSigns.ts'
-import { manageAlerts, tellsWhichAlert } from './manageAlerts.ts'
+import { ALERTS, manageAlerts, tellsWhichAlert } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
 import { offerOf, pressedOfferIn, REQUEST_KINDS, takenAwayBy } from './requestKinds.ts'
 import { controlReplay, REPLAY } from './replayRequests.ts'
@@ -620,6 +620,8 @@ function guessesBesides(answering: Answering, { text, guesses, meant }: Clause):
 /** What "delete the rest" or "delete all" is about, when it names nothing of its own. */
 function kindOfRest(answering: Answering, clause: Clause, { before, wishes }: Around): ClauseKind | undefined {
   const { things, spared, meant } = clause
+  // "Keep the RSI alert, delete the others"
+  if (holdsAny(before, ALERTS) && clause.guesses[0]!.kind.startsWith('alert')) return undefined
   // "Hide, not delete, my lines"
   if ((spared === '' && !holdsAny(things, OTHERS)) || REFERS_BACK.test(things)) return undefined
   if ((meant !== 'remove' && !holdsAny(things, REMOVE)) || !saysOnly(things, REMOVE, OTHERS)) return undefined

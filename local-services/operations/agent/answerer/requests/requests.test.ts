@@ -107,7 +107,7 @@ test.each<[string, string[]]>([
   ['把KDJ显示出来，RSI藏起来', ['KDJ show', 'RSI hide']],
   ['on the right chart remove kdj and add boll', ['1: KDJ close', 'BOLL open']],
   ['2100的提醒取消，改成2200', ['set_threshold own 2200']],
-  ['2100的提醒删掉，150的也删掉', ['delete own']],
+  ['2100的提醒删掉，150的也删掉', ['delete own', 'delete other']],
   ['AAPL换成ETH', ['1: open ETH/USDT']],
   ['关掉AAPL的图', []],
   ['打开右边的图，换成BTC', ['1: open BTC/USDT']],
