@@ -425,13 +425,11 @@ function readInTurn(clauses: readonly Clause[], { reading }: Answering): Clause[
     const own = withoutWords(thingsIn(last.text).join(' '), WATCHLIST).replace(/[はをも]\s*$/, '')
     const isOfSame = namesNone && (hasVerb || isKept)
     const things = isOfSame ? `${own} ${text.replaceAll(RegExp(REFERS_BACK, 'gi'), ' ')}` : text
-    const guesses = hasVerb || isKept ? classifyClause(things, reading.markets.catalogue) : last.guesses
+    const sort = HIDES.test(text) ? sortOf(things, reading.request) : undefined
+    const read = hasVerb || isKept ? classifyClause(things, reading.markets.catalogue) : last.guesses
+    const guesses = sort && sort !== 'alert' ? certainly(`${sort}.hide`) : read
     if (isCorrected) return [...kept.slice(0, -1), { ...clauseOf(things, guesses), text }]
-    const sort = sortOf(things, reading.request)
-    const isSeen = HIDES.test(text) && (sort === 'indicator' || sort === 'draw')
-    const surely = isSeen ? certainly(`${sort}.hide`) : guesses
-    const meant = changeAskedBy(surely[0]!.kind, things) ?? 'change'
-    return [...kept, { ...clause, things, guesses: surely, meant }]
+    return [...kept, { ...clause, things, guesses, meant: changeAskedBy(guesses[0]!.kind, things) ?? 'change' }]
   }, [])
 }
 
