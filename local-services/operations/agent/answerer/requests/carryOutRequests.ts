@@ -420,13 +420,12 @@ function readInTurn(clauses: readonly Clause[], { reading }: Answering): Clause[
     const verbs = [...ALL_VERBS, RegExp(HIDES, 'gi')]
     const namesNone = findDrawingType(text) === undefined && saysOnly(withoutLooks(text), ...verbs, PRICE, LISTED)
     if (!isCorrected && !(isKept && namesNone && !forbids(clause.text))) return [...kept, clause]
-    const hasVerb = hasChartVerb(text) || holdsAny(text, PAUSE)
+    const asksAnew = isKept || hasChartVerb(text) || holdsAny(text, PAUSE)
     // "Don't add AAPL to my watchlist, just open it" is about no list any more.
     const own = withoutWords(thingsIn(last.text).join(' '), WATCHLIST).replace(/[はをも]\s*$/, '')
-    const isOfSame = namesNone && (hasVerb || isKept)
-    const things = isOfSame ? `${own} ${text.replaceAll(RegExp(REFERS_BACK, 'gi'), ' ')}` : text
+    const things = asksAnew && namesNone ? `${own} ${text.replaceAll(RegExp(REFERS_BACK, 'gi'), ' ')}` : text
     const sort = HIDES.test(text) ? sortOf(things, reading.request) : undefined
-    const read = hasVerb || isKept ? classifyClause(things, reading.markets.catalogue) : last.guesses
+    const read = asksAnew ? classifyClause(things, reading.markets.catalogue) : last.guesses
     const guesses = sort && sort !== 'alert' ? certainly(`${sort}.hide`) : read
     if (isCorrected) return [...kept.slice(0, -1), { ...clauseOf(things, guesses), text }]
     return [...kept, { ...clause, things, guesses, meant: changeAskedBy(guesses[0]!.kind, things) ?? 'change' }]
