@@ -57,7 +57,7 @@ const EVERY_TIME = /每次|每回|\b(?:every|each) time\b|毎回|매번|때마�
 
 /** "3月20日前有效", "valid until March 20" */
 const ENDS_ON =
-  /[，,、]?\s*(?:\b(?:valid|good) (?:until|till|to|through)\b[^,.]*|\b(?:until|till) (?:tomorrow|\w+day|next \w+|[a-z]+ \d{1,2}(?:st|nd|rd|th)?)\b|\b(?:it )?expires?\b[^,.]*|(?:[今明后][天日]|[这本下][周月]|周[一二三四五六日天]|收盘|[月年]底|\d+[号日])+(?:之?前|以?内)(?:有效)?|有效期[^，。,]*|[^，。,]{0,12}(?:前|内)?(?:有效|[过到]期|失效)|[^、。]{0,12}(?:まで有効|[日曜]まで)|(?:다음 주 )?\S{0,6} ?\S{0,6}(?:까지(?: 유효|만)|일까지(?=\W*$| )))/i
+  /[，,、]?\s*(?:\b(?:valid|good) (?:until|till|to|through)\b[^,.]*|\b(?:until|till) (?:tomorrow|(?:the )?end of \w+(?: \w+)?|\w+day|next \w+|[a-z]+ \d{1,2}(?:st|nd|rd|th)?)\b|\b(?:it )?expires?\b[^,.]*|(?:[今明后][天日]|[这本下][周月]|周[一二三四五六日天]|收盘|[月年]底|\d+[号日])+(?:之?前|以?内)(?:有效)?|有效期[^，。,]*|[^，。,]{0,12}(?:前|内)?(?:有效|[过到]期|失效)|[^、。]{0,12}(?:まで有効|[日曜]まで)|(?:다음 주 )?\S{0,6} ?\S{0,6}(?:까지(?: 유효|만)|일까지(?=\W*$| )))/i
 
 /** "Alert me below 1900, | valid until next Friday" */
 export function saysOnlyEnd(text: string): boolean {

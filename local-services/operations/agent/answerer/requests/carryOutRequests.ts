@@ -337,7 +337,7 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
     if (isGone && namesNone && /^(?:indicator|draw)\.remove$/.test(clause.guesses[0]!.kind)) continue
     if (next && givesReason(clause.text, next, reading.request, catalogue)) continue
     if (next && tellsWhichAlert(clause.text, next.text)) continue
-    if (clauses[index - 1]?.guesses[0]!.kind === 'alert.add' && saysOnlyEnd(clause.text)) {
+    if ([clauses[index - 1], next].some((one) => one?.guesses[0]!.kind === 'alert.add') && saysOnlyEnd(clause.text)) {
       tellOf(answering, ABOUT_ALERT.lastDay)
       continue
     }

@@ -162,10 +162,12 @@ export function styleIn(text: string, look: Look, id: string, indicators?: Agent
   const all = linesOf(id, indicators)
   const lines = linesNamedIn(text, id, indicators, spared) ?? all
   if (lines.length === 0 || Object.keys(look).length === 0) return undefined
+  // A width of all lines would also hold for the averages that come later.
+  const areAll = lines.length === all.length && (all.length > 1 || !periodsShown(id, indicators))
   return withoutUndefined<IndicatorStyleChange>({
     colors: color && styleOfLines(lines, color),
     lineStyles: lineStyle && styleOfLines(lines, lineStyle),
-    ...(lines.length === all.length ? { lineWidth } : { lineWidths: lineWidth && styleOfLines(lines, lineWidth) }),
+    ...(areAll ? { lineWidth } : { lineWidths: lineWidth && styleOfLines(lines, lineWidth) }),
   } as IndicatorStyleChange)
 }
 
