@@ -78,7 +78,7 @@ const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
   {
     // An order, or a trade that has been made ("I sold half of my Tesla yesterday"), but no question about one.
     words:
-      /^\W*(?:(?:i|i've|we) )?(?:just |have |already )*(?:bought|sold|picked up)\b[^?]*$|^[^?？吗怎为何]*(?:[买卖]了|买[入进]|卖[掉出]|加了|加码)[^?？吗怎为何]*$|(?:買|売)(?:っ|い足し|いまし|りまし)[^?？か]*た。?$|(?:샀|팔았|매수했|매도했)(?:어|어요|습니다|다)\.?$|(?:买入|卖出|买进|买|卖)\s*(?:了)?\s*\d+\s*(?:股|手|个)|^\W*(?:请|帮我|给我)*(?:买入|买进|卖出|买|卖)[^，。？?]{1,10}\d+\s*(?:股|手)|\b(?:buy|sell|bought|sold)\s+(?:me\s+)?\d+|^\W*(?:please )?sell (?:everything|all)\b|下单|place an order/i,
+      /^\W*(?:(?:i|i've|we) )?(?:just |have |already )*(?:bought|sold|picked up)\b[^?]*$|^[^?？吗怎为何什]*(?:[买卖]了|买[入进]|卖[掉出]|加了|加码)[^?？吗怎为何什]*$|(?:買|売)(?:っ|い足し|いまし|りまし)[^?？か]*た。?$|(?:샀|팔았|매수했|매도했)(?:어|어요|습니다|다)\.?$|(?:买入|卖出|买进|买|卖)\s*(?:了)?\s*\d+\s*(?:股|手|个)|^\W*(?:请|帮我|给我)*(?:买入|买进|卖出|买|卖)[^，。？?]{1,10}\d+\s*(?:股|手)|\b(?:buy|sell|bought|sold)\s+(?:me\s+)?\d+|^\W*(?:please )?sell (?:everything|all)\b|下单|place an order/i,
     told: NO_ORDERS,
   },
   { words: ASKS_FOR_ORDERS, told: NO_ORDERS },

@@ -575,6 +575,7 @@ test.each<[string, RegExp]>([
   ['buy 100 shares', /^No orders can be placed here[^\n]*$/],
   ['I sold half of my AAPL yesterday', /^No orders can be placed here[^\n]*$/],
   ['昨天1700买了100股', /^这里不能下单[^\n]*$/],
+  ['买入是什么意思', /^帮助里/],
   ['is this real data', /^The markets are simulated/],
   ['Would you tell me the latest price?', /^Lanchuan Spirits is at (?![^]*No language model)/],
   ['谢谢', /^不客气/],

@@ -1133,6 +1133,7 @@ test.each([
   { text: 'Draw a thick line at 1900', tells: /^Not taken into account: thick\.$/ },
   { text: 'Alert me above 1900 or below 1800', tells: /^The price has reached 1900.00 already/ },
   { text: '跌破1700提醒我，3月20日前有效', tells: /^预警的最后有效日在它的编辑窗口里设置/ },
+  { text: 'Alert me at 1900 until the end of the month', tells: /^The last day of an alert is set in its editor/ },
   { text: '跌破1700提醒我，月底前有效', tells: /^预警的最后有效日在它的编辑窗口里设置。$/ },
   { text: 'Open Tesla and tell me how it did lately', tells: /^It is not clear which instrument this is about\.$/ },
   { text: '明天早上九点提醒我看盘', tells: /^预警可以等/ },
