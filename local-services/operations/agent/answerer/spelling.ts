@@ -57,12 +57,15 @@ export function correctSpelling(question: string): string {
   return KANA.test(corrected) ? corrected : corrected.replaceAll(HAN_RUN, correctRun)
 }
 
+/** "don`t" and "don´t", whose accent has become a space and a mark. What must not be done depends on it. */
+const ACCENT_IN_NOT = /(?<=\b[a-z]+n)(?:`| \u0301)(?=t\b)/gi
+
 /**
  * Corrects the words of a request, such as "hdie" and "opne". `note` is told of each. Only slips that make no other word count:
  * two letters that have changed places, one typed twice, and in longer words one that is missing or a wrong vowel.
  */
 export function correctRequest(question: string, note: (right: string, written: string) => void): string {
-  return question.replaceAll(SMALL_WORD, (word) => {
+  return question.replaceAll(ACCENT_IN_NOT, "'").replaceAll(SMALL_WORD, (word) => {
     if (OF_REQUESTS.has(word) || OTHER_WORDS.test(word)) return word
     const right = [...OF_REQUESTS].find((known) => word[0] === known[0] && isSlipOfRequest(word, known))
     if (right) note(right, word)

@@ -400,10 +400,14 @@ function isPriceAlert(text: string): boolean {
 }
 const AXIS = anyWord('with|scale|坐标|轴|スケール|目盛り?|스케일|축')
 
-/** "RSIを隠して|ほしくない" */
+/** They forbid nothing by themselves. */
+const BY_NO_MEANS = /\bno (?:means|account|circumstances|way)\W*$/i
+
+/** "RSIを隠して|ほしくない", "by no means|remove the RSI" */
 function forbidsTogether({ left, sign, right }: Joint): boolean {
   const sides = [left.slice(-REACH), right.slice(0, REACH)]
-  return !/[,，、]/.test(sign) && !sides.some(forbids) && forbids(sides.join(sign))
+  const areApart = sides.some(forbids) && !BY_NO_MEANS.test(sides[0]!)
+  return !/[,，、]/.test(sign) && !areApart && forbids(sides.join(sign))
 }
 
 /** "Now" and "ok" ask for nothing. Longer texts do, and reading each of them would take seconds in all. */

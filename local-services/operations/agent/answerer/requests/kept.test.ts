@@ -59,6 +59,8 @@ test.each([
   ['週足にして、RSIは除いて', ['1w']],
   ['neither delete my lines nor pause my alerts, just go weekly', ['1w']],
   ['把周期换成周线而不是删RSI', ['1w']],
+  ['by no means remove the RSI', []],
+  ['add MACD and don´t hide the RSI', ['MACD open']],
   ['RSIを隠してほしくない', []],
   ['RSIを消す代わりに週足にして', ['1w']],
   ['RSI 지우지 않고 주봉으로 바꿔 줘', ['1w']],
