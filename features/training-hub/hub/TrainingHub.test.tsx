@@ -70,12 +70,15 @@ test('a board tells what it knows of each player, and shows the chosen one besid
       '#5 Eve, 0.00%. 25m 07s · Question 1 · Down 2 since the period before',
       '#6 Finn, −2.00%. 30m 07s · Question 1 · Steady',
     ])
-  expect(linesAt('.board-row')).toEqual([
-    'Rank | Player | Return | Change | Trades | Time',
-    '4 | A | Ada | You | Still playing | +2.00% | 3 | 4 | 20m 07s',
-    '5 | E | Eve | 0.00% | 2 | -- | 25m 07s',
-    '6 | F | Finn | −2.00% | -- | -- | 30m 07s',
-  ])
+  // A row is there before its texts are.
+  await expect
+    .poll(() => linesAt('.board-row'))
+    .toEqual([
+      'Rank | Player | Return | Change | Trades | Time',
+      '4 | A | Ada | You | Still playing | +2.00% | 3 | 4 | 20m 07s',
+      '5 | E | Eve | 0.00% | 2 | -- | 25m 07s',
+      '6 | F | Finn | −2.00% | -- | -- | 30m 07s',
+    ])
   expect(document.querySelectorAll('.rank-change .lucide-arrow-up')).toHaveLength(1)
   expect(document.querySelector('.rank-change .lucide-arrow-down')!.parentElement).toHaveTextContent('2')
   await expect
@@ -110,10 +113,9 @@ test('a board tells what it knows of each player, and shows the chosen one besid
     '#1 Bob, +8.00%. 2 days',
     '#2 Cleo, +6.00%. 3 days · Up 1 since the period before',
   ])
-  expect(linesAt('.board-row')).toEqual([
-    'Rank | Player | Return | Change | Trades | Days',
-    '4 | A | Ada | You | +2.00% | -- | -- | 5',
-  ])
+  await expect
+    .poll(() => linesAt('.board-row'))
+    .toEqual(['Rank | Player | Return | Change | Trades | Days', '4 | A | Ada | You | +2.00% | -- | -- | 5'])
   expect(linesAt('.board-bar')).toEqual([
     'Day | Week | Month | League | All | Following | Mar 2 – Mar 8 | 4 players · Closes in 12 h',
   ])
