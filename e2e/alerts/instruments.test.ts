@@ -20,8 +20,9 @@ const TABS = ['current', 'all', 'manage', 'history']
 async function readList(page: Page, tab: string) {
   await page.locator('.alerts-panel').getByRole('tab').nth(TABS.indexOf(tab)).click()
   const rows = page.locator('.alerts-panel .alert-row')
-  await expect.poll(() => rows.count()).toBe(INSTRUMENTS.length)
-  const texts = await rows.allInnerTexts()
+  let texts: string[] = []
+  // A row that no frame has drawn yet has no text.
+  await expect.poll(async () => (texts = await rows.allInnerTexts()).filter(Boolean).length).toBe(INSTRUMENTS.length)
   return texts.map((text) => text.split(/\n+/))
 }
 

@@ -15,7 +15,7 @@ test('pinyin and Enter add an indicator, the arrows reach the next, and a star k
   expect((await indicatorsOf(page)).map(({ type }) => type)).toEqual(['BOLL', 'BBW'])
   await rowOf(page).getByRole('button', { name: '加入收藏' }).click()
   await page.getByRole('button', { name: /^收藏\s*1$/ }).click()
-  expect(await page.locator('.indicator-row__name').allInnerTexts()).toEqual(['BOLL 布林带'])
+  await expect.poll(() => page.locator('.indicator-row__name').allInnerTexts()).toEqual(['BOLL 布林带'])
 })
 
 test('the arrows go on into the scripts, and Enter does nothing while an input method composes', async () => {

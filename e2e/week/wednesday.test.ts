@@ -93,7 +93,7 @@ async function openFromBoard(trader: Trader): Promise<string> {
   const member = picker.locator('.board-member', { hasText: SHARE.code })
   await member.getByText('%').waitFor()
   await trader.look('board')
-  const texts = await member.innerText()
+  const texts = (await member.textContent())!
   await member.getByRole('button').click()
   await member.click()
   await waitForSeries(page, { code: SHARE.code })
@@ -125,7 +125,7 @@ async function readDragonList(trader: Trader, figures: Figures): Promise<void> {
   await trader.press('Show the whole list', summary)
   const listing = page.locator('.listing', { hasText: SHARE.code })
   await expectFigures(listing, { change: figures.change })
-  expect(await listing.innerText()).toContain(net)
+  expect(await listing.textContent()).toContain(net)
   await trader.look('dragon-list')
 }
 

@@ -35,7 +35,7 @@ const WAYS: Record<string, (page: Page) => Promise<Locator>> = {
     const stocks = page.locator('.news-item__topic[data-topic="stock"]')
     await stocks.first().waitFor()
     // The next items may be about the same stock, which has been looked up by then and shows its English name.
-    const [newest, ...others] = await stocks.allInnerTexts()
+    const [newest, ...others] = await stocks.allTextContents()
     return stocks.first().or(stocks.nth(1 + others.findIndex((name) => name !== newest)))
   },
   async 'the Dragon-Tiger list'(page) {
