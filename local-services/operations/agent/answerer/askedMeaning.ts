@@ -17,6 +17,12 @@ export function questionsAbout(answering: Answering, text: string, { text: befor
   const ids = indicatorsNamedIn(withIndicatorNames(before), answering.reading.request.indicators)
   const instrumentIds = ids.length > 0 ? [] : listedInstrumentsIn(answering, before)
   const names = instrumentIds.map((id) => answering.instrument(id)?.displaySymbol).join(', ')
+  if (ids.length > 0 && asksOfIndicator(text)) {
+    const indicator = withoutWords(before, ...ALL_VERBS).replace(/\bof (?=\d)|[\s.。!！?？]+$/gi, '')
+    return [
+      text.replace(/\b(?:its|their)\b/i, `${indicator}'s`).replace(/\b(?:it|them)\b|它们?|それ|그거|그것/i, indicator),
+    ]
+  }
   if (!asksMeaning(text) || (names && WHAT.test(text)))
     return [names && ABOUT_IT.test(text) ? `${names} ${text}` : text]
   if (/\bchart\b/i.test(text)) return ['How is the chart doing?']
@@ -41,6 +47,13 @@ const LESSONS: Partial<Record<string, string>> = {
 }
 const WHAT = /\bwhat\b|什么|何|뭐/i
 const ABOUT_IT = /\bit(?:s|['’]s)?\b|^\W*(?:explain|解释|説明|설명)|它|それ|그거|그것/i
+
+/** "Tell me whether the price is above it", but not "… and how is it doing?", which asks about the instrument. */
+export function asksOfIndicator(text: string): boolean {
+  return OF_INDICATOR.test(text)
+}
+const OF_INDICATOR =
+  /\b(?:its|their) (?:\w+ )?(?:values?|readings?)\b|\b(?:above|below|over|under|in|near|from|touch\w*|cross\w*) (?:it|them)\b|[在离]它|它们?(?:的(?:数?值|读数)|(?:现在|目前|当前)?是?多少(?!钱))|それ(?:の値|より|の[上下])|그[거것](?:의 값|보다)/i
 
 /** Begins such a question behind a request: "Add OBV and MACD, | explain them". */
 export const EXPLAINS =

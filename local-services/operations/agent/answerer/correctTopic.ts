@@ -14,6 +14,7 @@ import { comparesTimes, datesInQuestion, saysOnlyDays, timesIn, withoutDates } f
 import { extremeBarTopic } from './extremeBarTopic.ts'
 import { helpTopic } from './helpTopic.ts'
 import { hoursTopic, ONCE, priceLimitTopic, profileTopic } from './instrumentFacts.ts'
+import { indicatorsIn } from './indicatorsInQuestion.ts'
 import { BANDS, comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
 import { limitTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
 import { asksAboutOwnStocks, greetingTopic, holdingsTopic, meansWatched, NEWS, reviewTopic } from './memberTopics.ts'
@@ -159,6 +160,12 @@ const CORRECTIONS: readonly Correction[] = [
     from: [holdingsTopic, shareTablesTopic, chipsTopic, undefined],
     isMeant: (text) => holdsAny(text, ASKS_TO_KEEP) && !asksAboutOwnStocks(text),
     to: course,
+  },
+  // "Tell me where the price is in the Bollinger bands"
+  {
+    from: [quoteTopic, course, undefined],
+    isMeant: (text) => /\bwhere\b.*\bin\b/i.test(text) && indicatorsIn(text).length > 0,
+    to: indicatorTopic,
   },
   // "How far is it from the lower band?" asks for no price limit.
   { from: [priceLimitTopic], isMeant: (text) => BANDS.test(text), to: indicatorTopic },

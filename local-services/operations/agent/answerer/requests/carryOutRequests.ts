@@ -1,6 +1,11 @@
 // What a question asks to be done, in the order in which it asks for it.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { asksMeaning, EXPLAINS, questionsAbout } from '#local-services/operations/agent/answerer/askedMeaning.ts'
+import {
+  asksMeaning,
+  asksOfIndicator,
+  EXPLAINS,
+  questionsAbout,
+} from '#local-services/operations/agent/answerer/askedMeaning.ts'
 import { PRICE } from '#local-services/operations/agent/answerer/prices.ts'
 import { anyWord, EXCEPTS, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
@@ -305,7 +310,10 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
     })
     // "Explain it" or "What does that mean?", after "add the RSI" or alone
     const last = answering.read(lastAnswered(answering)?.question ?? '')
-    if (asksMeaning(question) && (last || /\bexplain\b/i.test(question))) {
+    const isAboutLast = asksMeaning(question)
+      ? last || /\bexplain\b/i.test(question)
+      : last && asksOfIndicator(question)
+    if (isAboutLast) {
       const before = clauseOf(last, last ? classifyClause(last, catalogue) : certainly('chart.open'))
       return answer(questionsAbout(answering, question, before).join(' '))
     }

@@ -1287,12 +1287,23 @@ test('a question after a change is about what the chart is to show, and keeps it
   expect(turn.researchResults?.map(({ target }) => target.interval)).toEqual(['1w'])
 })
 
-test('a request and a question in one sentence are both done', async () => {
-  const turn = await ask('Add MACD and tell me how the volume was')
-  expect({ changes: changesOf(turn), text: turn.answer.interpretation }).toEqual({
-    changes: ['MACD open'],
-    text: expect.stringMatching(/traded .* lots/),
+test.each([
+  ['Add MACD and tell me how the volume was', 'MACD open', /traded .* lots/],
+  ['Add an EMA of 50 and tell me if the price is above it', 'EMA open 50', /^EMA\(50\) of/],
+  ['Add Bollinger bands and tell me where the price is in them', 'BOLL open', /^BOLL of/],
+  ['Add RSI and tell me its price', 'RSI open', /^Lanchuan Spirits is at/],
+])('"%s" asks for a change and a figure, and gets both', async (text, change, told) => {
+  const turn = await ask(text)
+  expect({ changes: changesOf(turn), told: turn.answer.interpretation }).toEqual({
+    changes: [change],
+    told: expect.stringMatching(told),
   })
+})
+
+test('"its value" is that of the indicator which was just added', async () => {
+  const { conversationId } = await ask('Add RSI')
+  const { answer } = await ask('What is its value?', { conversationId })
+  expect(answer.interpretation).toMatch(/^RSI of/)
 })
 
 test.each(['MACD 추가해줘. KDJ가 뭔지 설명해줘', '주봉으로 바꿔줘. KDJ가 뭔지 설명해줘'])(
