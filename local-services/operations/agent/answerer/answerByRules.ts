@@ -368,8 +368,8 @@ async function answerAbout(
     return topic.answerTogether(answering, instrumentIds.length > 0 ? instrumentIds : earlierIds, earlierIds)
   }
   if (instrumentIds.length === 0) return topic.answer(answering, undefined)
-  for (const [index, instrumentId] of instrumentIds.entries()) {
-    if (index > 0) answering.write('\n\n')
+  for (const instrumentId of instrumentIds) {
+    answering.startParagraph()
     await topic.answer(answering, instrumentId)
   }
 }

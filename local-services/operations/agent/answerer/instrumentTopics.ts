@@ -501,5 +501,7 @@ export function tellCross({ indicatorId, lines: [fast, slow] }: IndicatorReading
 /** `instrument` is what the question is about, if that is why something can be missing. */
 export function tellUnreadable(answering: Answering, instrument?: Instrument): void {
   const { reading } = answering
-  answering.write(tellState(instrument, reading) ?? UNREADABLE[reading.language])
+  const told = tellState(instrument, reading) ?? UNREADABLE[reading.language]
+  // Several instruments may lack the same.
+  if (!answering.text.endsWith(`${told}\n\n`)) answering.write(told)
 }
