@@ -210,7 +210,11 @@ function pricesJustDrawn(answering: Answering, text: string): number[] {
     })
 }
 
-const AROUND_NAMES = [alertWords.ALERT, ABOVE, BELOW, alertWords.REACHES, SET, ...Object.values(AT_LEVEL)]
+/** "The next resistance level": of several, an alert waits at the nearest one. */
+const NEAREST = anyWord(
+  'nearest|closest|next|level|levels|最近的|最近|下一个|下个|一番近い|直近の|次の|가장 가까운|가까운|다음',
+)
+const AROUND_NAMES = [alertWords.ALERT, ABOVE, BELOW, alertWords.REACHES, SET, NEAREST, ...Object.values(AT_LEVEL)]
 
 /** `about` is the request without what names no instrument. */
 async function instrumentOf(answering: Answering, request: ClauseRequest, about: string, price?: number) {

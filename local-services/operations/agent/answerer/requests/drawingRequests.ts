@@ -31,7 +31,7 @@ import { withoutQuotations } from './requestIn.ts'
 import { moveIn, shiftIn, withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 
 const LEVELS = anyWord(
-  '关键价位|关键位|支撑|阻力|压力位|压力|高低点|高点|低点|level|levels|key level|key levels|support|resistance|highs and lows|high and low|節目|支持線|抵抗線|サポート|レジスタンス|주요 가격대|가격대|지지선|저항선|지지|저항',
+  '关键价位|关键位|支撑|阻力|压力位|压力|高低点|高点|低点|level|levels|key level|key levels|support|supports|resistance|resistances|highs and lows|high and low|節目|支持線|抵抗線|サポート|レジスタンス|주요 가격대|가격대|지지선|저항선|지지|저항',
 )
 
 const PRESENT_PRICE =
