@@ -249,7 +249,7 @@ async function answerQuestion(
     const next = await findSubject(answering, part, {
       earlierIds,
       menu,
-      spokenOf: subject.instrumentIds.length > 0 ? undefined : asked?.spokenOf,
+      spokenOf: isOwn || subject.instrumentIds.length > 0 ? undefined : asked?.spokenOf,
     })
     namesLeftOut.push(...(next.leftOut ?? []))
     if (part.topic === comparisonTopic && next.instrumentIds.length === 0 && !next.isUnclear) {

@@ -16,7 +16,7 @@ import { helpTopic } from './helpTopic.ts'
 import { hoursTopic, ONCE, priceLimitTopic, profileTopic } from './instrumentFacts.ts'
 import { indicatorsIn } from './indicatorsInQuestion.ts'
 import { BANDS, comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
-import { limitTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
+import { briefTopic, limitTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
 import { asksAboutOwnStocks, greetingTopic, holdingsTopic, meansWatched, NEWS, reviewTopic } from './memberTopics.ts'
 import { marketNamedIn } from './namedMarkets.ts'
 import { asksOnlyAboutUnlisted, idsNamedIn, namesInQuestion, withoutNames } from './namesInQuestion.ts'
@@ -137,6 +137,8 @@ const CORRECTIONS: readonly Correction[] = [
   },
   // "How long is the Spring Festival break?" asks for no spring of a range.
   { from: [wyckoffTopic], isMeant: (text) => timesIn(text).holiday !== undefined, to: hoursTopic },
+  // A company publishes 年度报告, and 今日报告 is about the market.
+  { from: [briefTopic, undefined], isMeant: (text) => /[年季]度报告/.test(text), to: accountsTopic },
   { from: [undefined], isMeant: (text) => CROSS.test(text), to: indicatorTopic },
   { from: [undefined], isMeant: (text) => NEW_EXTREME.test(text), to: levels },
   { from: [course, accountsTopic, undefined], isMeant: asksWhetherReached, to: levels },

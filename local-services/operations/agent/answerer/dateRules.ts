@@ -78,7 +78,7 @@ const MONTHS = [
   'december',
 ]
 /** Also its short form. */
-const MONTH_NAME = `(?:${MONTHS.map((name) => `${name.slice(0, 3)}(?:${name.slice(3)})?`).join('|')}|sept)`
+export const MONTH_NAME = `(?:${MONTHS.map((name) => `${name.slice(0, 3)}(?:${name.slice(3)})?`).join('|')}|sept)`
 const ORDINALS = ['first', 'second', 'third', 'fourth']
 
 const THIS_OR_THAT_YEAR = String.raw`(?<year>20\d\d|(?:last|this) year)\b`
@@ -115,7 +115,7 @@ const DATES = inCalendar(
   String.raw`(?<![\d.,])(?<!${AT_PRICE})(?<year>${KNOWN_YEARS})\.(?<month>0?[1-9]|1[0-2])(?![\d/]|[.,]\d)(?!${IS_PRICE})`,
   // "2.13涨停的股票", "1.12到2.10涨了多少"
   String.raw`(?<![\d.])(?<!${AT_PRICE})(?<month>1[0-2]|[1-9])\.(?<day>[0-3]?\d)(?:[到至~-](?<lastMonth>1[0-2]|[1-9])\.(?<lastDay>[0-3]?\d))?(?=的?(?:[涨跌](?:了|停|跌?幅)|走势|表现))`,
-  String.raw`(?:${OF_YEAR})?(?<!\d)${MONTH} ?[月월] ?${DATE} ?[日号일]? ?(?:[-–~〜至到]|から|부터) ?(?:${atEnd(MONTH)} ?[月월] ?)?${atEnd(DATE)} ?[日号일]`,
+  String.raw`(?:${OF_YEAR.replace('<year>', '<firstYear>')})?(?<!\d)${MONTH} ?[月월] ?${DATE} ?[日号일]? ?(?:[-–~〜至到]|から|부터|에서) ?(?:${atEnd(MONTH)} ?[月월] ?)?${atEnd(DATE)} ?[日号일]`,
   String.raw`\b(?<month>${MONTH_NAME})\.? ${ENGLISH_DATE} ?(?:-|–|to|until|and) ?(?:(?<lastMonth>${MONTH_NAME})\.? )?${atEnd(ENGLISH_DATE)}${YEAR_BEHIND}`,
   String.raw`\b${ENGLISH_DATE} ?(?:-|–|to|until|and) ?(?:the )?${atEnd(ENGLISH_DATE)}(?! may [a-z])(?: of)? (?<month>${MONTH_NAME})\b${YEAR_BEHIND}`,
   String.raw`(?:${OF_YEAR})?(?<!\d)${MONTH} ?[月월] ?${DATE} ?[日号일]`,
@@ -140,17 +140,19 @@ const DATES = inCalendar(
 /** A day or a year, but neither the code behind "in November", 600519 or 0700.HK, nor the next month of "1月2月". */
 const DAY_OR_YEAR = String.raw`\d(?!\d?[月월]|\d{4}|\d{3}\.HK)`
 
+const TO_MONTH = '(?: (?:to|until|till|through) | ?[-–] ?)'
+
 const PARTS_OF_YEARS = inCalendar(
   String.raw`(?<year>20\d\d) ?Q(?<quarter>[1-4])(?![线線足봉])`,
   String.raw`(?<!than |compared to |vs )\b(?:in |since )?(?:the )?(?:Q(?=\d)|(?=\w+ quarter))(?<quarter>[1-4]|${ORDINALS.join('|')})(?: quarter)?\b${YEAR_BEHIND}`,
   // "前三季度" are nine months.
-  String.raw`(?:${OF_YEAR})?(?<upTo>前(?=.季))?第?(?<quarter>[一二三四1-4])(?:季度?|四半期| ?분기)(?![线線足봉])`,
+  String.raw`(?:${OF_YEAR})?(?<upTo>前(?=.季))?第?(?<quarter>[一二三四1-4])(?:季(?!度?报)度?|(?=季度?报)|四半期| ?분기)(?![线線足봉])`,
   String.raw`(?<![\d一二三四五六七八九十])${MONTH}[月월]份?(?!\s*${DAY_OR_YEAR}|[线線K])`,
   // "May" and "march" alone may be other words.
   String.raw`\b(?:in|on|since|during|for|of|last) (?<month>${MONTH_NAME})\b(?! ${DAY_OR_YEAR})`,
   String.raw`\b(?<month>${MONTHS.filter((name) => !['march', 'may'].includes(name)).join('|')})\b(?! ${DAY_OR_YEAR})`,
-  String.raw`\b(?<month>${MONTH_NAME})(?= (?:to|until|till|through) ${MONTH_NAME}\b)`,
-  String.raw`(?<=\b${MONTH_NAME}(?: 20\d\d)? (?:to|until|till|through) )(?<month>${MONTH_NAME})\b`,
+  String.raw`\b(?<month>${MONTH_NAME})(?=${TO_MONTH}${MONTH_NAME}\b)`,
+  String.raw`(?<=\b${MONTH_NAME}(?: 20\d\d)?${TO_MONTH})(?<month>${MONTH_NAME})\b`,
   // Nothing else can be meant where nothing else is said.
   String.raw`^\W*(?<month>${MONTH_NAME})\W*$`,
   String.raw`(?<=\bbetween )(?<month>${MONTH_NAME})(?= and ${MONTH_NAME}\b)`,
@@ -396,12 +398,17 @@ export const RULES: readonly SpanRule[] = (
           String.raw`(?<=\b(?:performance|returns?|drawdown) )20\d\d\b`,
           String.raw`(?<=${BEFORE_YEARS})(?:${KNOWN_YEARS})(?=${TO_YEAR}(?:${KNOWN_YEARS})\b)`,
           String.raw`(?<=${BEFORE_YEARS}20\d\d${TO_YEAR})(?:${KNOWN_YEARS})\b(?![.,]\d)`,
+          // The report of 2023, and no time of a year.
+          String.raw`(?<!\d)(?:20)?2\d(?=年度?报)`,
+          // "25年涨幅", but neither "25年来" nor "近25年".
+          String.raw`(?<![\d近去过])2\d年(?=[涨跌振最全底末初]|以来|[年中]报|半年报|的?(?:走势|表现|行情|业绩|营[收业]|净利)|[到至~-]2\d年)`,
+          String.raw`(?<=(?<!\d)2\d年[到至~-])2\d年`,
           String.raw`20\d\d ?(?:[年년]${EDGE}|(?=(?:[和与跟、到至~-]|(?:and|or|vs\.?) )?(?: ?20\d\d ?(?:年|${MEASURED}))|${MEASURED}\b))`,
         ].join('|'),
         'i',
       ),
       read(_, [written]) {
-        const year = Number(/20\d\d/.exec(written)![0])
+        const year = 2000 + Number(/\d\d(?!\d)/.exec(written)![0])
         return { from: dayOfDate(year, 1, 1), to: dayOfDate(year, 12, 31) }
       },
     },
@@ -488,10 +495,15 @@ function inCalendar(...patterns: string[]): SpanRule[] {
 
 /** From the parts of a date, which are the groups of its pattern. */
 function readCalendar(today: Day, { groups = {} }: RegExpExecArray): DaySpan {
-  const { year, day, lastDay, half, quarter } = groups
+  const { firstYear, year, day, lastDay, half, quarter } = groups
   const month = monthNamed(groups['month'])
   if (lastDay) {
-    const to = dateIn(year, today, groups['lastMonth'] ? monthNamed(groups['lastMonth']) : month, numberOf(lastDay))
+    const lastMonth = groups['lastMonth'] ? monthNamed(groups['lastMonth']) : month
+    if (firstYear) {
+      const from = dateIn(firstYear, today, month, numberOf(day))
+      return { from, to: latestDate(from + DAYS_AHEAD, lastMonth, numberOf(lastDay)) }
+    }
+    const to = dateIn(year, today, lastMonth, numberOf(lastDay))
     return { from: latestDate(to, month, numberOf(day)), to }
   }
   if (day) return oneDay(dateIn(year, today, month, numberOf(day)))

@@ -71,7 +71,7 @@ const ENDS_BEFORE = /\bbefore(?: the)?\s*$/i
 const ENDS_AFTER = /^\s*(?:[之以]前|前(?!后|[天日周一二三四五六七八九十几\d]))/
 
 /** Stands between the two ends of a span. */
-const UNTIL = /^\s*(?:to|until|till|through|[-–—~〜～至到]|から|부터)\s*(?:(?:the|this) )?$/i
+const UNTIL = /^(?:起|开始)?\s*(?:to|until|till|through|[-–—~〜～至到]|から|부터|에서)\s*(?:(?:the|this) )?$/i
 const BETWEEN_BEFORE = /\bbetween(?: the)?\s*$/i
 const BETWEEN_AFTER = /^\s*(?:之间|期间|の間|사이)/
 const AND = /^\s*(?:and|[和与跟と과와])\s*(?:the )?$/i
@@ -236,7 +236,7 @@ export function spanNamed(question: string, today: Day): DaySpan | undefined {
   const end = readDate(question, last, follows ? readDate(question, first, today).from + DAYS_AHEAD : today)
   // So does the first day of "from Monday to Friday".
   const { first: weekday, isLast } = first.match.groups ?? {}
-  const begin = readDate(question, first, isOpen(first) || (weekday && !isLast) ? end.to : today)
+  const begin = readDate(question, first, isOpen(first) || (weekday && !isLast) ? end.to : today, { hasEnd: true })
   return { from: Math.min(begin.from, end.from), to: Math.max(begin.to, end.to) }
 }
 
@@ -253,7 +253,12 @@ function startsThere(question: string, { start, end, match }: NamedDate): boolea
   return FROM_BEFORE.test(before) || FROM_AFTER.test(withoutAny(after, ...EDGES_AFTER))
 }
 
-function readDate(question: string, { start, end, rule, match }: NamedDate, today: Day): DaySpan {
+function readDate(
+  question: string,
+  { start, end, rule, match }: NamedDate,
+  today: Day,
+  { hasEnd = match.groups?.['lastDay'] !== undefined } = {},
+): DaySpan {
   const [before, after] = [question.slice(0, start), question.slice(end)]
   const whole = rule.read(today, match)
   const part = PARTS_BEFORE.findIndex((words, index) => words.test(before) || PARTS_AFTER[index]!.test(after))
@@ -271,7 +276,8 @@ function readDate(question: string, { start, end, rule, match }: NamedDate, toda
   }
   // "比半年前高多少" is about the time since then.
   const isCompared = match[0].endsWith('前') && /[比较]\s*$/.test(beforeEdge)
-  const lasts = SINCE.test(match[0]) || SINCE_BEFORE.test(beforeEdge) || SINCE_AFTER.test(behindEdge) || isCompared
+  const lasts =
+    !hasEnd && (SINCE.test(match[0]) || SINCE_BEFORE.test(beforeEdge) || SINCE_AFTER.test(behindEdge) || isCompared)
   // "去年年底到现在" counts from the last close of the year.
   const from = isEnd ? span.to + (lasts ? 1 : 0) : span.from
   const to = isStart ? span.from : span.to

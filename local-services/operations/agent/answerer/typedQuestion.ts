@@ -3,6 +3,7 @@ import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import type { Mention, TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
+import { MONTH_NAME } from './dateRules.ts'
 import { namesInQuestion } from './namesInQuestion.ts'
 import { correctRequest } from './spelling.ts'
 
@@ -19,6 +20,12 @@ const HESITATION =
 /** Before a question or a request, they ask for nothing. */
 const OPENING =
   /^\s*(?:(?:ok|okay|alright|well)[\s,]+)?so[\s,]+(?!far|much|many)(?=\S)|^\s*(?:(?:hi|hey|hello)(?: there)?|[你您]好|こんにちは|안녕(?:하세요)?)\s*[,，、]\s*(?=\S)/iu
+
+/** "March 3, 2025" and "March, 2025" are one date, whose comma ends no clause. */
+const DATE_WITH_COMMA = new RegExp(
+  String.raw`\b(${MONTH_NAME}\.?(?: \d{1,2}(?:st|nd|rd|th)?)?), ?(20\d\d)(?![\d,.]*\d)`,
+  'gi',
+)
 
 interface TypedQuestion {
   question: string
@@ -39,7 +46,11 @@ export function typedQuestionOf({ question, mentions = [] }: TurnRequest, catalo
   }
   const typed = replaceNames(withoutHesitation(withoutStepNumbers(question)), spellings, (name, spelling) =>
     written.set(spelling, name),
-  )
+  ).replaceAll(DATE_WITH_COMMA, (date, day: string, year: string) => {
+    const plain = `${day} ${year}`
+    written.set(plain, date)
+    return plain
+  })
   return {
     question: correctRequest(typed, (right, word) => written.set(right, word)),
     asWritten: (part) => (question.includes(part) ? part : replaceNames(part, written)),

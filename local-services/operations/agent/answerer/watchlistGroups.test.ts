@@ -87,6 +87,12 @@ test.each([
   })
 })
 
+test('a question about the own stocks is not about the instrument that was spoken of before', async () => {
+  const { conversationId } = await ask('How is 000001.SZ doing?')
+  const { answer } = await ask('When will my stocks pay dividends?', conversationId)
+  expect(answer!.interpretation).toMatch(/^It is not clear which instrument/)
+})
+
 test.each([
   ['Put AAPL in Drinks and Daily', ['in grp-1', 'in grp-3']],
   // It is not in the first one.
