@@ -25,7 +25,7 @@ import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { RENAMES } from '#local-services/operations/agent/answerer/newNameIn.ts'
 import { asksForVolumeOfDays } from '#local-services/operations/agent/answerer/barTopics.ts'
-import { OF_SCRIPT_LIST, placeFor } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
+import { DELETES_SCRIPT, OF_SCRIPT_LIST, placeFor } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
 import { isAboutMarket, isAboutProgram, topicOf } from '#local-services/operations/agent/answerer/topics.ts'
 import { ALERT, REMINDS } from './alertConditions.ts'
 import { addAlert, saysOnlyEnd, tellsWhereTo } from './alertRequests.ts'
@@ -239,7 +239,7 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
   const alone = pressed ? clauseOf(pressed.text, certainly(pressed.kind)) : requestGoingOn(answering)
   if (alone) return carryOut(answering, alone, { before: '', wishes: [], chartsBefore: [] })
   // "AAPL goodwill"
-  const isFigure = !hasChartVerb(question) && isNameAlone(withoutFigures(question), catalogue)
+  const isFigure = ![hasChartVerb, isOrder].some((asks) => asks(question)) && isNameAlone(withoutFigures(question), catalogue)
   const isName = isFigure || isNameAlone(question, catalogue) || isAnalysisAlone(question)
   // "Monthly please" asks for that chart.
   if (isName && !PLEASE_SHOW.test(question)) return answer(question)
@@ -250,9 +250,8 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
   const signed = withNameSigns(isName ? alike : alike.replace(POLITE_BEHIND, ''), reading)
   const cut = await reading.turns.run(clausesOf(signed.text, reading.request, catalogue))
   const surelyAsked = (text: string) => {
-    const isOfScript =
-      OF_SCRIPT_LIST.test(text) && (!holdsAny(text, REMOVE) || /策略/.test(text)) && !groupNamedIn(text, reading)
-    if (isOfScript) return certainly('script')
+    const ofScript = holdsAny(text, REMOVE) ? DELETES_SCRIPT : OF_SCRIPT_LIST
+    if (ofScript.test(text) && !groupNamedIn(text, reading)) return certainly('script')
     if (OF_CLOSES.test(text) && changesIn(text).includes('mark')) return certainly('draw.add')
     if (asksToTell(answering, text)) return certainly('question')
     return REMINDS.test(text) || tellsWhereTo(answering, text)

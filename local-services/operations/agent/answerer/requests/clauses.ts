@@ -35,7 +35,8 @@ import {
   type Change,
 } from './verbs.ts'
 import { chartsInRequest, placesIn, THE_OTHERS } from './chartsInRequest.ts'
-import { findDrawingType, labelIn } from './drawingsInRequest.ts'
+import { findDrawingType, labelIn, OWN, wordsFor } from './drawingsInRequest.ts'
+import { saysPriceColors } from './settingsRequests.ts'
 import { aloneWantedIn, AMONG, CANDLES, cutException, KEEPS, ONE_ALERT, sortOf, thingsIn, wishIn } from './spared.ts'
 import { CLEARS_CHART, INDICATORS, ownerOfPeriods } from './indicatorRequests.ts'
 import { areSomeAverages, indicatorsNamedIn, linesCalledIn } from './indicatorsInRequest.ts'
@@ -237,9 +238,15 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
       const isAtPrice = /^\W*\d[\d.,]* as (?:support|resistance)\W*$/i.test(part)
       // "Show only the candles | and my trend line"
       const isKept = CANDLES.test(aloneWantedIn(before)) && namesDrawingsAlone(part, request)
+      // "Delete my trend lines | and horizontal lines"
+      const isChanged = takesAway(before) || visibilityAskedIn(before) !== undefined
+      const type = isChanged && sortOf(before, request) === 'draw' ? findDrawingType(part) : undefined
+      const isDrawn = type !== undefined && saysOnly(part, ...wordsFor(type), OWN)
       // "Pause @Low | and @High"
       const isMention = MENTION.test(part) && saysOnly(part, RegExp(MENTION, 'gi'))
-      const isSetting = saysOnlyLooks(part) || setsNamedParameter(part)
+      // "Make rising candles red | and falling green"
+      const areColors = [before, part].every(saysPriceColors)
+      const isSetting = areColors || saysOnlyLooks(part) || setsNamedParameter(part)
       // "Delete all drawings | and alerts, and the RSI"
       const isThing = (one: string) => {
         return saysOnly(one, ALERTS) || (namesIndicatorIn(one, request) && isNameAlone(one, catalogue))
@@ -249,6 +256,7 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
         (areAlerts && part.split(LIST).every(isThing)) ||
         isCondition ||
         isKept ||
+        isDrawn ||
         isAtPrice ||
         isOfThem ||
         areTimeframes ||

@@ -164,8 +164,21 @@ const HIDDEN_ONES = /\bhidden\b|隐藏的|非表示の|숨긴|숨겨진/i
 const OLD =
   /\b(?:old|older|previous|earlier|existing)(?: ones?)?\b|(?:旧|以前|之前|原来|原先|原有)的?|古い|前の|以前の|元の|이전|오래된|기존|예전/i
 
-/** Deletes, hides or shows them. "Get the lines out of sight" deletes nothing. */
+/** Deletes, hides or shows them, one type after the other: "Delete my trend lines and rectangles". */
 export const changeDrawings: RequestHandler = async (answering, request) => {
+  const parts = request.text.split(LIST).filter((part) => /\p{L}/u.test(part))
+  const types = parts.map(inRequest.findDrawingType)
+  if (new Set(types).size < 2 || types.includes(undefined)) return changeAlike(answering, request)
+  // "My rectangles and lines" are all that the user has drawn.
+  const all = parts.find((part, index) => types[index] === '' && !inRequest.areAgentsDrawings(part))
+  for (const text of all ? [all] : parts) {
+    await changeAlike(answering, { ...request, text })
+    if (answering.reading.request.userDrawings?.total === 0) return
+  }
+}
+
+/** "Get the lines out of sight" deletes nothing. */
+const changeAlike: RequestHandler = async (answering, request) => {
   const { spared, isForAll, before } = request
   // "Mark support and delete the old marks": all that were there.
   const text = holdsAny(before, MARK) ? request.text.replace(OLD, ' lines ') : request.text

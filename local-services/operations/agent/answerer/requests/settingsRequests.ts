@@ -1,6 +1,6 @@
 // Requests about how the program looks and behaves.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { anyWord, keysIn, onlyKeyIn } from '#local-services/operations/agent/answerer/words.ts'
+import { anyWord, holdsAny, keysIn, onlyKeyIn } from '#local-services/operations/agent/answerer/words.ts'
 import type { Texts } from '#local-services/operations/api/languages.ts'
 import { OTHER_SETTINGS } from '#local-services/operations/agent/wording/refusals.ts'
 import en from '#locales/settings/tabs/en.ts'
@@ -10,7 +10,8 @@ import zhCN from '#locales/settings/tabs/zh-CN.ts'
 import zhTW from '#locales/settings/tabs/zh-TW.ts'
 import { EDITION_DOWN_COLOR, EDITION_UP_COLOR, PRICE_COLOR_PRESETS } from '#packages/core/theme/themes.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
-import { colorIn, partsBeside } from './looks.ts'
+import { colorIn, partsBeside, withoutLooks } from './looks.ts'
+import { ALL_VERBS, saysOnly } from './verbs.ts'
 import { chartTypeIn } from './chartChoicesInRequest.ts'
 
 const DARK = anyWord(
@@ -58,8 +59,16 @@ const TABS = {
 
 /** Whether a part of a question is about the program, whatever else it sounds like. */
 export function isOfProgram(text: string, question: string): boolean {
-  return SWAPPED.test(text) || OF_PROGRAM.test(text) || (WITHOUT_SOUND.test(question) && TABS.alerts.test(text))
+  if (SWAPPED.test(text) || saysPriceColors(text)) return true
+  return OF_PROGRAM.test(text) || (WITHOUT_SOUND.test(question) && TABS.alerts.test(text))
 }
+
+/** "Rising candles red", "阴线用绿色" */
+export function saysPriceColors(text: string): boolean {
+  const isColored = colorIn(text) !== undefined && holdsAny(text, DIRECTIONS)
+  return isColored && saysOnly(withoutLooks(text), DIRECTIONS, OF_CANDLES, ...ALL_VERBS)
+}
+const OF_CANDLES = /\b(?:candles?|bars?|prices?|ones?)\b|K线|的|用|は/gi
 
 /** The theme, the colors of rising and falling prices, and how new charts are drawn. Of others, it tells the place. */
 export const changeSettings: RequestHandler = async (answering, { text, details }) => {
