@@ -239,7 +239,8 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
   const alone = pressed ? clauseOf(pressed.text, certainly(pressed.kind)) : requestGoingOn(answering)
   if (alone) return carryOut(answering, alone, { before: '', wishes: [], chartsBefore: [] })
   // "AAPL goodwill"
-  const isFigure = ![hasChartVerb, isOrder].some((asks) => asks(question)) && isNameAlone(withoutFigures(question), catalogue)
+  const isFigure =
+    ![hasChartVerb, isOrder].some((asks) => asks(question)) && isNameAlone(withoutFigures(question), catalogue)
   const isName = isFigure || isNameAlone(question, catalogue) || isAnalysisAlone(question)
   // "Monthly please" asks for that chart.
   if (isName && !PLEASE_SHOW.test(question)) return answer(question)
