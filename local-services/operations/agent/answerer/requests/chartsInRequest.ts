@@ -6,6 +6,8 @@ import { anyPattern } from './requestIn.ts'
 import { LIST } from './verbs.ts'
 
 const CHART = String.raw`(?:图表?|窗口|视窗|K线|那[个张边只支档]|这[个张边])`
+/** "左下换成以太坊" names a chart by its corner alone, and "左上角的图例" none. */
+const AT_CORNER = String.raw`(?:的?${CHART}|(?=的?(?:[放换开切改看]|打开|显示[日周月季\d]|\d+\s*[分小时hm]|[日周月季][线kK])|\s*$))`
 const ENGLISH_CHART = String.raw`(?:[- ]hand)?(?: side)?(?: (?:chart|pane|window|one|screen))`
 /** "Draw a line at the top" and "Pin BTC at the top" are about no chart there. */
 const OF_CHARTS = String.raw`(?<!\b(?:draw|lines?|mark|pin|keep|alert|notify|ping|tell|remind|warn)\b.*)`
@@ -17,9 +19,12 @@ const [UPPER, LOWER] = [
   ['上', 'top', 'upper', '위'],
   ['下', 'bottom', 'lower', '아래'],
 ].map(([asian, english, other, korean]) => {
-  const chinese = String.raw`${asian}[面边方](?:的?${CHART}|(?=的?(?:[放换开切]|\d+\s*[分小时hm])|[日周月季][线kK]))|(?:${asian}角|(?<=[左右])${asian})的?${CHART}`
+  const chinese = String.raw`${asian}[面边方](?:的?${CHART}|(?=的?(?:[放换开切]|\d+\s*[分小时hm])|[日周月季][线kK]))|${asian}角的?${CHART}|(?<=[左右])${asian}角?${AT_CORNER}`
   const inEnglish = String.raw`\b(?:${english}|${other})(?:${ENGLISH_CHART}|(?=[- ](?:left|right)\b))|\b(?:on|at) (?:the )?${english}\b(?! of)${OF_CHARTS}`
-  return RegExp(`${chinese}|${inEnglish}|${asian}のチャート|${korean}(?:쪽)? ?차트`, 'i')
+  return RegExp(
+    `${chinese}|${inEnglish}|${asian}のチャート|(?<=[左右])${asian}(?=[をにはと])|${korean}(?:쪽)? ?차트`,
+    'i',
+  )
 }) as [RegExp, RegExp]
 const [LEFT, RIGHT] = [
   ['左', 'left', '왼쪽'],
@@ -28,9 +33,9 @@ const [LEFT, RIGHT] = [
   // "左苹果右比特币", "AAPL left, bitcoin right"
   const isShort = asian === '左' ? '左(?=[^边侧側，。]{2,12}右[^边])' : '(?<=左[^边侧側，。]{2,12})右(?=[^边])'
   const isBehind = String.raw`(?<=(?:^|, ?)(?!(?:what\w*|nothing|time|all|scroll|go|move|shift|pan|turn)\b)[\w.]+ )${english}(?=\W*$|,)`
-  const chinese = `${isShort}|${isBehind}|${asian}[边侧側]?(?:的)?${CHART}|${asian}[上下]角?的?${CHART}|(?<![到在去回移往看]最)${asian}[边侧側](?!的?(?:工具|面板|价格|刻度|坐标|[栏轴菜]))[的那]?`
+  const chinese = `${isShort}|${isBehind}|${asian}[边侧側]?(?:的)?${CHART}|${asian}[上下]角?${AT_CORNER}|(?<![到在去回移往看]最)${asian}[边侧側](?!的?(?:工具|面板|价格|刻度|坐标|[栏轴菜]))[的那]?`
   const inEnglish = String.raw`\b(?:top|upper|bottom|lower)[- ]${english}(?:${ENGLISH_CHART})?\b|\b${english}(?:most)?${ENGLISH_CHART}|\b(?:on|at) the ${english}\b(?! (?:axis|scale|edge))|(?<!\b(?:to|from) )\bthe ${english}(?=\W*$| and\b)|^\W*(?:the )?${english}(?=:| (?:to|daily|weekly|monthly|hourly|\d)\b| \d)`
-  const others = `${asian}(?:侧|側)?[のにをはと](?:チャート)?|${asian}[上下]のチャート|^\\s*${asian}\\s*$|${korean}(?: ?차트)?(?:에(?!서))?`
+  const others = `${asian}(?:侧|側)?[のにをはと](?:チャート)?|${asian}[上下](?:のチャート|(?=[をにはと]))|^\\s*${asian}\\s*$|${korean}(?: ?차트)?(?:에(?!서))?`
   return RegExp(`${chinese}|${inEnglish}|${others}`, 'i')
 }) as [RegExp, RegExp]
 

@@ -23,7 +23,7 @@ const PERIOD = String.raw`(?:\d+ ?[mh]|daily|weekly|monthly|hourly)\b(?! (?:clos
 /** "Both charts daily", "grid off": what a chart is to show is verb and thing in one. */
 const SETTINGS = [
   String.raw`(?<=\b(?:then|go) )${PERIOD}|(?<=^\W*|\b(?:fine|ok|okay|good|stays?), )(?:${PERIOD}|\w+ly chart(?=,| but\b))|(?<=\b(?:add|remove|hide|delete|chart)\b[^,]*(?<!\b(?:to|on|in|of|from|for|the|a|and|or)) )${PERIOD}(?=\W*$| (?:log|no)\b)`,
-  String.raw`\b(?:the )?(?:(?:all|both|every|left|right) (?:charts?|one)|others|one)\b[^,]{0,5}\b${PERIOD}`,
+  String.raw`\b(?:the )?(?:(?:all|both|every|(?:(?:top|upper|bottom|lower)[- ])?(?:left|right)) (?:charts?|one)|others|one)\b[^,]{0,5}\b${PERIOD}`,
   String.raw`(?<!\d ?)\b(?:log|linear|percent)(?: scale\b|(?= no\b|\W*$))|(?<!\b(?:take|turn|switch|put) (?:(?:the|my) )?)\b(?:grid|volume) off\b|\b(?:no|without) (?:indicators?|volume|grid)\b|\blines at \d[\d.]*`,
   String.raw`(?<=^\P{L}*(?:[左右]图)?|[a-z])\d+(?:分钟?|小时)|(?<=分钟?|小时)(?:${CHART_TYPES.source})`,
   String.raw`は\d+に(?=\S)|(?:(?:모든|\S*쪽) 차트|둘 ?다)[^,]*봉으로(?=\W*$)|(?<=고 )\S+봉으로(?=\W*$)`,

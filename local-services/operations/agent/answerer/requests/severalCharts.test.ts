@@ -7,17 +7,18 @@ import { changesOf, openWorkspace } from './requests.testing.ts'
 const { services, ask } = await openWorkspace()
 afterAll(() => services.close())
 
-/** Daily charts side by side. The question is asked beside one of them. */
+/** Daily charts side by side, of which four stand two by two. The question is asked beside one of them. */
 function charts(count: number, asked = 0): Partial<TurnRequest> {
-  const symbols = ['BTC/USDT', 'ETH/USDT', 'AAPL'].slice(0, count)
+  const symbols = ['BTC/USDT', 'ETH/USDT', 'AAPL', 'XAU/USD'].slice(0, count)
   const shown = symbols.map((symbol, index) => chartOf(services, symbol, { chartId: `chart-${index}` }))
   const panes = shown.map(({ chartId, instrumentId, interval, adjustment }) => {
     return { chartId, instrumentId, interval, adjustment }
   })
   const context = shown[asked]!
+  const grid = count === 4 ? { rows: 2, cols: 2 } : { rows: 1, cols: count }
   return {
     context,
-    layout: count > 1 ? { rows: 1, cols: count, activeChartId: context.chartId, panes } : undefined,
+    layout: count > 1 ? { ...grid, activeChartId: context.chartId, panes } : undefined,
     userDrawings: undefined,
   }
 }
@@ -52,6 +53,10 @@ test.each<[beside: Partial<TurnRequest>, text: string, changes: string[]]>([
   [charts(1), '两个图，左边比特币1小时，右边以太坊4小时', ['1x2', '1h', '1: open ETH/USDT', '1: 4h']],
   [charts(1), 'BTC left, ETH middle, AAPL right', ['1x3', '1: open ETH/USDT', '2: open AAPL']],
   [charts(2), 'next timeframe down', ['4h']],
+  [charts(4), 'Put the bottom right one on weekly', ['3: 1w']],
+  [charts(4), '左下换成岚川酒业', ['2: open 600519.SH']],
+  [charts(4), '右上切到15分钟', ['1: 15m']],
+  [charts(4), '左下を週足にして', ['2: 1w']],
 ])('$1', async (beside, text, changes) => {
   expect(changesOf(await ask(text, beside))).toEqual(changes)
 })
