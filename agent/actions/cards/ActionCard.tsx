@@ -140,13 +140,14 @@ interface OutcomeLineProps extends ActionCardProps {
 
 /** What has become of the action, with its undo. A press on the text shows the details. */
 function OutcomeLine(props: OutcomeLineProps) {
-  const { status, summary, isFolded, onFold, receiptAction, primary, more = [] } = props
+  const { status, summary, isFolded, onFold, receiptAction, primary, busy, more = [] } = props
   const { t } = useI18n()
   const tone = actionStatusTone(status)
   const [state, reason] = [stateText(t, status), reasonText(status)]
   const key = reason ? 'chartAgent.actionStatus.lineWithReason' : 'chartAgent.actionStatus.line'
   const text = status.kind === 'applied' ? summary : t(key, { name: summary, state, reason })
-  const button = receiptAction ?? primary
+  // While it runs, a "Do it" would stand where the undo is about to come.
+  const button = receiptAction ?? (busy && primary?.disabled ? undefined : primary)
   const items = more.filter((item) => item !== undefined)
   return (
     <div className="action-line" data-tone={tone}>

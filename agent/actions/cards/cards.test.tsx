@@ -75,6 +75,14 @@ test('the deadline counts down, and then folds the card without its buttons', as
   expect({ timers: card.getByRole('timer').elements().length, pressed }).toEqual({ timers: 0, pressed: [] })
 })
 
+test('while it runs, a card has no button that the undo is about to replace', async () => {
+  const apply = { label: 'Apply', onClick: vi.fn(), disabled: true }
+  const status = { kind: 'running', action: 'sample' } as const
+  const { card } = await openCard({ status, awaiting: false, busy: true, primary: apply })
+  await expect.element(card.getByText('Open MACD · Running')).toBeVisible()
+  expect(card.getByRole('button').elements()).toEqual([])
+})
+
 test('a settled card is one line with its undo, and opens again for a problem', async () => {
   const undo = { label: 'Undo', onClick: vi.fn() }
   const done = { status: { kind: 'applied', action: 'sample' }, awaiting: false, receiptAction: undo } as const
