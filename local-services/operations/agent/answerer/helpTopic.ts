@@ -249,7 +249,13 @@ function aboutQuestion(found: readonly HelpText[], question: string): readonly H
   })
   const told = about.map(({ asAsked, title, text }) => `${asAsked?.title} ${title} ${text}`).join('\n')
   const figures = figuresNotTold(question, '')
-  return figures.length === 0 || figuresNotTold(question, told).length < figures.length ? about : []
+  if (figures.length > 0 && figuresNotTold(question, told).length === figures.length) return []
+  // Whoever asks about the KDJ needs no lesson on Williams %R, which also speaks of it.
+  const titled = about.filter(({ asAsked, title }) => {
+    const words = wordsIn(asAsked?.title ?? title)
+    return asked.some((word) => words.has(word))
+  })
+  return titled.length > 0 && indicatorsIn(question).length > 0 ? titled : about
 }
 
 function tell({ title, text, keys }: HelpText, language: Language): string {

@@ -28,7 +28,7 @@ import { namesNothing } from './requests/instrumentsInRequest.ts'
 import { lastAdded, lastDrawings, lastIndicators, lastLine, PLACES } from './requests/lastChange.ts'
 import { looksIn, withoutLooks } from './requests/looks.ts'
 import { ALERTS } from './requests/manageAlerts.ts'
-import { requestIn } from './requests/requestIn.ts'
+import { forbids, requestIn } from './requests/requestIn.ts'
 import { ONE_ALERT, sortOf } from './requests/spared.ts'
 import {
   ADD,
@@ -128,6 +128,7 @@ function oneMoreIn(answering: Answering): OneMore | undefined {
   // "Weekly", but after "What's the RSI?" it asks for another figure, and "周KD" always does. "加季線" adds an average.
   const isTimeframe =
     isTimeframeAlone(corrected) &&
+    !forbids(corrected) &&
     !/加|\badd\b/i.test(corrected) &&
     indicatorsNamedIn(corrected, reading.request.indicators).length === 0
   const isAnswered = last && toldFigures(last) && changesIn(corrected).length === 0

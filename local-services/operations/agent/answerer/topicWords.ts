@@ -17,5 +17,5 @@ export const TOPIC_WORDS = anyWordOf({
 
 /** Of a question that wants to know what something is, and nothing else. */
 export const ASKS_MEANING = anyWord(
-  "就行|就好|各自|分别|解释|说明|介绍|讲讲|讲|说说|告诉|是干嘛|干嘛|干啥|做啥|是啥|啥|是什么|什么|怎么看|怎么用|是用来|用来|作用|意思|explain|describe|each|what|what's|means|mean|meant|meaning|how|tell|works|work|use|used|read|does|about|for|say|says|どういう|意味|説明|解説|何|使い方|見方|教え|について|って|これ|それぞれ|どう見る|どう使う|か|설명|의미|뜻|뭐|뭔지|무슨|각각|알려|어떻게 쓰|어떻게 보|이게|이건|이야|야|는지|인지|쓰는",
+  "就行|就好|各自|分别|解释|说明|介绍|讲讲|讲|说说|告诉|是干嘛|干嘛|干啥|做啥|是啥|啥|是什么|什么|怎么看|怎么用|是用来|用来|作用|意思|explain|describe|each|they're|theyre|its|it's|what|what's|means|mean|meant|meaning|how|tell|works|work|use|used|read|does|about|for|say|says|どういう|意味|説明|解説|何|使い方|見方|教え|について|って|これ|それぞれ|どう見る|どう使う|か|설명|의미|뜻|뭐|뭔지|무슨|각각|알려|어떻게 쓰|어떻게 보|이게|이건|이야|야|는지|인지|쓰는",
 )

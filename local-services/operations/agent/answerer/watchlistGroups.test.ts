@@ -17,6 +17,7 @@ const groups = [
   { id: 'grp-3', name: 'Daily' },
   { id: 'grp-4', name: '日线' },
   { id: 'grp-5', name: 'Alerts' },
+  { id: 'grp-6', name: '不要卖' },
 ]
 docs.put('store', 'watchlistGroups', toStoredForm('watchlistGroups', groups, Date.now()))
 const entry = (symbol: string, groupIds: string[]) => ({ symbol, stockName: symbol, groupIds })
@@ -65,6 +66,8 @@ test.each([
   ['철강과 석탄이라는 그룹을 만들어 주세요', { op: 'create', name: '철강과 석탄' }],
   ['Make a group called Weekly. Add AAPL to it.', { op: 'create', name: 'Weekly', items: [{ displaySymbol: 'AAPL' }] }],
   ['Delete Drinks', { op: 'delete', groupId: 'grp-1' }],
+  ['Delete the group called Drinks', { op: 'delete', groupId: 'grp-1' }],
+  ['把AAPL加到不要卖分组', { op: 'move', direction: 'in', groupId: 'grp-6' }],
   ['Rename Alerts to Signals', { op: 'rename', groupId: 'grp-5', name: 'Signals' }],
   ['Clear my Drinks group', { op: 'move', direction: 'out', groupId: 'grp-1' }],
 ])('%s', async (text, change) => {
@@ -100,8 +103,8 @@ test.each([
   ['Delete the groups Drinks and Daily', ['delete grp-1', 'delete grp-3']],
   ['DrinksとDailyのグループを削除して', ['delete grp-1', 'delete grp-3']],
   ['Create a group called Banks and a group called Chips', ['create Banks', 'create Chips']],
-  ['Delete all my groups', ['delete grp-1', 'delete grp-2', 'delete grp-3', 'delete grp-4', 'delete grp-5']],
-  ['Delete all groups, but keep Drinks and Daily', ['delete grp-2', 'delete grp-4', 'delete grp-5']],
+  ['Delete all my groups', groups.map(({ id }) => `delete ${id}`)],
+  ['Delete all groups, but keep Drinks and Daily', ['delete grp-2', 'delete grp-4', 'delete grp-5', 'delete grp-6']],
   ['Delete all groups except the first', []],
 ])('"%s" is about all of them', async (text, changes) => {
   const made = turnActions(await ask(text)).map(({ watchlistGroupChange: change }) => {

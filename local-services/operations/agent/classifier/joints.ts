@@ -69,7 +69,7 @@ export function* cutAtJoints(
  * "把 SSE:600519 | 加入自选"
  */
 const GOES_ON =
-  /^\W*(?:打开|切换?[到成]|换[到成])\|(?!\W*[把将])|[把将]\s*[a-z\d.:/]+\||\b(?:don['’]?t|do not|never) (?:you )?(?:ever|dare|even|think (?:of|about))(?: to)?\s*\||\b(?:is|are)\s*\|not\b|\|就(?:不|算|免)|\|\W*unless\b(?!.*\b(?:already|there|so)\b)|\|除非(?!.*已)|(?<=[가-힣])\|(?:싶[지진]|안 \S{1,3}도|\S{1,3}도 ?(?:돼|되|괜찮)|\S{1,4}지 ?(?:마|말))/i
+  /^\W*(?:打开|切换?[到成]|换[到成])\|(?!\W*[把将])|[把将]\s*[a-z\d.:/]+\||\b(?:don['’]?t|do not|never) (?:you )?(?:ever|dare|even|go ?and|think(?: of| about)?)(?: to)?\s*\||\b(?:donot|dnt)\||\b(?:is|are)\s*\|not\b|\|就(?:不|算|免)|\|\W*unless\b(?!.*\b(?:already|there|so)\b)|\|除非(?!.*已)|(?<=[가-힣])\|(?:싶[지진]|안 \S{1,3}도|\S{1,3}도 ?(?:돼|되|괜찮)|\S{1,4}지 ?(?:마|말))/i
 /** Whether a sentence goes on at a joint, whatever was learnt. */
 export function goesOnAt({ left, sign, right }: Joint): boolean {
   return GOES_ON.test(`${left.slice(-REACH)}${sign.trim()}|${right.slice(0, REACH)}`)

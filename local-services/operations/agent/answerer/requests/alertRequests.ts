@@ -51,7 +51,7 @@ const ASKS_VALUE =
 
 /** An alert goes by the last price, and says so in the program. */
 const IN_OTHER_WAYS =
-  /\b(?:by|via) (?:e-?mail|phone|sms|text)\b|\bsilently\b|\b(?:it )?(?:close|open)s?(?= (?:above|below|over|under) \d)|收盘价?(?=[跌突站高低][破上于].{0,3}\d(?!\d*日))/gi
+  /\b(?:by|via|on|with) (?:an? |my )?(?:e-?mail|phone|sms|text|telegram|whatsapp|(?:\w+ )?sound)\b|\bsilently\b|\b(?:it )?(?:close|open)s?(?= (?:above|below|over|under) \d)|收盘价?(?=[跌突站高低][破上于].{0,3}\d(?!\d*日))/gi
 
 const EVERY_TIME = /每次|每回|\b(?:every|each) time\b|毎回|매번|때마다/i
 

@@ -40,6 +40,7 @@ import {
   ONLY_THIS,
   QUESTION_END,
   REASON,
+  RETRACTS,
   PLEASE_SHOW,
   type Clause,
 } from './clauses.ts'
@@ -211,9 +212,6 @@ const WAITS =
 /** "Remove the RSI unless it's useful", "没用的话删掉": nobody can judge that for the user. */
 const DEPENDS =
   /\bunless\b(?!.*\b(?:already|there|so|shown)\b)|\bif\b[^,]*\b(?:use(?:ful|less)|helps?|matters?|worth|think|good|bad|sense|important|relevant|need it|needed(?!\W*$))\b|除非(?!.*已)|(?:[没有]用|必要|重要|意义|好用|需要)(?:的话|就(?![行好够]))/i
-/** The request before isn't meant any more: "Delete my alerts, never mind", "全删了，算了别删". */
-const RETRACTS =
-  /^\W*(?:(?:actually|wait|oh|no),? )*(?:never ?mind|forget (?:it|that|about it)|(?:just )?kidding|scratch that|no (?:way|thanks)|(?:actually|wait),? no|(?<=\b(?:actually|wait|no),? )(?:leave|keep) (?:it|them))\W*$|^[\s，]*(?:还是|那)?算了吧?(?:还是)?(?:(?:别|不要?|先不)(?:删|清|动|改|关|加|弄|用)?)?了?吧?[\s。！]*$|^\W*やっぱり?(?:いい|やめ(?:て|ておく|とく)?|なし)(?:です|や|わ)?\W*$|^\W*(?:아니야?,? ?)?(?:됐어|취소|그만둬)요?\W*$/i
 /** "The weekly chart with Bollinger bands", "打开AAPL带上MACD": what follows is to be on that chart. */
 const ALONG = /\b(?:with|plus|including)\b|[+＋]|\bw\/|带上?|加上?|并(?:且)?(?:显示|叠加)/i
 /** "Switch to 1h, unless it's already there" */
@@ -221,7 +219,7 @@ const UNLESS_DONE =
   /^\W*unless\b.*\b(?:already|there|so)\b|^[\s，]*除非.*已经|^[\s，]*(?:已经|如果已经)是.*就(?:算|不用)/i
 /** Needs no answer beside a request. */
 const THANKS =
-  /^\W*(?:(?:ok,? )?(?:(?:it|that|the chart) )?(?:looks?|is) (?:good|fine|great|nice|ok(?:ay)?)|挺好的?|很好|不错|大丈夫(?:です)?|いいですね|좋아요?|괜찮아요?|thanks|thank you|thx|sorry|hi|hello|hey|good (?:morning|afternoon|evening)|谢谢|抱歉|不好意思|[你您]好|早上好|ありがとう|すみません|ごめん(?:なさい|ね)?|こんにちは|감사합니다|고마워요?|미안(?:해요?|합니다)?|죄송(?:해요|합니다)|안녕하세요)[^\p{L}]*$/iu
+  /^\W*(?:(?:ok,? )?(?:(?:it|that|the chart) )?(?:looks?|is) (?:good|fine|great|nice|ok(?:ay)?)|挺好的?|很好|不错|大丈夫(?:です)?|いいですね|좋아요?|괜찮아요?|thanks|thank you|thx|sorry|wait(?: a (?:second|sec|minute|moment))?|hold on|(?:actually,? )?no|actually|not sure|no (?:worries|problem)|hi|hello|hey|good (?:morning|afternoon|evening)|谢谢|抱歉|对不起|不好意思|等等|等一下|没事|没关系|[你您]好|早上好|ありがとう|(?:ちょっと|少し)?待って|すみません|ごめん(?:なさい|ね)?|こんにちは|잠깐만요?|감사합니다|고마워요?|미안(?:해요?|합니다)?|죄송(?:해요|합니다)|안녕하세요)[^\p{L}]*$/iu
 const POLITE_BEHIND =
   /(?<=\S)(?:[\s,，、.。!！]*(?:\b(?:(?:many )?(?:thanks|thank you|thx|ty|cheers)(?: (?:a lot|so much|very much|in advance|mate|man|again))?|please|pls|plz)|(?:多?谢谢?|感谢)[你您啦了哈]{0,2}|ありがとう(?:ございま(?:す|した))?|よろしく(?:お願いします)?|감사(?:합니다|해요)|고마워요?))+[\s.。!！~～]*$/iu
 /**
@@ -275,8 +273,10 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
   for (const clause of all) if (!(await tellMissingScripts(answering, withNames(clause.text)))) possible.push(clause)
   if (possible.length === 0 && answering.text !== '') return undefined
   answering.startParagraph()
-  const clauses = possible.filter(({ text }) => !isOrder(withoutQuotations(text)))
-  if (possible.some(({ text }) => isOrder(withoutQuotations(text).split(OR_ALERT)[0]!))) {
+  // A group may be called "Don't sell".
+  const said = (text: string) => withNameSigns(withoutQuotations(text), reading).text
+  const clauses = possible.filter(({ text }) => !isOrder(said(text)))
+  if (possible.some(({ text }) => isOrder(said(text).split(OR_ALERT)[0]!))) {
     answering.say(NO_ORDERS)
     if (!clauses.some(({ text }) => /[\p{L}\d]/u.test(text))) return undefined
     answering.startParagraph()

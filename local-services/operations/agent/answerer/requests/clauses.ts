@@ -50,7 +50,7 @@ import { cutAtVerbs, type Part } from './cutAtVerbs.ts'
 import { SCALES, SWITCHES } from './displayRequests.ts'
 import { withoutGrid } from './layoutRequests.ts'
 import { INTO_IT, NEW_GROUP, WATCHLIST } from './memberRequests.ts'
-import { anyPattern, forbids, requestIn, withoutPoliteness, withoutQuotations } from './requestIn.ts'
+import { anyPattern, forbids, INSERTED, requestIn, withoutPoliteness, withoutQuotations } from './requestIn.ts'
 import { analysesIn, chartTypeIn } from './chartChoicesInRequest.ts'
 
 /** "Ping me somewhere around 1900" names a price as "around 1900" does, and "2100짜리 알림" one as "2100 알림" does. */
@@ -59,11 +59,23 @@ const VAGUELY = /\bsomewhere (?=(?:around|near|about)\b)|(?<=\d)짜리/gi
 /** "Delete my lines so that I can see the candles", "删掉画线，免得挡着K线": what it is for asks for nothing. */
 const PURPOSE = /,? so (?:that )?I can see\b.*$|[\s，,]*(?:免得|省得|以免).*$/i
 
-/** A point within a number or a short form such as "U.S." ends nothing. */
-const SENTENCE_END = /(?<=[?!？！。;；\n]|(?<=[\p{L}\d]{3}|\p{Script=Hangul}|[^\s]\s+\d+[a-z]?)\.(?=\s))/u
+/** The request before isn't meant any more: "Delete my alerts, never mind", "全删了，算了别删". */
+const RETRACTION = [
+  String.raw`(?:\b(?:actually|wait|oh|no|or rather|better),? )*\b(?:never ?mind|forget (?:it|that|about it)|(?:just )?(?:kidding|joking)|scratch that|no (?:way|thanks)|(?:actually|wait),? no|(?<=\b(?:actually|wait|no|better|or rather),? )(?:don['’]?t|do not|not)|(?<=\b(?:actually|wait|no),? )(?:leave|keep) (?:it|them))(?:\W*$|[.!] )`,
+  String.raw`(?:还是|那)?(?:算了吧?(?:还是)?(?:(?:别|不要?|先不)(?:删|清|动|改|关|加|弄|用)?)?|(?<=还是)别|开(?:个|你)?玩笑)[了的]?吧?(?:，别当真)?[\s。！]*$`,
+  String.raw`(?:いや、?)?やっぱり?(?:いい|やめ(?:て|ておく|とく)?|なし)(?:です|や|わ)?\P{L}*$`,
+  String.raw`(?:아니야?,? ?)?(?:됐어|취소|그만둬)요?\P{L}*$`,
+].join('|')
+export const RETRACTS = RegExp(String.raw`^\P{L}*(?:${RETRACTION})`, 'iu')
+
+/** A point within a number or a short form such as "U.S." ends nothing. What is taken back, is so in a sentence of its own. */
+const SENTENCE_END = RegExp(
+  String.raw`(?<=[?!？！。;；\n]|(?<=[\p{L}\d'’]{3}|\p{Script=Hangul}|[^\s]\s+\d+[a-z]?)\.(?=\s))|(?<=(?:\.\.|[…,，、–-])\s?)(?<!\b(?:actually|wait|oh|no|better), ?)(?=${RETRACTION})`,
+  'iu',
+)
 /** "No, the weekly one" takes the place of what was asked for just before. */
 export const CORRECTS =
-  /^\W*(?:不[对是]|[哦噢]不|说?错了|no(?=\W*$|\s*[,，.!]|\s+(?:i|the|make|not|wait|sorry|it|that|to|go)\b)|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！隠止])[\s,，、.。!！]*(?:是|应该是|i mean(?:t)?|make that)?\s*/iu
+  /^\W*(?:actually,? )?(?:不[对是]|[哦噢]不|说?错了|no(?=\W*$|\s*[,，.!]|\s+(?:i|the|make|not|wait|sorry|it|that|to|go)\b)|nope|sorry|wait|i mean(?:t)?|いや|違う|아니|아니요)(?=$|[\s,，、.。!！隠止])[\s,，、.。!！]*(?:是|应该是|i mean(?:t)?|make that)?\s*/iu
 
 export const PLEASE_SHOW = /^\s*[+＋]|\b(?:please|pls|plz)\b|お願い|부탁/i
 export const QUESTION_END = /[?？吗呢]\s*$/u
@@ -92,6 +104,8 @@ const UNWANTED = anyPattern(
 export const REASON = anyPattern(
   String.raw`^\W*(?:I(?:['’]?m| am| have|['’]ve)|it(?:['’]?s| is)|they(?:['’]re)?|that(?:['’]?s| is)|going to|gonna)\b[^?]*$`,
   '^(?![\\s，]*(?:再|也|顺便)?[把将]|.*(?:什么|怎|哪|谁|几|多少|吗)).*了[啊啦吧]?[\\s。，,!！]*$',
+  // "看不懂，加个均线吧"
+  '^[\\s，]*(?:我|还|都|也)*(?:[看搞弄]?不|没有?)(?!.*(?:什么|怎|哪|谁|几|多少|吗|么))[^？?]{1,6}$',
   '^[^?？]*(?:太[^平阳陽\\p{Script=Hiragana}]{1,3}|看不清.*|开会中?呢?|上班|休息)[\\s。，,!！]*$|^[\\s，]*(?:免得|省得|以免)',
   '(?:から|ので|し|けど)[\\s、。]*$',
   '(?:니까?|는데|어서|아서)[\\s,.]*$',
@@ -177,6 +191,7 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
     const plain = withoutPoliteness(sentence.replace(/\.\s*$/, ''))
       .replace(AMONG, '')
       .replace(VAGUELY, '')
+      .replace(INSERTED, ' ')
       .replace(PURPOSE, '')
     // Nobody writes requests that long, and a pasted text would take seconds.
     if (question.length > LONGEST_REQUESTS) return [{ text: plain }]
@@ -214,7 +229,9 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
       const isInstead = isDenied && [left, right].every((part) => changesIn(part).length > 0)
       return isOfChart || isAsked || isInstead || (sign !== '' && (areOthers || stays))
     }
+    const isTakenBack = RETRACTS.test(plain)
     const isCut = (joint: Joint) =>
+      !isTakenBack &&
       (isApart(joint) || beginsAnother(joint, catalogue)) &&
       !saysNothing(joint.left) &&
       !forbidsTogether(joint) &&
@@ -627,7 +644,8 @@ const TOUCHES = /^\s*(?:touch\w*|changes?\b|碰|动|设)|(?:提醒|通知|叫)�
 
 /** "只留RSI" wants the others of its sort to go. */
 function onlyIn(text: string, request: TurnRequest, catalogue: Catalogue): Clause | undefined {
-  const alone = aloneWantedIn(text)
+  // "均线只留60日的，红色"
+  const alone = aloneWantedIn(text.replace(/，[^，]*$/, (part) => (saysOnlyLooks(part) ? '' : part)))
   if (alone === '') return undefined
   const clause = { text, things: text, spared: '' }
   if (isOneChart(alone, request)) return asking(clause, 'chart.layout', { meant: 'change' })

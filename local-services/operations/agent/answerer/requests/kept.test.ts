@@ -60,6 +60,13 @@ test.each([
   ['neither delete my lines nor pause my alerts, just go weekly', ['1w']],
   ['把周期换成周线而不是删RSI', ['1w']],
   ['by no means remove the RSI', []],
+  ['do not, under any circumstances, delete my alerts. Add OBV', ['OBV open']],
+  ["don't go and delete my alerts", []],
+  // What is taken back
+  ["remove the RSI - no, don't. Switch to weekly.", ['1w']],
+  ['clear the indicators... actually no', []],
+  ['删掉所有提醒，还是别了', []],
+  ['切到周线，还是算了', []],
   ['add MACD and don´t hide the RSI', ['MACD open']],
   ['RSIを隠してほしくない', []],
   ['RSIを消す代わりに週足にして', ['1w']],

@@ -55,8 +55,10 @@ const NAMED_LIST =
 /** "Remove it from Drinks", also without the "it", is about the chart's instrument, but "Delete Drinks" about the group. */
 const OUT_OF_GROUP =
   /\b(?:it|this)\b|[它这]|これ|이 종목|\b(?:from|out of|off)\b(?!\s+(?:my |the )?watch)|从(?!自)|(?<!自选股?)里|(?<!リスト)から|(?<!종목)에서/iu
+/** "Delete the group called Drinks" */
+const CALLED = String.raw`\b(?:called|named)\b|叫做?|名为|という|이?라는`
 export const NEW_GROUP =
-  /(?:新建|创建|建立|新增|建|开|加(?![到入进密])|[搞弄整]一?个)[^，。]{0,20}(?:组|分[类類])|新分?组|\b(?:create|make|new|add(?!.* to (?:(?:\S+ ){0,4}?group|an? new)\b)|set up|need)\b.*\b(?:group|folder|(?:watch ?)?list (?:called|named))\b|[组类][^，。]{0,4}[建创]|新しいグループ|새 그룹|(?:グループ|という組)\s*[もを]?(?:新しく)?(?:作(?:って)?|追加)|그룹[을도]? ?(?:\S+ )?(?:만들고?|추가)/iu
+  /(?:新建|创建|建立|新增|建|开|加(?![到入进密])|[搞弄整]一?个)[^，。]{0,20}(?:组|分[类類])|新分?组|\b(?:create|make|new|add(?!.* to (?:(?:\S+ ){0,4}?group|an? new)\b)|set up|need)\b.*\b(?:group|folder|(?:watch ?)?list (?:called|named))\b|[组类][^，。]{0,4}[建创]|新しいグループ|새 그룹|(?:グループ|という組)\s*[もを]?(?:新しく)?(?:作(?:って)?|追加)|그룹(?!에)[을도]? ?(?:\S+ ){0,4}?(?:만들고?|추가)/iu
 const TO_END =
   /(?:[放移排挪拖]|沉到)[^，。]{0,8}(?:最[后下底][面下]?|底部)|\b(?:to|at) (?:the )?(?:very )?(?:bottom|end)\b|一番下|いちばん下|맨 ?(?:아래|밑)/iu
 export const INTO_IT = /\b(?:to|in|into|on|onto|from|out of|off|with) it\b|放?进去|里面/iu
@@ -96,7 +98,7 @@ async function changeList(answering: Answering, request: ClauseRequest, op: 'add
   if (!named && (NAMED_LIST.test(text) || GROUP.test(besides))) return tellNoGroup(answering, text)
   const groups = named ? groupsBeside(named, text, answering.reading) : []
   for (const { written } of groups) request.details.passOver(written)
-  const rest = groups.at(-1)?.rest.replaceAll(RegExp(GROUP, 'giu'), ' ') ?? text
+  const rest = groups.at(-1)?.rest.replaceAll(RegExp(`${GROUP.source}|${CALLED}`, 'giu'), ' ') ?? text
   const isOfGroup = op === 'remove' && !OUT_OF_GROUP.test(rest)
   if (named && isOfGroup && namesNothing(rest, WATCHLIST, REMOVE, EMPTIES)) {
     for (const { id: groupId } of groups.map(({ group }) => group)) {

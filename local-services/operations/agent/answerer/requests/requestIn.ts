@@ -4,11 +4,11 @@ import { ANY_CHANGE, changesIn, hasChartVerb } from './verbs.ts'
 
 /** "Could you …", "I'd like you to …", "Don't forget to …": what follows is the request. */
 const POLITE_START = anyPattern(
-  String.raw`^\W*(?:(?:hi|hello|hey|ok|okay|so|now|then|also|and|just|well|yes|please)\b[,\s]+)*(?:(?:can|could|would|will) (?:you|u|ya|we)(?: please| pls| plz| kindly)?(?! not\b)|would you mind|can I(?: have| get|(?= see (?!how\b|wh)))|let['’]?s|I(?:['’]d| would) (?:like|love)(?: you)? to|I (?:want|need)(?! (?:only|just)\b|[^.]*\bnot the\b)(?: you)?(?: to)?|I (?:told|asked) you to|go ahead and|(?:don['’]?t|do not) forget to|you (?:can|may)(?= (?:delet|remov|hid|clear|drop)\w*\b)|please|pls|plz)\s+`,
+  String.raw`^\W*(?:(?:hi|hello|hey|ok|okay|so|now|then|also|and|just|well|yes|please)\b[,\s]+)*(?:(?:can|could|would|will) (?:you|u|ya|we)(?: please| pls| plz| kindly)?(?! not\b)|would you mind|can I(?: have| get|(?= see (?!how\b|wh)))|let['’]?s|I(?:['’]d| would) (?:like|love)(?: you)? to|I (?:want|need)(?! (?:only|just)\b|[^.]*\bnot the\b)(?: you)?(?: to)?|I (?:told|asked) you to|go ahead and|(?:don['’]?t|do not) (?:forget|hesitate) to|(?:why don['’]?t|can['’]?t|couldn['’]?t|won['’]?t) (?:you|we)(?: just)?|you (?:can|may)(?= (?:delet|remov|hid|clear|drop)\w*\b)|please|pls|plz)\s+`,
   // Of one change alone, "can I" may only ask.
   String.raw`^\W*can I (?=(?:add|remove|hide|show|switch|go|change) [^?]+ and (?:add|remove|hide|show|switch|go|change) [^?]*$)`,
   '^[\\s，]*(?:那|好的?|现在|顺便)*(?:别忘了|不要忘了|别忘记|记得)',
-  '^[\\s，]*(?:那|好的?|现在|顺便)*你?(?:能不能|可不可以|能否|可否|可以|能|麻烦|请)+你?(?=[帮替]|给我|把|将|加[个上一])',
+  '^[\\s，]*(?:那|好的?|现在|顺便)*你?(?:能不能|可不可以|能否|可否|可以|能|麻烦|请)+你?(?=[帮替]|给我|把|将|加(?:[个上一]|\\s?[a-z\\d]))',
 )
 /** Ends such a question, and no other request. */
 const POLITE_END = /(?:好不好|好吗|行吗|可以吗|[吗么吧])?[?？。！!\s]*$/u
@@ -32,20 +32,22 @@ const EXCEPTS_THOSE = RegExp(`${THAT_IS_NOT}|${NOT_THE_OTHER.source}|${IF_NOT}|$
 
 /** What a verb begins with that takes something away. */
 const TAKES_AWAY = '(?:[删撤]|停(?!地)|关(?![注心系键])|清(?!楚)|去掉|隐藏|移除)'
+/** What one begins with that puts something on the chart, or sets it. */
+const PUTS = '(?:切[换到成回]|换[成到]|[把将]|加(?![权密仓])|添加|画(?!布)|在[左右\\d])'
 /** The change is forbidden, or said not to be needed. */
 const FORBIDS = anyPattern(
-  String.raw`\b(?:do|does|did|is|are|was|were|has|have|had|would|should|could|ca|must|need|wo)n['’]?t\b|\b(?:not|never|neither|nor|cannot|nobody|no one|avoid|without|refuse|forbid(?:den)?|resist)\b|\bhands off\b|\bno (?:need|reason|point|way|means|account|circumstances|(?:more )?(?:deletions?|removals?|changes|(?:add|remov|delet|eras|clear|hid|paus|mut|chang|switch|sett|show|draw|us)ing(?= [a-z\d])))\b|\b(?:hold off(?: on)?|skip|quit|against|refrain from|forget(?: about)?) \w+ing\b|\w+ing\b[^,.]* (?:is|are|seems) (?:unnecessary|unneeded|pointless)\b|\bstop (?!watching|following|tracking|alerting|notifying|pinging|messaging|showing|displaying)\w+ing\b`,
+  String.raw`\b(?:do|does|did|is|are|was|were|has|have|had|would|should|could|ca|must|need|wo)n['’]?t\b|\b(?:not|donot|dnt|never|neither|nor|cannot|nobody|no one|avoid|without|refuse|forbid(?:den)?|resist|hate for|off limits|too early to|mistake to|would be a mistake)\b|\bhands off\b|\bno (?:need|reason|point|way|means|account|circumstances|permission|intention|wish|longer allowed|(?:more )?(?:deletions?|removals?|changes|(?:add|remov|delet|eras|clear|hid|paus|mut|chang|switch|sett|show|draw|us)ing(?= [a-z\d])))\b|\b(?:hold off(?: on)?|skip|quit|against|refrain from|forget(?: about)?) \w+ing\b|\w+ing\b[^,.]* (?:is|are|seems) (?:unnecessary|unneeded|pointless)\b|\bstop (?!watching|following|tracking|alerting|notifying|pinging|messaging|showing|displaying)\w+ing\b`,
   // "先关掉，等下再开": the agent can't wait.
   String.raw`^\W*(?:but )?I(?:(?:['’]ll| will) (?:need|want|use)| might| may)\b|^\W*I(?:['’]ll| will|['’]?m (?:going to|gonna)) .*\blater\b`,
   '^[\\s，]*我?(?:待会|等[会下]|等一下|明[天早]|[下本]周.?|一会|[回晚]头|稍后|晚点)儿?我?(?:再|还要?)(?:[打开显隐放看用恢加删清去关停]|弄)|^\\s*(?:나중에|이따가?) 다시|^[\\s、]*(?:あとで|後で)',
   // "刚加的不要了" asks for it to go.
-  `不要(?!了)|(?<![的个条根])不要了|不用(?!了)|不需要(?!了)|不想|不必|不[准许]|不应?该|不是[让叫要]|无需|没有?必要|(?<=^[^，。我怎什]{1,10})(?<!能)不能再?(?=动|${TAKES_AWAY})|没有?[让叫要说]|勿|(?:(?<![删关停清去行要好能可])不(?:可以?|[得应]|打算|同意)?|[用犯]不着|[甭莫]|[严禁]禁?止?|避免|防止|拒绝|反对|(?:以后|改天)再)再?(?=${TAKES_AWAY})|(?<![特分区级类个识辨差告])别(?![的人处])`,
+  `不要(?!了)|(?<![的个条根])不要了|不用(?!了)|不需要(?!了)|不想|不必|不[准许]|不应?该|不是[让叫要]|无需|没有?必要|(?<=^[^，。我怎什]{0,10})(?<!能)不能再?(?=动|${TAKES_AWAY}|${PUTS})|没有?[让叫要说]|勿|(?:(?<![删关停清去行要好能可加切换画])不(?:可以?|[得应]|打算|同意|建议|赞成|允许|希望你?|急着)?|[用犯]不着|[甭莫]|何必|休想|少给我|[严禁]禁?止?|避免|防止|拒绝|反对|(?:以后|改天)再)再?(?=${TAKES_AWAY}|${PUTS})|(?<![特分区级类个识辨差告])别(?![的人处])`,
   // "Rather than delete the RSI, hide it"
   String.raw`^\W*(?:rather than|instead of) (?:delet|remov|eras|clear|clos|hid|paus)\w*|^[\s，]*与其(?![他它余])`,
   // "删掉KDJ就不用了", while "刚加的KDJ不用了" wants it to go. "删掉算了" asks for it.
-  `(?<=(?:${ANY_CHANGE}|[提通叫][醒知]?我)(?!的)[^，。]{0,20})(?:就不[用要必]了|就不需要了|就免了)|[^，。\\s掉了]就算了`,
+  `(?<=(?:${ANY_CHANGE}|[提通叫][醒知]?我)(?!的)[^，。]{0,20})(?:就不[用要必]了|就不需要了|就免了|(?<!行)不行(?=[\\s。！]*$)|先等[一等]|先放一?放)|(?:[^，。\\s掉了]就|还是)算了`,
   '(?:停止|取消|放弃)(?=删|移除|清[空除])|(?<=的删除|的清空)取消|(?<=削除)を取り消',
-  '(?:(?<=[うくすむる])の|(?<=削除|消去|停止|非表示|[变変]更|追加))[はをも]?(?:やめ|[止と]め|なし|[い要]らない|[い要]りません|禁止|避け|反対|困|後で)|(?<=[うくすむる])(?:代わりに|つもりは?な)',
+  '(?:(?<=[うくすむる])の|(?<=削除|消去|停止|非表示|[变変]更|追加))[はをも]?(?:やめ|[止と]め|なし|[い要]らない|[い要]りません|禁止|避け|反対|困|後で|勘弁|NG|まだ|(?:ちょっと|少し)?待)|(?<=[うくすむる])(?:代わりに|つもりは?な)',
   // "KDJじゃなくてMACDに" asks for the second one.
   // "KDJは消さずに", but neither まず nor とりあえず
   '(?<!忘れ)ないで|[せさえらかけめわれ]ずに|(?<![a-z\\dァ-ヶー\\p{Script=Han}](?:じゃ|では))なくて|必要(?:は|が)?(?:ない|ありません)|不要(?!了)|覚えは|(?:ては|ちゃ)(?:いけ|だめ|ダメ|なら|困)|て[ほ欲]しく(?:な|あり)|て(?:とは?|なんて)(?:言|頼)\\S*な|(?<!見)たく(?:ない|ありません)|(?:하고 ?)?싶[지진] ?않\\S*|안 ?\\S{1,3}(?: 줘)?도 ?(?:돼|되|괜찮)\\S*|(?<!잊)지[는도]? ?(?:마|말|않아도 )|(?<=추가|삭제|제거|변경|중지|숨김) ?(?:없이|금지)|라고 (?:한 적|안 [하했])|[할울길끌출] (?:생각|이유|거|것)[은는이가도]? ?없|는 (?:건|것은) (?:싫|나중|반대|안)|필요 ?없(?!으면)|필요(?:가|는) 없(?!으면)|(?<![가-힣])[안못] (?=지[우워]|삭제|제거|없애|[끄꺼]|빼|숨|멈|건드)',
@@ -147,12 +149,16 @@ export const ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Sc
 /** "週足に変えて線は消さないで", "주봉으로 바꾸고 선은 지우지 마": what is forbidden there is something else. */
 const OTHER_THING = /^(?!\s*(?:ほし|欲し|싶))\s*[^\s、。,.]{1,12}[はをも은는을를도](?=.)/
 
+/** "Do not, under any circumstances, delete my alerts" */
+export const INSERTED = /(?<=\b(?:don['’]?t|do not|never)|千万(?:不要|别))[,，][^,，]*[,，]/gi
+
 /**
  * Whether the words around a quote forbid what it asks for, as in "Please don't add MACD, just tell me what it says". A
  * language model that took only "add MACD" from it may have got it wrong.
  */
 export function isForbiddenIn(text: string, quote: string): boolean {
-  const pieces = text.split(quote)
+  const plain = text.replaceAll(INSERTED, ' ')
+  const pieces = (plain.includes(quote) ? plain : text).split(quote)
   return pieces.slice(1).some((after, index) => {
     const said = pieces.slice(0, index + 1).join(quote)
     const clauses = `${said} `.split(CLAUSE_END)

@@ -472,6 +472,8 @@ test.each<[string, string[]]>([
   // Details that belong to a part of what is named
   ['均线只留20和60的', ['MA open 20 60']],
   ['Keep only the 20 day average', ['MA open 20']],
+  ['keep the 20 and 60 day averages only', ['MA open 20 60']],
+  ['均线只留60日的，红色', ['MA open 60 {"colors":["#f23645"]}']],
   ['only keep the rsi', ['MA close', 'KDJ close']],
   ['Add ema 21 in orange', ['EMA open 21 {"colors":["#ff6d00"]}']],
   ['加ma60,红色', ['MA open 5 10 20 60 {"colors":[null,null,null,"#f23645"]}']],
@@ -1335,6 +1337,11 @@ test('what is explained may also be changed, and the other way round', async () 
     changes: [['RSI close'], ['horizontalLine 1900']],
     told: ['RSI compares', 'Support and resistance'],
   })
+})
+
+test('what several indicators mean is told of them alone', async () => {
+  const { interpretation } = (await ask('Add MACD and KDJ and tell me what they mean')).answer
+  expect([...interpretation.matchAll(/\*\*(.+?)\*\*/g)].map(([, lesson]) => lesson)).toEqual(['MACD cross', 'KDJ cross'])
 })
 
 test('the button of a request that nobody was sure of needs no further click', async () => {

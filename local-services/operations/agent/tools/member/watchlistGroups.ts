@@ -13,14 +13,14 @@ export interface WatchlistGroupName {
   name: string
 }
 
-const GROUP_WORD = /^\s*["”』」]?\s*(?:\bgroup\b|分组|组|組|群组|グループ|그룹)/iu
+const GROUP_WORD = /^\s*["”』」]?\s*(?:[这那]个)?(?:\bgroup\b|分组|组|組|群组|グループ|그룹)/iu
 
 /** "The group" and "my group", with no name before or behind: "把分组改名为核心", "グループの名前を変えて". */
 const THE_GROUP =
   /\b(?:the|my|this|that) (?:watch ?list )?group(?:['’]s)?(?=\W*$|[,.]| (?:to|as|and|from|in|is|name|with|please|pls|doing)\b)|[分群]组(?=[改重更名里的中有]|[\s，。,.!！?？]*$)(?<=(?:(?:^|，)\s?(?:请|帮我)?(?:[把将从给]|删[掉除]?|清空|重命名|[加放移]到)?(?:我的|[这那]个|自选股?的?)?|[加放移添][到进入]|从)..)|グループ(?=[のをにはかへ名])(?<=(?:^\s?(?:この|その|私の)?|[をはから]\s?)....)|그룹(?=[을를은에]| ?(?:이름|삭제|지워)|$)(?<=^\s?(?:[이그내] )?..)/iu
 
 /** A group may be called "Daily" or "均线", which mean something else without such a word beside them. */
-export const BESIDE = String.raw`(?=["”」』]?\s*(?:の|这?[两几]个)?\s*(?:group|list|folder|[分群]?组|分类|グループ|그룹))`
+export const BESIDE = String.raw`(?=["”」』]?\s*(?:の|[这那]?[两几]?个)?\s*(?:group|list|folder|[分群]?组|分类|グループ|그룹))`
 const BEHIND_WORD = String.raw`(?<=\b(?:groups|in|into|to|from|of)\s(?:(?:my|the|groups?)\s)*["“「『]?|[到进入从]\s*)`
 const AND = String.raw`(?:[,，、&和与跟及と와과]\s*|and\b)`
 const BETWEEN = RegExp(
