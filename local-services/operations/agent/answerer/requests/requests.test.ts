@@ -1341,7 +1341,10 @@ test('what is explained may also be changed, and the other way round', async () 
 
 test('what several indicators mean is told of them alone', async () => {
   const { interpretation } = (await ask('Add MACD and KDJ and tell me what they mean')).answer
-  expect([...interpretation.matchAll(/\*\*(.+?)\*\*/g)].map(([, lesson]) => lesson)).toEqual(['MACD cross', 'KDJ cross'])
+  expect([...interpretation.matchAll(/\*\*(.+?)\*\*/g)].map(([, lesson]) => lesson)).toEqual([
+    'MACD cross',
+    'KDJ cross',
+  ])
 })
 
 test('the button of a request that nobody was sure of needs no further click', async () => {
