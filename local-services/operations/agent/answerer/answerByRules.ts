@@ -1,3 +1,4 @@
+import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { classifyClause } from '#local-services/operations/agent/classifier/classify.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { watchedInstruments } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
@@ -20,6 +21,7 @@ import { findSubject, type Subject } from './findSubject.ts'
 import { asksAmongThem, correctsRequest, goOn, toldFigures } from './followUps.ts'
 import { helpTopic } from './helpTopic.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
+import { indicatorsIn } from './indicatorsInQuestion.ts'
 import { hoursTopic } from './instrumentFacts.ts'
 import { comparisonTopic, quoteTopic } from './instrumentTopics.ts'
 import { asksAboutOwnStocks, NEWS, tellOwnListings, tellOwnNews, TRY } from './memberTopics.ts'
@@ -33,6 +35,7 @@ import { asksForStocksAlone, partOfEntry, partsOf, type QuestionPart } from './q
 import { changeLast } from './requestGoingOn.ts'
 import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import { carryOutRequests, tellOf } from './requests/carryOutRequests.ts'
+import { isNameAlone } from './requests/clauses.ts'
 import { withoutPoliteness } from './requests/requestIn.ts'
 import { hasChartVerb } from './requests/verbs.ts'
 import { earlierSearch, searchChosen } from './searchStocks.ts'
@@ -160,6 +163,7 @@ function asksOneThing({ question, reading }: Answering): boolean {
   const asked = clauses.filter((clause) => !saysOnlyDays(clause)).join()
   const plain = withoutPoliteness(asked).replace(POLITE_BEHIND_DAYS, '')
   const kindOf = () => classifyClause(question, catalogue)[0]!.kind
+  const changesNothing = () => !hasChartVerb(question) && !/^(?:alert|draw|review|watch)/.test(kindOf())
   return (
     // "1/10 to 2/20" changes nothing, but "最近三个月" may ask for another view of the chart, unless a question came before.
     (saysOnlyDays(withoutNames(question, catalogue)) && ((last && toldFigures(last)) || kindOf() !== 'chart.view')) ||
@@ -168,10 +172,23 @@ function asksOneThing({ question, reading }: Answering): boolean {
     (withoutDates(question) !== question &&
       (clauses.length === 1 || asked.length < clauses.join().length) &&
       (ASKS_OF_DAYS.test(plain) || figuresNotTold(asked, '').length > 0) &&
-      !hasChartVerb(question) &&
-      !/^(?:alert|draw|review|watch)/.test(kindOf())) ||
+      changesNothing()) ||
     asksForStocksAlone(question) ||
+    (asksOfList(clauses, catalogue) && changesNothing()) ||
     (/回测|back-?test|バックテスト|백테스트/i.test(question) && RULES.test(question))
+  )
+}
+
+const ASKS_BEFORE_LIST = /^\W*(?:what|how)(?:['’]s| is| are| do| did)\b/i
+
+/** "AAPL，BTC，ETH现在多少钱" and "What are RSI, MACD, OBV now?" open nothing of what they list. */
+function asksOfList(clauses: readonly string[], catalogue: Catalogue): boolean {
+  const [first = '', last = ''] = [clauses[0], clauses.at(-1)]
+  return (
+    clauses.length > 1 &&
+    clauses.slice(0, -1).every((clause) => isNameAlone(clause.replace(ASKS_BEFORE_LIST, ''), catalogue)) &&
+    (indicatorsIn(last).length > 0 || idsNamedIn(last, catalogue).length > 0) &&
+    (ASKS_BEFORE_LIST.test(first) || ASKS_OF_DAYS.test(last))
   )
 }
 

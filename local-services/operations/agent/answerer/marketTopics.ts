@@ -356,7 +356,8 @@ const ASKED_PRICES: [RegExp, keyof typeof PRICIEST][] = [
   [/价.{0,2}最[低小]|最便宜|\b(?:lowest|cheapest)\b/i, 'lowest'],
 ]
 
-const DOWN = /跌停|limit.?down|ストップ安|하한가/i
+const UP = /涨跌?停|limit.?up|ストップ高|상한가/i
+const DOWN = /跌停|limit.?(?:up (?:and|or) )?down|ストップ安|하한가/i
 
 export const limitTopic: Topic = {
   suits: toMainland,
@@ -368,46 +369,56 @@ export const limitTopic: Topic = {
     ko: '상한가 종목은 무엇인가요?',
   },
   async answerMarket(answering) {
-    const { language } = answering.reading
     if (await searchStocks(answering, 'CN')) return
-    const side = DOWN.test(answering.question) ? 'down' : 'up'
-    const { details } = answering
+    const { details, question } = answering
     const asksToday = details.asksToday && MAINLAND.isTradingDay(answering.reading.markets.catalogue.day)
     const date = details.takePastDay({ schedule: MAINLAND })
-    const pool = await answering.use('read_limit_pool', { side, date })
-    if (!pool) return tellUnreadable(answering)
-    // The list comes out after the close. Until then, only their number is known.
-    if (asksToday && pool.day < answering.reading.markets.catalogue.day) {
-      const breadth = await answering.use('read_market_overview', { market: 'CN' })
-      const count = breadth?.[side === 'up' ? 'limitUp' : 'limitDown']
-      if (breadth && count !== null && count !== undefined) {
-        const ref = `[${breadth.evidenceId}]`
-        answering.write(`${fillText(LIMITS_NOW[side][language], { count, ref })}\n`)
-      } else details.missToday(pool.day)
-    }
-    const [, end] = ASKED_PRICES.find(([words]) => words.test(answering.question)) ?? []
-    const told = end && pool[end]
-    answering.write(
-      joinSentences(
-        [
-          fillText(LIMITS[side][language], {
-            date: dateKeyOfDay(pool.day),
-            count: pool.count,
-            streak: pool.longestStreak,
-            ref: `[${pool.evidenceId}]`,
-          }),
-          told
-            ? fillText(PRICIEST[end][language], {
-                name: nameIn(told.instrument, language),
-                price: priceText(told.instrument, told.close),
-              })
-            : '',
-        ],
-        language,
-      ),
-    )
-    answering.writeBlocks()
+    const isDown = DOWN.test(question)
+    if (!isDown || UP.test(question)) await tellLimits(answering, { side: 'up', date, asksToday })
+    if (isDown) await tellLimits(answering, { side: 'down', date, asksToday })
   },
+}
+
+async function tellLimits(
+  answering: Answering,
+  { side, date, asksToday }: { side: 'up' | 'down'; date: string | undefined; asksToday: boolean },
+): Promise<void> {
+  const { details, reading } = answering
+  const { language } = reading
+  answering.startParagraph()
+  const pool = await answering.use('read_limit_pool', { side, date })
+  if (!pool) return tellUnreadable(answering)
+  // The list comes out after the close. Until then, only their number is known.
+  if (asksToday && pool.day < answering.reading.markets.catalogue.day) {
+    const breadth = await answering.use('read_market_overview', { market: 'CN' })
+    const count = breadth?.[side === 'up' ? 'limitUp' : 'limitDown']
+    if (breadth && count !== null && count !== undefined) {
+      const ref = `[${breadth.evidenceId}]`
+      answering.write(`${fillText(LIMITS_NOW[side][language], { count, ref })}\n`)
+    } else details.missToday(pool.day)
+  }
+  const [, end] = ASKED_PRICES.find(([words]) => words.test(answering.question)) ?? []
+  const told = end && pool[end]
+  answering.write(
+    joinSentences(
+      [
+        fillText(LIMITS[side][language], {
+          date: dateKeyOfDay(pool.day),
+          count: pool.count,
+          streak: pool.longestStreak,
+          ref: `[${pool.evidenceId}]`,
+        }),
+        told
+          ? fillText(PRICIEST[end][language], {
+              name: nameIn(told.instrument, language),
+              price: priceText(told.instrument, told.close),
+            })
+          : '',
+      ],
+      language,
+    ),
+  )
+  answering.writeBlocks()
 }
 
 const BRIEF: Texts = {

@@ -487,6 +487,7 @@ test.each<[string, RegExp]>([
   ['创业板涨幅最大的', /^查找条件：板块 = 创业板、涨跌幅排名前 5%/],
   ['MACD金叉的股票', /^没有考虑：MACD金叉。\n可以按这些条件查找/],
   ['跌停的有哪些', /A股跌停/],
+  ['涨停和跌停各多少家', /A股涨停[^]*A股跌停/],
   ['哪些股票没有涨停', /^查找条件：连板天数 < 1。/],
   ['涨停的银行股有哪些', /^查找条件：连板天数 ≥ 1、行业 = 银行。/],
   ['哪些银行股跌了', /^查找条件：行业 = 银行、涨跌幅 < 0%。/],
@@ -687,6 +688,9 @@ test.each<[string, RegExp]>([
   ['MACD怎么用？市盈率多少？', /\*\*MACD 交叉\*\*(?![^]*市盈率（PE）)[^]*估值\[ref/],
   ['What are MACD, RSI, KDJ, BOLL, CCI and OBV now?', /BOLL of [^]*Not taken into account: CCI, OBV\.$/],
   ['今天哪个板块领涨,北向资金流入多少', /涨幅居前：[^]*北向资金\[ref/],
+  // The beginning of a list opens nothing.
+  ['RSI，KDJ，MACD现在是多少', /^[^>]*RSI[^>]*KDJ[^>]*MACD[^>]*$/],
+  ['AAPL，BTC，ETH现在多少钱', /^峤墨软件现价[^>]*比特币现价[^>]*以太坊现价[^>]*$/],
   ['还能拿吗', /没有设置语言模型，所以只能回答图表上的数字。$/],
   ['What did I review yesterday?', /^There is no review of 2026-03-05\.$/],
   ['What do the analyses on the chart show?', /^No analysis is open on the chart\./],

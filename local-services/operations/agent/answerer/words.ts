@@ -46,10 +46,10 @@ export function withoutWords(text: string, ...lists: readonly RegExp[]): string 
 }
 
 const KEEPING: Texts = {
-  'zh-CN': '能拿(?![回来几])|拿得住|能不能拿|可以拿(?![回来])|继续拿|拿着吗|能持有|可以持有|继续持有|持有还是|还是持有',
+  'zh-CN': '能拿(?![回来几])|拿得住|能不能拿|可以拿(?![回来])|值得拿|继续拿|拿着吗|能持有|可以持有|继续持有|持有还是|还是持有',
   'zh-TW': '抱得住|可以抱|继续抱|抱着吗',
-  en: 'should i hold|should i still hold|would you hold|keep holding|worth holding|still a hold|hold or sell|sell or hold',
-  ja: '持っていて|持ち続け|保有し続け|保有していて',
+  en: 'should i hold|should i still hold|can i hold|can i still hold|would you hold|keep holding|worth holding|still a hold|hold or sell|sell or hold',
+  ja: '持っていて|持ってて|持ち続け|保有し続け|保有していて',
   ko: '들고 가도|들고 있어도|보유해도|계속 보유|홀딩해도',
 }
 /** "还能拿吗", "Should I hold?" */
@@ -58,11 +58,11 @@ export const ASKS_TO_KEEP = anyWordOf(KEEPING)
 /** Words that ask for a reason, a forecast or advice. The figures are told then too, but they don't answer. */
 export const BEYOND_FIGURES = anyWordOf(KEEPING, {
   'zh-CN':
-    '超预期|为什么|为何|原因|预测|未来(?=[一二两三四五六半\\d]个?[周月年])|接下来(?=[一二两三四五六半\\d]个?[周月年])|会不会|会涨|会跌|明天|下周|应该|该不该|该买|该卖|该(?=\\s*吗)|入场|要不要|能不能买|能不能追|能买|可以买|合适|抄底|买入|卖出|建议',
+    '超预期|为什么|为何|原因|预测|未来(?=[一二两三四五六半\\d]个?[周月年])|接下来(?=[一二两三四五六半\\d]个?[周月年])|会不会|会涨|会跌|明天|下周|应该|该不该|该买|该卖|该(?=\\s*吗)|入场|要不要|能不能买|能不能追|能买|可以买|可以进(?=\\s*[吗么])|该跑|上车|合适|抄底|买入|卖出|建议',
   'zh-TW': '买进',
-  en: 'beat|why|because|will|predict|forecast|tomorrow|next week|should|would you take|would you get in|would you enter|would you wait|buy|sell|worth buying|good entry|advice',
-  ja: 'なぜ|理由|予想|予測|明日|来週|べき|買い|売り',
-  ko: '왜|이유|예측|전망|내일|다음 주|사도|사야|팔아야|매수|매도',
+  en: 'beat|why|because|will|predict|forecast|tomorrow|next week|should|would you take|would you get in|would you enter|would you wait|buy|sell|worth buying|good entry|time to get in|time to get out|advice',
+  ja: 'なぜ|理由|予想|予測|明日|来週|べき|買い|売り|入っても',
+  ko: '왜|이유|예측|전망|내일|다음 주|사도|들어가도|사야|팔아야|매수|매도',
 })
 
 /** What moved a price can't be told by rules, but what was published may tell it. */
