@@ -46,7 +46,8 @@ export function withoutWords(text: string, ...lists: readonly RegExp[]): string 
 }
 
 const KEEPING: Texts = {
-  'zh-CN': '能拿(?![回来几])|拿得住|能不能拿|可以拿(?![回来])|值得拿|继续拿|拿着吗|能持有|可以持有|继续持有|持有还是|还是持有',
+  'zh-CN':
+    '能拿(?![回来几])|拿得住|能不能拿|可以拿(?![回来])|值得拿|继续拿|拿着吗|能持有|可以持有|继续持有|持有还是|还是持有',
   'zh-TW': '抱得住|可以抱|继续抱|抱着吗',
   en: 'should i hold|should i still hold|can i hold|can i still hold|would you hold|keep holding|worth holding|still a hold|hold or sell|sell or hold',
   ja: '持っていて|持ってて|持ち続け|保有し続け|保有していて',
