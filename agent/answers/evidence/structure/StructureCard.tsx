@@ -1,6 +1,7 @@
 import { AlarmClock, CornerDownRight } from 'lucide-react'
+import { levelDecimals } from '#agent/answers/answerInstrument.ts'
 import { KeyLevelLadder } from '#agent/answers/turns/KeyLevelLadder.tsx'
-import { commonPriceDecimals, formatPrice } from '#agent/answers/evidence/cards/evidenceNumbers.ts'
+import { formatPrice } from '#agent/answers/evidence/cards/evidenceNumbers.ts'
 import { QualityBadge } from '#agent/answers/evidence/cards/MarketEvidenceFrame.tsx'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { useTimeframeLabel } from '#app/i18n/useTimeframeLabel.ts'
@@ -63,7 +64,7 @@ export function StructureCard(props: StructureCardProps) {
     evidenceIds: [id],
   }))
   const nearest = levels.toSorted((one, other) => Math.abs(one.price - close) - Math.abs(other.price - close))[0]
-  const decimals = commonPriceDecimals([close, ...levels.map(({ price }) => price)])
+  const decimals = levelDecimals([close, ...levels.map(({ price }) => price)], item.instrumentId)
   const alertLabel = nearest && t('chartAgentStructure.actions.alert', { price: formatPrice(nearest.price, decimals) })
   return (
     <section id={anchorId} className="structure" tabIndex={-1} data-evidence-id={id} aria-label={name}>

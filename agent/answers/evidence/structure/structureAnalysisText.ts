@@ -1,11 +1,7 @@
 // What a structure analysis says, for its card and for a copied answer.
+import { levelDecimals } from '#agent/answers/answerInstrument.ts'
 import { barEndDate } from '#agent/answers/evidence/cards/evidenceTimes.ts'
-import {
-  commonPriceDecimals,
-  formatNumber,
-  formatPct,
-  formatPrice,
-} from '#agent/answers/evidence/cards/evidenceNumbers.ts'
+import { formatNumber, formatPct, formatPrice } from '#agent/answers/evidence/cards/evidenceNumbers.ts'
 import { agentDateText, agentTimeZoneFor } from '#agent/asking/data/agentTimes.ts'
 import type { Translate } from '#app/i18n/i18n.ts'
 import { listTexts, withNote } from '#app/i18n/joinTexts.ts'
@@ -173,9 +169,12 @@ export function structureResonanceText(item: StructureAnalysisEvidence, t: Trans
 }
 
 /** The levels around the close in one sentence, from the highest down. */
-export function structureLadderSummary({ levels, close }: StructureAnalysisEvidence, t: Translate): string {
+export function structureLadderSummary(
+  { levels, close, instrumentId }: StructureAnalysisEvidence,
+  t: Translate,
+): string {
   if (levels.length === 0) return t(`${ROOT}.ladder.none`)
-  const decimals = commonPriceDecimals([close, ...levels.map(({ price }) => price)])
+  const decimals = levelDecimals([close, ...levels.map(({ price }) => price)], instrumentId)
   const pivot = t('chartAgent.answer.pivot.current')
   const told = levels
     .toSorted((one, other) => other.price - one.price)

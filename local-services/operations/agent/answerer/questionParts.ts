@@ -98,8 +98,12 @@ export function partsOf(
   }
   const [first, ...others] = parts
   // One thing may be asked in many clauses, and then their punctuation belongs to names and numbers.
-  if (!first || others.length === 0)
-    return [wholeQuestion(question, catalogue, { isChosen: request.origin === 'follow_up' })]
+  if (!first || others.length === 0) {
+    const isChosen = request.origin === 'follow_up'
+    const whole = wholeQuestion(question, catalogue, { isChosen })
+    const valueAsked = whole.topic === helpTopic ? withValueAsked(question, catalogue) : question
+    return [valueAsked === question ? whole : wholeQuestion(valueAsked, catalogue, { isChosen })]
+  }
   for (const part of parts) {
     part.typed = part.text
     part.text = withIndicatorCodes(part.text)
@@ -192,6 +196,19 @@ const NOW = /现在|目前|当前|最新|\b(?:now|today|current\w*|latest)\b|今
 /** "保证金是多少" and "what is the open interest" want no meaning. */
 const ASKS_VALUE =
   /多少|\bhow (?:much|many|high)\b|\bwhat(?:['’]?s| is| are| was) (?:the|its)\b|いくら|は[？?]?\s*$|얼마|[은는][？?]?\s*$/i
+
+/** "它的支撑位是什么" asks for its price, and "支撑位是什么" for the meaning of the word. */
+const OF_ITSELF = /(?:它|这[只支个](?:股票?)?)的|この銘柄の|이 종목의/
+const ASKED_OF_ONE: readonly [what: RegExp, howMuch: string][] = [
+  [/(?<=的(?!作用|意思|含义|用途|原理).+)是(?:什么|啥)(?=[^\p{L}]*$)/u, '是多少'],
+  [/(?<=の.+)は何(?=(?:ですか)?[^\p{L}]*$)/u, 'はいくら'],
+  [/(?<=의 .+)(?:뭐|뭔가|무엇인가)(?=[야예요]*[^\p{L}]*$)/u, '얼마'],
+]
+
+function withValueAsked(question: string, catalogue: Catalogue): string {
+  if (!OF_ITSELF.test(question) && idsNamedIn(question, catalogue).length === 0) return question
+  return ASKED_OF_ONE.reduce((text, [what, howMuch]) => text.replace(what, howMuch), question)
+}
 
 /** Beside what these tell, it makes sense that a figure isn't known. */
 const OF_FIGURES: readonly Topic[] = [
