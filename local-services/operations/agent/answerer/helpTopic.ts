@@ -173,6 +173,11 @@ const ANY_QUESTION = anyWordOf({
   ko: '패턴|무엇인가요|어떻게|방법|무슨|어디서|어디|있어|있나요|뭐야|뭐예요|뭔가요|뭔지|뭘|뭐가|뭐|보는|키보드|차트|바꾸는|바꿔|바꾸려면|뜻이에요|뜻이야|뜻|여기서|여기|하는|하려면|해요|해|돼요|돼|써요|써|차이|알려줘|알려주세요|법|수|내|이|가|을|를|은|는|에|의',
 })
 
+/** These verbs don't tell what a question is about. */
+const DONE_TO_ANYTHING = anyWordOf({
+  en: 'add|delete|remove|save|record|take|share|switch|hide|write|sign|open|close|create|edit|move|send|choose|enter|connect',
+})
+
 /** What Japanese writes in hiragana alone only joins words. */
 const TELLING = /(?!\p{Script=Hiragana})[\p{L}\d]/u
 
@@ -237,16 +242,13 @@ async function findHelp(answering: Answering, question: string | undefined): Pro
   return question ? aboutQuestion(found, question) : found
 }
 
-/** The texts that say by their title or first sentence that they are about what is asked, or that hold all of its words. */
+/** The texts that are about what is asked. */
 function aboutQuestion(found: readonly HelpText[], question: string): readonly HelpText[] {
-  const asked = [...wordsIn(withoutWords(question, ANY_QUESTION))].filter((word) => TELLING.test(word))
-  const about = found.filter((shown) => {
-    const { kind, title, text } = shown.asAsked ?? shown
-    // A figure is explained by means of others.
-    const lead = wordsIn(kind === 'term' ? title : `${title} ${text.split(SENTENCE_END, 1)[0]!}`)
-    const whole = wordsIn(`${title} ${text}`)
-    return asked.some((word) => lead.has(word)) || asked.every((word) => whole.has(word))
-  })
+  const asked = withoutWords(question, ANY_QUESTION)
+  const about = found.filter((text) => isAbout(text, asked))
+  // "Add a friend" has nothing but the verb in common with what can be added.
+  const things = withoutWords(asked, DONE_TO_ANYTHING)
+  if (TELLING.test(things) && !about.some((text) => isAbout(text, things))) return []
   const told = about.map(({ asAsked, title, text }) => `${asAsked?.title} ${title} ${text}`).join('\n')
   const figures = figuresNotTold(question, '')
   if (figures.length > 0 && figuresNotTold(question, told).length === figures.length) return []
@@ -256,6 +258,16 @@ function aboutQuestion(found: readonly HelpText[], question: string): readonly H
     return asked.some((word) => words.has(word))
   })
   return titled.length > 0 && indicatorsIn(question).length > 0 ? titled : about
+}
+
+/** Whether its title or first sentence says so, or it holds all of the words. */
+function isAbout(shown: HelpText, asked: string): boolean {
+  const words = [...wordsIn(asked)].filter((word) => TELLING.test(word))
+  const { kind, title, text } = shown.asAsked ?? shown
+  // A figure is explained by means of others.
+  const lead = wordsIn(kind === 'term' ? title : `${title} ${text.split(SENTENCE_END, 1)[0]!}`)
+  const whole = wordsIn(`${title} ${text}`)
+  return words.some((word) => lead.has(word)) || words.every((word) => whole.has(word))
 }
 
 function tell({ title, text, keys }: HelpText, language: Language): string {
