@@ -87,6 +87,7 @@ test.each([
   { asked: 'How do I use this workspace?', told: '**Open an instrument**: Search by name or code' },
   { asked: 'How do I draw a trend line?', told: '**Trend line** (Alt+T)' },
   { asked: 'How do I brew coffee?', told: 'The help has nothing on this.' },
+  { asked: 'How do I add a friend?', told: 'The help has nothing on this.' },
 ])('"$asked" is answered from the help', async ({ asked, told }) => {
   const turn = await agent.answer(question({ question: asked, context: chartOf(services, 'ETH/USDT') }))
   expect(turn.answer.interpretation).toContain(told)
