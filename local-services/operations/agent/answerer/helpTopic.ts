@@ -255,19 +255,23 @@ function aboutQuestion(found: readonly HelpText[], question: string): readonly H
   // Whoever asks about the KDJ needs no lesson on Williams %R, which also speaks of it.
   const titled = about.filter(({ asAsked, title }) => {
     const words = wordsIn(asAsked?.title ?? title)
-    return asked.some((word) => words.has(word))
+    return tellingWordsIn(asked).some((word) => words.has(word))
   })
   return titled.length > 0 && indicatorsIn(question).length > 0 ? titled : about
 }
 
 /** Whether its title or first sentence says so, or it holds all of the words. */
 function isAbout(shown: HelpText, asked: string): boolean {
-  const words = [...wordsIn(asked)].filter((word) => TELLING.test(word))
+  const words = tellingWordsIn(asked)
   const { kind, title, text } = shown.asAsked ?? shown
   // A figure is explained by means of others.
   const lead = wordsIn(kind === 'term' ? title : `${title} ${text.split(SENTENCE_END, 1)[0]!}`)
   const whole = wordsIn(`${title} ${text}`)
   return words.some((word) => lead.has(word)) || words.every((word) => whole.has(word))
+}
+
+function tellingWordsIn(text: string): string[] {
+  return [...wordsIn(text)].filter((word) => TELLING.test(word))
 }
 
 function tell({ title, text, keys }: HelpText, language: Language): string {
