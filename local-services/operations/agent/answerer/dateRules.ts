@@ -83,10 +83,11 @@ const ORDINALS = ['first', 'second', 'third', 'fourth']
 
 const THIS_OR_THAT_YEAR = String.raw`(?<year>20\d\d|(?:last|this) year)\b`
 /** Before a month or another part of it, and behind one. Also the short one of "25年3月". */
-const OF_YEAR = String.raw`(?<year>(?<!\d)20\d\d|(?<![\d近去])[012]\d(?=年 ?(?:\d{1,2}月|[上下]半年|第?[一二三四1-4]季))|去年|昨年|작년|今年|올해)[年년]? ?[的の]?`
+const OF_YEAR = String.raw`(?<year>(?<!\d)20\d\d|(?<![\d近去])[012]\d(?=[年년] ?(?:\d{1,2} ?[月월]|[上下]半年|第?[一二三四1-4]季))|去年|昨年|작년|今年|올해)[年년]? ?[的の]?`
 /** "去年年底", but not "今年初步" */
 const EDGE = '(?:年?[底末初](?!步))?'
-const YEAR_BEHIND = String.raw`(?:,?(?: of)? ${THIS_OR_THAT_YEAR})?`
+/** Also that of "3-Mar-2025". */
+const YEAR_BEHIND = String.raw`(?:(?:,?(?: of)? |-)${THIS_OR_THAT_YEAR})?`
 const MONTH = String.raw`(?<month>\d{1,2}|十[一二]?|[一二三四五六七八九])`
 const DATE = String.raw`(?<day>\d{1,2}|[二三]?十[一二三四五六七八九]?|[一二三四五六七八九])`
 const ENGLISH_DATE = String.raw`(?<day>\d{1,2})(?:st|nd|rd|th)?\b`
@@ -125,7 +126,7 @@ const DATES = inCalendar(
   String.raw`${OF_YEAR}${MONTH}[月월]份?`,
   `${OF_YEAR}(?<upTo>前)(?<month>${NUMBER})个月`,
   String.raw`\b(?<month>${MONTH_NAME})\.? ${ENGLISH_DATE}${YEAR_BEHIND}`,
-  String.raw`\b${ENGLISH_DATE}(?! may [a-z])(?: of)? (?<month>${MONTH_NAME})\b${YEAR_BEHIND}`,
+  String.raw`\b${ENGLISH_DATE}(?! may [a-z])(?:(?: of)? |-)(?<month>${MONTH_NAME})\b${YEAR_BEHIND}`,
   String.raw`\b(?<month>${MONTH_NAME}),?(?: of)? ${THIS_OR_THAT_YEAR}`,
   String.raw`(?<![\d/.-])(?<month>0?[1-9]|1[0-2])[/-](?<year>20\d\d)(?![\d/.-])`,
   String.raw`(?<![\d/.])(?<month>0?\d|1[0-2])\/(?<day>\d{1,2})(?:\/(?<year>20\d\d))?(?![\d/.])`,
