@@ -28,7 +28,7 @@ const POLITE =
   /(?:[\s,，]*(?:[吧呗哦啊&]|(?:谢谢|麻烦|拜托)[你您]?了?|[好行可以]+吗|\b(?:please|pls|thanks|thank you|for me|(?:to|in|on) my watch ?list)\b))+\s*$/iu
 const NO_NAME = /^(?:新しい|新規|새로?운?)$/
 const NEXT_REQUEST =
-  /^(?:然后|接着|顺便|把|将|再|放|置顶|提醒|(?:put|then|go|pin|star|follow|create|rename|alert|notify|tell|show me|(?:an?(?:other)? )?(?:group|one)|another|(?:keep|leave|use|show) (?:my|the|an?)|do not|don['’]?t)\b)|^[^，。]{1,30}放进/i
+  /^(?:然后|接着|顺便|并且?|把|将|再|放|置顶|提醒|(?:put|then|go|pin|star|follow|create|rename|alert|notify|tell|show me|(?:an?(?:other)? )?(?:group|one)|another|(?:keep|leave|use|show) (?:my|the|an?)|do not|don['’]?t)\b)|^[^，。]{1,30}放进/i
 
 /** The name that a group or a script is to have, without what stands around it. */
 export function newNameIn(written: string): string | undefined {

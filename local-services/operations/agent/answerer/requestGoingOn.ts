@@ -1,6 +1,7 @@
 // Requests that leave out what the answer before was about: "Add MACD", "and BOLL", "make it red", "remove it".
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import { priceText } from '#local-services/operations/agent/wording/figures.ts'
+import { groupNamedIn } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import { ABOUT_LAST } from '#local-services/operations/agent/wording/refusals.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
@@ -137,7 +138,7 @@ function oneMoreIn(answering: Answering): OneMore | undefined {
   if (!action) return undefined
   const { alertProposal, watchlistChange, watchlistGroupChange: ofGroup, chartOps } = action
   const group = ofGroup?.name ?? ofGroup?.groupName
-  if (group && ITS_GROUP.test(question)) {
+  if (group && ITS_GROUP.test(question) && !groupNamedIn(question, reading)) {
     const things = question.replace(ITS_GROUP, ` "${group}" group `)
     const [guess] = classifyClause(things, reading.markets.catalogue)
     if (guess!.kind.startsWith('watch')) return { kind: guess!.kind, things }

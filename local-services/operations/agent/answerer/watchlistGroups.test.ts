@@ -67,6 +67,7 @@ test.each([
   ['Make a group called Weekly. Add AAPL to it.', { op: 'create', name: 'Weekly', items: [{ displaySymbol: 'AAPL' }] }],
   ['Delete Drinks', { op: 'delete', groupId: 'grp-1' }],
   ['Delete the group called Drinks', { op: 'delete', groupId: 'grp-1' }],
+  ['把Drinks分组改名为芯片，并把AAPL放进去', { op: 'rename', groupId: 'grp-1', name: '芯片' }],
   ['把AAPL加到不要卖分组', { op: 'move', direction: 'in', groupId: 'grp-6' }],
   ['Rename Alerts to Signals', { op: 'rename', groupId: 'grp-5', name: 'Signals' }],
   ['Clear my Drinks group', { op: 'move', direction: 'out', groupId: 'grp-1' }],
@@ -80,6 +81,8 @@ test.each([
   ['改名为酒类', { op: 'rename', groupId: 'grp-2', name: '酒类' }],
   ['把AAPL也放进去', { op: 'move', direction: 'in', groupId: 'grp-2' }],
   ['Delete that group', { op: 'delete', groupId: 'grp-2' }],
+  // Another one is named.
+  ['Rename my Drinks group to "Big Tech" and add AAPL to it', { op: 'rename', groupId: 'grp-1', name: 'Big Tech' }],
 ])('"%s" is about the group of the change before', async (text, change) => {
   const { conversationId } = await ask('Put AAPL in the Oil and natural gas group')
   const turn = await ask(text, conversationId)

@@ -227,7 +227,10 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
       // "線は消すんじゃなくて | 隠して", "알림을 삭제하는 게 아니라 | 멈춰 줘"
       const isDenied = DENIED.test(`${left.slice(-REACH)}|${right.slice(0, 2)}`) && forbids(left)
       const isInstead = isDenied && [left, right].every((part) => changesIn(part).length > 0)
-      return isOfChart || isAsked || isInstead || (sign !== '' && (areOthers || stays))
+      // "Delete my lines, and also | weekly"
+      const isAlso = /also/i.test(sign) && takesAway(left) && isTimeframeAlone(right.split(/[,，]/, 1)[0]!)
+      const isTheme = /\S/.test(sign) && THEME.test(right)
+      return isOfChart || isAsked || isInstead || isAlso || isTheme || (sign !== '' && (areOthers || stays))
     }
     const isTakenBack = RETRACTS.test(plain)
     const isCut = (joint: Joint) =>
@@ -367,6 +370,9 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
 const DENIED = /(?:ずに|ないで|なくて?|代わりに|[말않]고|아니라|대신)\s*\|(?!いい)/
 /** Characters on both sides of a joint. What stands farther away denies nothing there, and would take seconds in a long text. */
 const REACH = 30
+/** "Add MACD, and then | the light theme" */
+const THEME =
+  /^\W*(?:use )?(?:the )?(?:light|dark) (?:theme|mode)\b|^(?:还有|也)?(?:请?用|换成?)?[浅深亮暗]色(?:主题|模式)/i
 const WHAT_IS = /^\W*what(?:['’]s| is| are| does)\b/i
 const LONGEST_REQUESTS = 400
 const AVERAGES =

@@ -48,7 +48,7 @@ const VERBS = RegExp(
 const ENDS = String.raw`[，。；;]|(?<!\d)[,.]|[,.](?!\d)|\b(?:but|while|then)\b|但是?|不过|(?<!合)并且?|ただし|でも|けれ?ど|하지만|근데|그런데`
 const END = RegExp(ENDS, 'iu')
 const EACH = RegExp(`${ENDS}|、`, 'iu')
-const JOINS = String.raw`[\s、/-]|\b(?:and|then|plus)\b|同时|然后|顺便|再|그리고`
+const JOINS = String.raw`[\s、/-]|\b(?:and|then|plus|n)\b|同时|然后|顺便|再|그리고`
 const [AT_START, AT_END] = [RegExp(`^(?:${ENDS}|${JOINS})+`, 'iu'), RegExp(`(?:${ENDS}|${JOINS})+$`, 'iu')]
 /** "KDJ | 把RSI删掉", "一条线 | 到2300提醒我" */
 const BEGINS =

@@ -81,7 +81,9 @@ export const setTimeframe: RequestHandler = async (answering, request) => {
   const isOfPeriod = indicatorsNamedIn(request.before, answering.reading.request.indicators).length > 0
   const step = isOfPeriod && !hasChartVerb(request.before) ? undefined : neighbourIn(text, context?.interval)
   // "From the daily to the weekly chart", "日线换成周线": the last one is where to go.
-  const timeframe = named.at(-1) ?? SPANS.find(({ words }) => words.test(text))?.timeframe ?? step
+  // "Zoom out to 6 months" is about the days in view.
+  const span = holdsAny(text, CLOSER, FARTHER) ? undefined : SPANS.find(({ words }) => words.test(text))
+  const timeframe = named.at(-1) ?? span?.timeframe ?? step
   if (!timeframe) return false
   const meant = [...listedInstrumentsIn(answering, text), ...marketIndexIn(answering.reading, text)]
   const isOther = meant.some((id) => id !== context?.instrumentId)

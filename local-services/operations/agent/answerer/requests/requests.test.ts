@@ -472,6 +472,10 @@ test.each<[string, string[]]>([
   // Details that belong to a part of what is named
   ['均线只留20和60的', ['MA open 20 60']],
   ['Keep only the 20 day average', ['MA open 20']],
+  ['zoom out to 6 months', ['zoom_range']],
+  ['pause my alerts n add MACD', ['pause own', 'pause other', 'MACD open']],
+  ['delete my trend lines, and also weekly', ['remove line', '1w']],
+  ['put a line at 1900 and then light theme', ['horizontalLine 1900', 'theme']],
   ['keep the 20 and 60 day averages only', ['MA open 20 60']],
   ['均线只留60日的，红色', ['MA open 60 {"colors":["#f23645"]}']],
   ['only keep the rsi', ['MA close', 'KDJ close']],
