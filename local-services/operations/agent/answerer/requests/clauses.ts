@@ -224,13 +224,18 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
       const areOthers = right.search(REST) === 0 && takesAway(right) && !EXCEPTS.test(left)
       // "Draw the trend line, | hands off the RSI"
       const stays = right.search(KEEPS) === 0 && forbids(right) && changesIn(left).length > 0
+      // "Get rid of all this mess, | just the candles"
+      const isOfAll = takesAway(left) && sortOf(left, request) === undefined
+      const areCandles = isOfAll && CANDLES.test(aloneWantedIn(right))
       // "線は消すんじゃなくて | 隠して", "알림을 삭제하는 게 아니라 | 멈춰 줘"
       const isDenied = DENIED.test(`${left.slice(-REACH)}|${right.slice(0, 2)}`) && forbids(left)
       const isInstead = isDenied && [left, right].every((part) => changesIn(part).length > 0)
       // "Delete my lines, and also | weekly"
       const isAlso = /also/i.test(sign) && takesAway(left) && isTimeframeAlone(right.split(/[,，]/, 1)[0]!)
       const isTheme = /\S/.test(sign) && THEME.test(right)
-      return isOfChart || isAsked || isInstead || isAlso || isTheme || (sign !== '' && (areOthers || stays))
+      return (
+        isOfChart || isAsked || isInstead || isAlso || isTheme || (sign !== '' && (areOthers || stays || areCandles))
+      )
     }
     const isTakenBack = RETRACTS.test(plain)
     const isCut = (joint: Joint) =>

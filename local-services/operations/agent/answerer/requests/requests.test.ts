@@ -26,6 +26,7 @@ test.each<[string, string[]]>([
   ['切到周线，改成空心K线', ['1w', 'hollow']],
   ["I don't need RSI. Remove this trend line.", ['RSI close', 'remove line']],
   ['get rid of all this clutter, just the candles', ['clear indicators', 'remove line', 'remove level']],
+  ['Get rid of all this mess, just the candles', ['clear indicators', 'remove line', 'remove level']],
   ['keep just the candles and the volume', ['clear indicators', 'remove line', 'remove level']],
   ['Remove everything, just leave the candles', ['clear indicators', 'remove line', 'remove level']],
   ['ローソク足だけ残して全部消して', ['clear indicators', 'remove line', 'remove level']],
