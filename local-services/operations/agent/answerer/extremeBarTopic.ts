@@ -46,14 +46,14 @@ const EXTREMES: readonly Extreme[] = [
   },
   {
     words:
-      /跌|最[差弱惨]|\b(?:fell|fall|falls|drop|dropped|drops|lost|loss|down|worst|weakest|decline|declined)\b|下落|下げ|하락|내린|떨어/i,
+      /跌|最[差弱惨]|\b(?:fell|fall|falls|drop|dropped|drops|lost|loss|down|worst|weakest|decline|declined)\b|下落|下[げが]|하락|내린|떨어/i,
     name: { 'zh-CN': '跌幅最大', 'zh-TW': '跌幅最大', en: 'biggest fall', ja: '最大の下落', ko: '최대 하락' },
     rank: ({ changePercent }) => -changePercent,
     tell: ({ changePercent }) => changeText(changePercent),
   },
   {
     words:
-      /涨|最[好强強]|\b(?:rose|rise|rises|gain|gained|gains|up|best|strongest|climbed|jump|jumped)\b|上昇|上げ|상승|오른/i,
+      /涨|最[好强強]|\b(?:rose|rise|rises|gain|gained|gains|up|best|strongest|climbed|jump|jumped)\b|上昇|上[げが]|상승|오른/i,
     name: { 'zh-CN': '涨幅最大', 'zh-TW': '漲幅最大', en: 'biggest rise', ja: '最大の上昇', ko: '최대 상승' },
     rank: ({ changePercent }) => changePercent,
     tell: ({ changePercent }) => changeText(changePercent),

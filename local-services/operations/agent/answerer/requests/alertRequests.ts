@@ -64,6 +64,11 @@ export function saysOnlyEnd(text: string): boolean {
   return ENDS_ON.test(text) && !/[\p{L}\d]/u.test(text.replace(ENDS_ON, ' '))
 }
 
+/** "Set an alert | and tell me when it drops 5%" */
+export function saysOnlyAlert(text: string): boolean {
+  return namesNothing(text, alertWords.ALERT, /\balerts?\b/gi) && !holdsAny(text, RISES, FALLS)
+}
+
 export const addAlert: RequestHandler = async (answering, asked) => {
   // "比特币到十万叫醒我"
   // "I want to buy 100 shares at 1900, alert me" tells the price with the reason.

@@ -16,6 +16,7 @@ import { takeTimeframe, timeframesIn } from '#local-services/operations/agent/an
 import { tellMissingScripts } from '#local-services/operations/agent/answerer/backtestTopic.ts'
 import { withMentionedNames, withMentionsAlike } from '#local-services/operations/agent/answerer/typedQuestion.ts'
 import { indicatorsIn } from '#local-services/operations/agent/answerer/indicatorsInQuestion.ts'
+import { withoutNames } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { lastAnswered, spokenOfBefore } from '#local-services/operations/agent/answerer/followUps.ts'
 import { changeLast, detailOfLast, requestGoingOn } from '#local-services/operations/agent/answerer/requestGoingOn.ts'
 import { groupNamedIn, groupsBeside } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
@@ -28,7 +29,7 @@ import { asksForVolumeOfDays } from '#local-services/operations/agent/answerer/b
 import { DELETES_SCRIPT, OF_SCRIPT_LIST, placeFor } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
 import { isAboutMarket, isAboutProgram, topicOf } from '#local-services/operations/agent/answerer/topics.ts'
 import { ALERT, REMINDS } from './alertConditions.ts'
-import { addAlert, saysOnlyEnd, tellsWhereTo } from './alertRequests.ts'
+import { addAlert, saysOnlyAlert, saysOnlyEnd, tellsWhereTo } from './alertRequests.ts'
 import { chartsInRequest, nameOtherCharts, SHOWN_CHART, THE_OTHERS } from './chartsInRequest.ts'
 import {
   certainly,
@@ -345,6 +346,9 @@ export async function carryOutRequests(answering: Answering, answer: (question: 
     if (isGone && namesNone && /^(?:indicator|draw)\.remove$/.test(clause.guesses[0]!.kind)) continue
     if (next && givesReason(clause.text, next, reading.request, catalogue)) continue
     if (next && tellsWhichAlert(clause.text, next.text)) continue
+    // "Set an alert on AAPL, tell me when it drops 5%": the next part says what it waits for.
+    const areAlerts = [clause, next].every((one) => one?.guesses[0]!.kind === 'alert.add')
+    if (areAlerts && saysOnlyAlert(withoutNames(clause.text, catalogue))) continue
     if ([clauses[index - 1], next].some((one) => one?.guesses[0]!.kind === 'alert.add') && saysOnlyEnd(clause.text)) {
       tellOf(answering, ABOUT_ALERT.lastDay)
       continue

@@ -1316,6 +1316,14 @@ test.each([
   })
 })
 
+test('what an alert waits for may stand behind it, and no hint tells how to say that', async () => {
+  const turn = await ask('Set an alert on AAPL, tell me when it hits 300')
+  expect({ changes: changesOf(turn), told: turn.answer.interpretation }).toEqual({
+    changes: ['alert AAPL price_above 300'],
+    told: '',
+  })
+})
+
 test('"its value" is that of the indicator which was just added', async () => {
   const { conversationId } = await ask('Add RSI')
   const { answer } = await ask('What is its value?', { conversationId })
