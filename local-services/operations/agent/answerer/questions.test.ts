@@ -341,7 +341,7 @@ test.each<[string, RegExp]>([
   ['打开形态识别', />.*PATTERNS/],
   ['Set the averages to 5, 10 and 30', /indicatorId:MA,params:periods:5,10,30,/],
   ['Set RSI overbought to 70', /this change can't be made: "Set RSI overbought to 70"[^>]*$/],
-  ['remove all indicators except the average', /^Nothing has changed, since it is so already[^>]*$/],
+  ['remove all indicators except the average', /^This has changed nothing, since it is so already[^>]*$/],
   ['The averages are in the way. Remove them.', /^\n> kind:indicator,indicator:indicatorId:MA,op:close$/],
   ['均线用不上，去掉', /^\n> kind:indicator,indicator:indicatorId:MA,op:close$/],
   ['把均线改成红色', /indicatorId:MA,style:colors:#f23645/],
@@ -386,7 +386,7 @@ test.each<[string, RegExp]>([
   ['open wyckoff 1h', /tool:WYCKOFF[^?]*op:set_timeframe,interval:1h$/],
   ["Show Tesla's chart", /^It is not clear which instrument[^>]*\? Tesla$/],
   ['Please switch this chart to weekly', /^\n> kind:view,op:set_timeframe,interval:1w$/],
-  ['改成日线', /^没有改动，因为现在已经是这样/],
+  ['改成日线', /^这一项没有改动，因为现在已经是这样/],
   ['Remove AAPL from my watchlist', /^Nothing has changed, since it isn't in your watchlist/],
   ['看更大级别的周线', /^\n> kind:view,op:set_timeframe,interval:1w$/],
   ['AAPL的周线怎么样？', /^峤墨软件各周期的方向[^>]*$/],
@@ -698,7 +698,7 @@ test.each<[string, RegExp]>([
   // No rule carries these out, and what they name is not what they ask for.
   ['把AAPL放到科技分组', /^[^。]*这项改动做不了：「把AAPL放到科技分组」。$/],
   ['Take the moving averages away again', /^\n> kind:indicator,indicator:indicatorId:MA,op:close$/],
-  ['Remove the RSI', /^Nothing has changed/],
+  ['Remove the RSI', /^This has changed nothing/],
 ])('"%s" is answered as it was asked', async (text, leads) => {
   expect(look(await converse([text]))).toMatch(leads)
 })

@@ -11,11 +11,11 @@ export const REFUSALS = {
     ko: "{reason} 이 변경은 할 수 없습니다: '{request}'.",
   },
   nothingChanged: {
-    'zh-CN': '没有改动，因为这里做不到：「{request}」。',
-    'zh-TW': '沒有變更，因為這裡做不到：「{request}」。',
-    en: 'Nothing has changed, since this isn\'t possible here: "{request}".',
-    ja: '変更はありません。ここではできない操作です：「{request}」。',
-    ko: "변경 사항이 없습니다. 여기서는 할 수 없는 작업입니다: '{request}'.",
+    'zh-CN': '这一项没有改动，因为这里做不到：「{request}」。',
+    'zh-TW': '這一項沒有變更，因為這裡做不到：「{request}」。',
+    en: 'This has changed nothing, since it isn\'t possible here: "{request}".',
+    ja: 'この操作はここではできないため、何も変更していません：「{request}」。',
+    ko: "여기서는 할 수 없는 작업이라 변경하지 않았습니다: '{request}'.",
   },
   noChart: {
     'zh-CN': '没有改动，因为这个提问没有附带图表：「{request}」。',
@@ -41,11 +41,11 @@ export const REFUSALS = {
   },
   /** "Switch to the daily chart" when the chart shows days. */
   isSoAlready: {
-    'zh-CN': '没有改动，因为现在已经是这样：「{request}」。',
-    'zh-TW': '沒有變更，因為現在已經是這樣：「{request}」。',
-    en: 'Nothing has changed, since it is so already: "{request}".',
-    ja: '変更はありません。すでにその状態です：「{request}」。',
-    ko: "변경 사항이 없습니다. 이미 그렇게 되어 있습니다: '{request}'.",
+    'zh-CN': '这一项没有改动，因为现在已经是这样：「{request}」。',
+    'zh-TW': '這一項沒有變更，因為現在已經是這樣：「{request}」。',
+    en: 'This has changed nothing, since it is so already: "{request}".',
+    ja: 'すでにその状態のため、何も変更していません：「{request}」。',
+    ko: "이미 그렇게 되어 있어 변경하지 않았습니다: '{request}'.",
   },
   /** "Pin BTC" when it isn't there. */
   notWatched: {

@@ -1120,7 +1120,7 @@ test.each([
   { text: '收盘站上1900就加个OBV', tells: /^只有预警可以带条件/ },
   { text: 'if it drops below 1900 delete my lines', tells: /^Only alerts can have a condition/ },
   { text: '涨到1800提醒我', tells: /^价格已经到了 1800\.00/ },
-  { text: 'Delete my rectangles', tells: /^Nothing has changed, since it is so already/ },
+  { text: 'Delete my rectangles', tells: /^This has changed nothing, since it is so already/ },
   { text: 'Empty my watchlist', tells: /^There is nothing in this list yet/ },
   { text: '清除所有标注', tells: /「Agent 标注」/ },
   { text: '删掉KDJ的标记', tells: /^这里只能清除.*「Agent 标注」/ },
