@@ -49,7 +49,10 @@ const ENDS = String.raw`[，。；;]|(?<!\d)[,.]|[,.](?!\d)|\b(?:but|while|then)
 const END = RegExp(ENDS, 'iu')
 const EACH = RegExp(`${ENDS}|、`, 'iu')
 const JOINS = String.raw`[\s、/-]|\b(?:and|then|plus|n)\b|同时|然后|顺便|再|그리고`
-const [AT_START, AT_END] = [RegExp(`^(?:${ENDS}|${JOINS})+`, 'iu'), RegExp(`(?:${ENDS}|${JOINS})+$`, 'iu')]
+/** "Pause my alerts and go | weekly", but not "the RSI can go | …" */
+const AND_GO = String.raw`(?<=\b(?:and|n) )go\b`
+const AT_START = RegExp(`^(?:${ENDS}|${JOINS})+`, 'iu')
+const AT_END = RegExp(`(?:${ENDS}|${JOINS}|${AND_GO})+$`, 'iu')
 /** "KDJ | 把RSI删掉", "一条线 | 到2300提醒我" */
 const BEGINS =
   /[把将]|\bjust\b|(?<!^\s*)(?:[到在][左右]|(?<![涨跌升降回])[到在]\d|[左右两所全][个有部边图]|其[他它余]|剩下|\bthe (?:others?|rest)\b)/
