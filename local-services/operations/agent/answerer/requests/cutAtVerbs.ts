@@ -13,7 +13,7 @@ import { CHART_TYPES } from './chartChoicesInRequest.ts'
 /** "Keep the RSI", "RSI留着", "RSI는 남겨 줘" */
 const STAYS = [
   String.raw`(?<!@)\b(?:(?:I (?:want|need) to )?(?:keep|leave|skip|spare|hang on to)|(?:don['’]?t|do not) touch|(?:I )?still (?:need|want|use))\b(?! (?:it|me|them|an eye)\b)|(?<!@)\b(?:(?:should|can|must|may) )?stays?\b|\b(?:should|must|may)(?: not|n['’]t) be (?:deleted|removed|touched|changed|hidden|paused)\b|\b(?:is|are) (?:fine|ok(?:ay)?|good|useful)\b(?: as (?:it is|they are)\b)?`,
-  String.raw`保留|[得就只]留|留(?!め)(?:[下着住]|一下)?|[就只]剩|(?:别|不要?)(?:再?动|碰)|别变|还有用|还要(?:用|(?=[\s。]*$))|(?<!不)需要|保持不变|就?别删了?|(?:挺好|没问题|不错)[用的]*(?![吗吧么?？])`,
+  String.raw`保留|[得就只]留|留(?!め)(?:[下着住]|一下)?|[就只]剩|(?:别|不要?)(?:再?动|碰)|别变|还有用(?!.{1,4}(?:主题|模式))|还要(?:用|(?=[\s。]*$))|(?<!不)需要|保持不变|就?别删了?|(?:挺好|没问题|不错)[用的]*(?![吗吧么?？])`,
   String.raw`(?:に?は|を|だけ)?(?:残[しす]|そのまま|触ら|まだ(?:使|必要|要る|いる)|(?<![没无不有])必要(?!は?(?:な|あり)))\p{Script=Hiragana}*|(?:は)?(?:消さ|削除し)ないで|(?:は|も)?(?:問題(?:ない|ありません)|大丈夫)(?:です|だ)?(?:から|ので|けど)?(?!か|[?？])`,
   String.raw`(?:[은는을를만도] ?)?(?:(?:남[겨기]|그대로|유지|필요해|건드리지)[가-힣]*(?: ?(?:[줘둬두놔마말]|주세요)[가-힣]*)?|두고|아직 필요[가-힣]*)|(?:[은는을를] ?)?(?:지우지 ?마|괜찮[고으은])[가-힣]*`,
 ].join('|')
@@ -25,12 +25,12 @@ const SETTINGS = [
   String.raw`(?<=\b(?:then|go) )${PERIOD}|(?<=^\W*|\b(?:fine|ok|okay|good|stays?), )(?:${PERIOD}|\w+ly chart(?=,| but\b))|(?<=\b(?:add|remove|hide|delete|chart)\b[^,]*(?<!\b(?:to|on|in|of|from|for|the|a|and|or)) )${PERIOD}(?=\W*$| (?:log|no)\b)`,
   String.raw`\b(?:the )?(?:(?:all|both|every|(?:(?:top|upper|bottom|lower)[- ])?(?:left|right)) (?:charts?|one)|others|one)\b[^,]{0,5}\b${PERIOD}`,
   String.raw`(?<!\d ?)\b(?:log|linear|percent)(?: scale\b|(?= no\b|\W*$))|(?<!\b(?:take|turn|switch|put) (?:(?:the|my) )?)\b(?:grid|volume) off\b|\b(?:no|without) (?:indicators?|volume|grid)\b|\blines at \d[\d.]*`,
-  String.raw`(?<=^\P{L}*(?:[左右]图)?|[a-z])\d+(?:分钟?|小时)|(?<=分钟?|小时)(?:${CHART_TYPES.source})`,
+  String.raw`(?<!成|到|用)(?:对数|线性|百分比)坐标|(?<=^\P{L}*(?:[左右]图)?|[a-z])\d+(?:分钟?|小时)|(?<=分钟?|小时)(?:${CHART_TYPES.source})`,
   String.raw`は\d+に(?=\S)|(?:(?:모든|\S*쪽) 차트|둘 ?다)[^,]*봉으로(?=\W*$)|(?<=고 )\S+봉으로(?=\W*$)`,
 ].join('|')
 const CHANGES = [
   String.raw`(?!画线|标[注记上]|close\b|[a-z]+(?:s|ed|ing)\b)(?:${ANY_CHANGE})(?!${DESCRIBED}|[仓斯の去])`,
-  String.raw`(?<=都|边|[左右]图)[用看]|\b(?:use|show|create(?!.*\bit\b))\b|设个|新建|(?<=then )(?:buy|sell)\b|[只就](?:看|显示|保?留)(?=K线|蜡烛)`,
+  String.raw`(?<=都|边|[左右]图)[用看]|用(?=.{1,4}(?:主题|模式))|\b(?:use|show|create(?!.*\bit\b))\b|设个|新建|(?<=then )(?:buy|sell)\b|[只就](?:看|显示|保?留)(?=K线|蜡烛)`,
 ].join('|')
 /** Belongs to the verb behind it: "加成交量 | 不准删提醒" */
 const NOT = String.raw`别|勿|禁止|无需|没必要|不(?:要|准|许|用|想|必|该|能|可以?|需要|是)?|\b(?:don['’]?t|do not|never|not|nor) `
@@ -48,14 +48,16 @@ const VERBS = RegExp(
 const ENDS = String.raw`[，。；;]|(?<!\d)[,.]|[,.](?!\d)|\b(?:but|while|then)\b|但是?|不过|(?<!合)并且?|ただし|でも|けれ?ど|하지만|근데|그런데`
 const END = RegExp(ENDS, 'iu')
 const EACH = RegExp(`${ENDS}|、`, 'iu')
-const JOINS = String.raw`[\s、/-]|\b(?:and|then|plus|n)\b|同时|然后|顺便|再|그리고`
+const JOINS = String.raw`[\s、/-]|\b(?:and|then|plus|n|as well as)\b|同时|然后|顺便|再|그리고`
 /** "Pause my alerts and go | weekly", but not "the RSI can go | …" */
 const AND_GO = String.raw`(?<=\b(?:and|n) )go\b`
-const AT_START = RegExp(`^(?:${ENDS}|${JOINS})+`, 'iu')
+/** "最后切到周线", but neither "最后一条线" nor "最后画的" */
+const ALSO = String.raw`还有(?!用\s*$)|最后(?!的|[一两那几个根条次\d]|\p{Script=Han}{1,2}的)`
+const AT_START = RegExp(`^(?:${ENDS}|${JOINS}|${ALSO})+`, 'iu')
 const AT_END = RegExp(`(?:${ENDS}|${JOINS}|${AND_GO})+$`, 'iu')
-/** "KDJ | 把RSI删掉", "一条线 | 到2300提醒我" */
+/** "KDJ | 把RSI删掉", "一条线 | 到2300提醒我", "MACD、| 跌破1900提醒我" */
 const BEGINS =
-  /[把将]|\bjust\b|(?<!^\s*)(?:[到在][左右]|(?<![涨跌升降回])[到在]\d|[左右两所全][个有部边图]|其[他它余]|剩下|\bthe (?:others?|rest)\b)/
+  /[把将]|(?<=[、和\s])[跌涨突站升降][破到至穿过]|\bjust\b|(?<!^\s*)(?:[到在][左右]|(?<![涨跌升降回])[到在]\d|[左右两所全][个有部边图]|其[他它余]|剩下|\bthe (?:others?|rest)\b)/
 /** "The alert that I | set", "pause rather than | delete" */
 const GOES_ON = /\b(?:than|or|to|that|I|you|we|no|wait|actually)\s*$|不对$|设置$|脚本|策略/i
 const IT = /\b(?:it|them|all|everything)\b|它|全部|모두|다(?=\s)|全て|すべて/i
