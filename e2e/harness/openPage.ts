@@ -35,6 +35,8 @@ export interface PageOptions extends BrowserContextOptions {
   prepare?: (page: Page) => Promise<unknown>
   /** Matches the errors that the journey causes on purpose. */
   expectedErrors?: RegExp
+  /** Two quick taps on the same place are a double tap, as for users. Journeys are so quick that each stands for itself. */
+  hasDoubleTaps?: boolean
 }
 
 /** `npm run flaky` lets the user act late, when more has come to the page. */
@@ -79,7 +81,7 @@ export async function photograph(
 export async function openPage(
   { browser, services }: Venue,
   address: string,
-  { language, account, prepare, expectedErrors, ...options }: PageOptions,
+  { language, account, prepare, expectedErrors, hasDoubleTaps, ...options }: PageOptions,
 ): Promise<Page> {
   const localStorage = language ? [{ name: 'ks_locale_preference', value: JSON.stringify({ locale: language }) }] : []
   const session = account && (await openBrowserSession(account, services))
@@ -95,6 +97,7 @@ export async function openPage(
   await context.addInitScript(moveClock, TESTS_CLOCK)
   await context.addInitScript(keepConsoleErrors)
   await context.addInitScript(keepMeasures)
+  if (!hasDoubleTaps) await context.addInitScript(keepTapsApart)
   context.on('request', (request) => {
     if (request.url().endsWith(OPERATIONS_ROUTES.errorReport)) errors.push(...messagesOf(request.postData()))
   })
@@ -136,6 +139,14 @@ function messagesOf(report: string | null): string[] {
 function keepConsoleErrors(): void {
   const { error } = console
   Object.defineProperty(console, 'error', { get: () => error, set() {} })
+}
+
+/** A page ignores the second click of a double one where the first has taken away what it was on. */
+function keepTapsApart(): void {
+  const count = (event: PointerEvent) => {
+    if (event.pointerType === 'touch') Object.defineProperty(event, 'detail', { value: 1 })
+  }
+  addEventListener('click', count, { capture: true })
 }
 
 /**

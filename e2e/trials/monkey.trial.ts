@@ -80,7 +80,7 @@ async function letMonkeyPlay(
 
   for (let visit = 0; monkey.log.length < scaled(ACTIONS); visit++) {
     const prepare = (opened: Page) => fenceIn(opened, stage, (error) => record(errors, error))
-    const options = { ...device, acceptDownloads: false, prepare }
+    const options = { ...device, acceptDownloads: false, hasDoubleTaps: true, prepare }
     const page = await openWorkbench('/', options, stage.openProduct.bind(stage))
     await openings[(seed + visit) % openings.length]!(page)
 
