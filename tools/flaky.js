@@ -104,7 +104,8 @@ async function runOnce(
   const clock = { VITE_TESTS_OFFSET_MS: String(offsetMs?.(seed) ?? 0), VITE_TESTS_STEP_MS: String(stepMs) }
   const env = { ...process.env, ...clock, ...settings, ...journeySettings }
   const child = spawn(process.execPath, [scriptOf('vitest'), ...args], { stdio: 'ignore', env })
-  const timer = stalls && setInterval(() => stallOne(child.pid ?? 0), STALL_EVERY_MS)
+  const { pid } = child
+  const timer = stalls && pid && setInterval(() => stallOne(pid), STALL_EVERY_MS)
   running.add(child)
   const [status] = await once(child, 'exit')
   running.delete(child)

@@ -5,7 +5,8 @@ const KEPT_S = 24 * 60 * 60
 
 /**
  * Each file of page tests loads hundreds of modules into a new document, and the server has the browser ask for each of
- * them again whether it has changed. In a run that doesn't watch the files nothing changes, so the browser keeps them.
+ * them again whether it has changed. In a run that doesn't watch the files nothing changes, so the browser keeps them. What
+ * a test puts in a module's place doesn't come through here and is never kept, as it would be with `server.headers`.
  */
 export function keepModules(): Plugin {
   return {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 
-/** Two files of page tests call this, and clean up as little as those in Node that call `leaveAllBehind`. */
+/** Two files of page tests call this and clean up nothing. Whichever comes second fails if it sees what the other has left. */
 export function leaveAllOnPage(visitor: string): void {
   test('nothing of another page test is here', async () => {
     const found = { setting: localStorage.getItem('leftBehind'), hasDatabase: await openDatabase('leftBehind') }

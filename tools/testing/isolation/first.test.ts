@@ -1,3 +1,0 @@
-import { leaveAllBehind } from './leftBehind.testing.ts'
-
-leaveAllBehind('first')
