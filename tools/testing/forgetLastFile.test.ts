@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { forgetLastFile } from './forgetLastFile.ts'
 import { moveClock } from './moveClock.ts'
 
@@ -17,8 +17,10 @@ test('nothing that a test file leaves behind is there when the next one begins',
   setInterval(() => ticks++)
   globalThis.fetch = () => Promise.reject(new Error('left behind'))
   moveClock({ offsetMs: 24 * HOUR_MS, stepMs: 1 })
+  vi.useFakeTimers()
   forgetLastFile()
 
+  expect(vi.isFakeTimers()).toBe(false)
   await sleep(20)
   expect(ticks).toBe(0)
   expect(globalThis).not.toHaveProperty('leftBehind')

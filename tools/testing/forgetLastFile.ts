@@ -21,6 +21,13 @@ forgetLastFile()
  * modules, globals, settings or timers goes before the next one begins, so nobody has to remember it.
  */
 export function forgetLastFile(): void {
+  if (shared[AT_FIRST]) {
+    // A file of which no test has run hasn't done this at its end. Before the first file it would be too early, since Vitest
+    // keeps the clock that it finds here for the real one, and that has yet to be moved.
+    vi.useRealTimers()
+    vi.unstubAllGlobals()
+    vi.unstubAllEnvs()
+  }
   vi.resetModules()
   const { globals, replaced, now, settings, timers } = (shared[AT_FIRST] ??= {
     globals: new Set([...Reflect.ownKeys(globalThis), AT_FIRST]),

@@ -5,7 +5,7 @@ moveClock({ offsetMs: Number(VITE_TESTS_OFFSET_MS), stepMs: Number(VITE_TESTS_ST
 
 /**
  * Puts the clock on by an offset, and lets it stand still for a step at a time, so that all that happens meanwhile has one
- * time. It also runs as the first script of a page, so it may use nothing from outside.
+ * time. Workers keep the real time. It also runs as the first script of a page, so it may use nothing from outside.
  */
 export function moveClock({ offsetMs, stepMs }: { offsetMs: number; stepMs: number }): void {
   if (offsetMs === 0 && stepMs <= 1) return
