@@ -102,6 +102,19 @@ test('a crashed worker is replaced twice; when all have retired, the page comput
   expect(onPage).toHaveBeenCalledTimes(jobs.length)
 })
 
+test('a worker may load for longer than it may calculate', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { pool, workers, onPage } = openPool()
+  const asked = pool.calculateBatch(batch().slice(0, 1))
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(onPage).not.toHaveBeenCalled()
+  workers[0]!.dispatchEvent(new MessageEvent('message', { data: { type: 'loaded' } }))
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(onPage).toHaveBeenCalledOnce()
+  expect(await asked).toEqual(resultsOf(batch().slice(0, 1)))
+})
+
 test.each([0, 1])('with room for %i workers and none to replace them, every answer arrives', async (workerLimit) => {
   const { pool, workers } = openPool({ workerLimit })
   const asked = pool.calculateBatch(batch())

@@ -9,9 +9,9 @@ import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import { LruMap } from '#packages/core/records/LruMap.ts'
-import { WorkerPool } from '#packages/core/workers/WorkerPool.ts'
+import { LOAD_TIMEOUT_MS, WorkerPool } from '#packages/core/workers/WorkerPool.ts'
 import type { JobOutcome, PoolWorker, WorkerJob } from '#packages/core/workers/WorkerSlot.ts'
-import { HELD_SERIES_COUNT, type PackedIndicatorReply, type PackedIndicatorRequest } from './workerMessages.ts'
+import { HELD_SERIES_COUNT, type IndicatorWorkerMessage, type PackedIndicatorRequest } from './workerMessages.ts'
 
 const MAX_CACHE_SIZE = 100
 const MIN_WORKERS = 2
@@ -50,7 +50,7 @@ interface PackedJob extends Pick<IndicatorJob, 'type' | 'params' | 'symbol'> {
   bars: BarsSnapshot
 }
 
-interface QueuedJob extends WorkerJob<PackedIndicatorReply> {
+interface QueuedJob extends WorkerJob<IndicatorWorkerMessage> {
   signal: AbortSignal | undefined
 }
 
@@ -63,7 +63,7 @@ const log = createLogger('IndicatorWorkerPool')
  * Bars are sent to a worker only once: the pool tracks which series each worker holds, and names them by signature.
  */
 export class IndicatorWorkerPool extends Owner {
-  private readonly workers: WorkerPool<PackedIndicatorReply, QueuedJob>
+  private readonly workers: WorkerPool<IndicatorWorkerMessage, QueuedJob>
   /** Jobs that wait or run; those with equal bars share one snapshot. */
   private readonly pending = new Set<PackedJob>()
   /** For each worker, the signatures of the bars that it is sure to hold. */
@@ -159,7 +159,7 @@ export class IndicatorWorkerPool extends Owner {
     return (this.lastSnapshot = { packed: packBars(candles), candleCount: candles.length, signature })
   }
 
-  private submit(job: PackedJob, signal: AbortSignal | undefined): Promise<JobOutcome<PackedIndicatorReply>> {
+  private submit(job: PackedJob, signal: AbortSignal | undefined): Promise<JobOutcome<IndicatorWorkerMessage>> {
     const { type, params, symbol } = job
     const { packed, candleCount, signature } = job.bars
     const id = `${Date.now()}-${++this.requestCounter}`
@@ -186,12 +186,13 @@ export class IndicatorWorkerPool extends Owner {
 }
 
 function initWorkers({ createWorker, cores, answerTimeoutMs = ANSWER_TIMEOUT_MS }: IndicatorWorkerPoolOptions) {
-  return new WorkerPool<PackedIndicatorReply, QueuedJob>({
+  return new WorkerPool<IndicatorWorkerMessage, QueuedJob>({
     createWorker,
     // One processor is left to the page.
     workerCount: clamp((cores || ASSUMED_CORES) - 1, MIN_WORKERS, MAX_WORKERS),
     requestIdOf: (reply) => reply.id,
     answerTimeoutMs,
+    loadTimeoutMs: LOAD_TIMEOUT_MS,
     timeoutCountsAsCrash: true,
     spreadsLoad: true,
     mayReplace: (crashes) => crashes.inSlot < MAX_WORKER_ERRORS,
@@ -201,8 +202,8 @@ function initWorkers({ createWorker, cores, answerTimeoutMs = ANSWER_TIMEOUT_MS 
   })
 }
 
-function describeFailure(outcome: JobOutcome<PackedIndicatorReply>): string | undefined {
-  if (outcome.ok) return outcome.reply.success ? undefined : outcome.reply.error
+function describeFailure(outcome: JobOutcome<IndicatorWorkerMessage>): string | undefined {
+  if (outcome.ok) return 'error' in outcome.reply ? outcome.reply.error : undefined
   switch (outcome.reason) {
     case 'crashed':
       return `Worker crashed: ${outcome.message || 'unknown error'}`

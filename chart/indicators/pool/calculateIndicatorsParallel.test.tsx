@@ -33,8 +33,10 @@ function openPool(options: IndicatorWorkerPoolOptions) {
 }
 
 test("every type has the page's digits in a worker, also from the worker's cache", async () => {
-  // The page's pool gives a worker half a minute, and a busy machine may need longer to serve its code for the first time.
-  await openPool({ createWorker: createIndicatorWorker, answerTimeoutMs: 600_000 }).calculateBatch(jobs.slice(0, 1))
+  // A busy machine may need longer to serve the worker's code for the first time than the page's pool waits.
+  const worker = createIndicatorWorker()
+  await new Promise((resolve) => worker.addEventListener('message', resolve, { once: true }))
+  worker.terminate()
   const onPage = watchFallback()
   const first = await calculateIndicatorsParallel(jobs)
   indicatorEngine.clearCache()

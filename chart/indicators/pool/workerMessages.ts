@@ -26,6 +26,9 @@ export type PackedIndicatorReply = { id: string; /** Milliseconds. */ duration: 
   | { success: false; error: string }
 )
 
+/** What the pool receives. A worker says first that its code has loaded. */
+export type IndicatorWorkerMessage = PackedIndicatorReply | { type: 'loaded'; id?: undefined; success?: undefined }
+
 export interface IndicatorWorkerRequest {
   requestId: string
   type: 'calculate'

@@ -1,6 +1,9 @@
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { WorkerSlot, type JobOutcome, type PoolWorker, type WorkerJob } from './WorkerSlot.ts'
 
+/** For `loadTimeoutMs`. It has room for a slow line and a busy machine. */
+export const LOAD_TIMEOUT_MS = 120_000
+
 interface CrashCounts {
   /** Crashes in the slot whose worker has just crashed, this one included. */
   inSlot: number

@@ -6,14 +6,13 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import type { PineScriptResult } from '#packages/core/scripts/PineScriptResult.ts'
-import { WorkerPool } from '#packages/core/workers/WorkerPool.ts'
+import { LOAD_TIMEOUT_MS, WorkerPool } from '#packages/core/workers/WorkerPool.ts'
 import type { JobOutcome, PoolWorker } from '#packages/core/workers/WorkerSlot.ts'
 import { unpackScriptResult } from './packedScriptResult.ts'
 import { prepareScriptExecutionConfig, type ScriptRunOptions } from './prepareScriptExecutionConfig.ts'
 import type { ScriptLanguage, ScriptWorkerReply, ScriptWorkerRequest } from './scriptMessages.ts'
 
 export const SCRIPT_RUN_TIMEOUT_MS = 15_000
-const LOAD_TIMEOUT_MS = 120_000
 /** A worker whose file can't be loaded crashes at once, and would otherwise be replaced without end. */
 const MAX_CRASHES_IN_A_ROW = 3
 
