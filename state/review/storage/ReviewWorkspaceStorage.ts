@@ -6,6 +6,7 @@ import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { changeBetween, withChange, type PartialChange } from '#packages/core/records/partialChange.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
+import { flushPendingNoteEdits } from '#state/review/pendingNoteEdits.ts'
 import { createReviewFields, type ReviewFields } from '#state/review/ReviewState.ts'
 import { KEY_PREFIX } from '#state/persistence/adapters/PageEntries.ts'
 import { NamespaceChangedError, type NamespaceContext } from '#state/persistence/namespaces.ts'
@@ -19,6 +20,7 @@ import {
   toReviewRecord,
   toStoredReview,
   withDatesOf,
+  withWorkflowsFor,
   type ReviewRecord,
 } from './reviewRecord.ts'
 
@@ -104,13 +106,17 @@ export class ReviewWorkspaceStorage {
     const stored = await this.load(context)
     this.persistence.assertNamespaceContext(context)
     if (this.base && this.context === context) return this.takeInOthers(this.base, stored ?? this.base)
+    // The record may show another day, and a text that is still being typed would replace that day's own.
+    flushPendingNoteEdits()
     this.context = context
     this.base = stored ?? toReviewRecord(createReviewFields())
     this.leftovers = this.findLeftovers(context)
     const record = this.leftovers.reduce((current, { text }) => applyUnsaved(current, text), this.base)
     // Somebody may have recorded a trade before the record was there.
-    const early = changeBetween(this.blank, toReviewRecord(this.store.getState()), REVIEW_RECORD_PLAN)
-    this.takeIn(fieldsOfRecord(early ? (withChange(record, early, REVIEW_RECORD_PLAN) as ReviewRecord) : record))
+    const current = toReviewRecord(this.store.getState())
+    const early = changeBetween(withWorkflowsFor(current, this.blank), current, REVIEW_RECORD_PLAN)
+    const joined = early && withChange(withWorkflowsFor(current, record), early, REVIEW_RECORD_PLAN)
+    this.takeIn(fieldsOfRecord((joined as ReviewRecord | undefined) ?? record))
     if (early || this.leftovers.length > 0) this.noteChange()
   }
 

@@ -9,7 +9,11 @@ import type { Holding } from '#packages/core/review/ledger/Holding.ts'
 import { HOLDING_PLAN } from '#packages/core/review/ledger/joinHolding.ts'
 import { normalizeHolding } from '#packages/core/review/ledger/normalizeHolding.ts'
 import { normalizeReviewPreferences } from '#packages/core/review/records/ReviewPreferences.ts'
-import { normalizeStockCandidate, WORKFLOW_PLAN } from '#packages/core/review/records/ReviewWorkflow.ts'
+import {
+  EMPTY_REVIEW_WORKFLOW,
+  normalizeStockCandidate,
+  WORKFLOW_PLAN,
+} from '#packages/core/review/records/ReviewWorkflow.ts'
 import {
   DEFAULT_REVIEW_MARKET,
   isReviewMarket,
@@ -126,6 +130,21 @@ export function withDatesOf(other: ReviewRecord, record: ReviewRecord): ReviewRe
   for (const [name, days] of Object.entries(other.markets)) {
     const market = name as ReviewMarket
     markets[market] = joinMarketDays(days, markets[market] ?? NO_DAYS)
+  }
+  return { ...record, markets }
+}
+
+/**
+ * The record with an empty workflow on each date on which only the other one has any. Compared with that, a new workflow
+ * has changed in what the user has set, and not in every field.
+ */
+export function withWorkflowsFor(other: ReviewRecord, record: ReviewRecord): ReviewRecord {
+  const markets = { ...record.markets }
+  for (const [name, { workflowByDate }] of Object.entries(other.markets)) {
+    const market = name as ReviewMarket
+    const days = markets[market] ?? NO_DAYS
+    const empty = Object.fromEntries(Object.keys(workflowByDate).map((date) => [date, EMPTY_REVIEW_WORKFLOW]))
+    markets[market] = { ...days, workflowByDate: { ...empty, ...days.workflowByDate } }
   }
   return { ...record, markets }
 }

@@ -1,0 +1,46 @@
+// What is done before the stored review has been read, as on a slow device.
+import { expect, onTestFinished, test } from 'vitest'
+import { startTestServices } from '#local-services/services.testing.ts'
+import { registerNoteEditFlush } from './pendingNoteEdits.ts'
+import { ReviewTab } from './review.testing.ts'
+
+const OLD_DATE = '2026-03-02'
+
+/** A guest, who has the only copy, last looked at an old date. The window opens while that is still being read. */
+async function openWhileReading() {
+  const tab = await ReviewTab.open(await startTestServices(), null)
+  const today = tab.state.reviewDate
+  tab.state.updateNote('plan', 'of today')
+  tab.state.updateWorkflow((workflow) => ({ ...workflow, positionPct: 30 }))
+  tab.state.setReviewDate(OLD_DATE)
+  tab.state.updateNote('plan', 'of old')
+  await tab.review.storage.flush()
+  tab.review.reset()
+  const reading = tab.review.storage.read()
+  tab.state.open()
+  return { tab, today, reading }
+}
+
+test('a note that is being typed stays with its day, beside what the day and the last one shown had', async () => {
+  const { tab, today, reading } = await openWhileReading()
+  let draft = 'typed'
+  const release = registerNoteEditFlush(() => {
+    if (draft) tab.state.updateNote('plan', draft)
+    draft = ''
+  })
+  onTestFinished(release)
+  await reading
+  const { notesByDate, reviewDate } = tab.state
+  expect({ reviewDate, old: notesByDate[OLD_DATE]?.plan, today: notesByDate[today]?.plan }).toEqual({
+    reviewDate: today,
+    old: 'of old',
+    today: 'of today\ntyped',
+  })
+})
+
+test('a mark that is set early leaves the rest of the day as it was stored', async () => {
+  const { tab, today, reading } = await openWhileReading()
+  tab.state.toggleMarketCheck('breadth')
+  await reading
+  expect(tab.state.workflowByDate[today]).toMatchObject({ marketChecks: { breadth: true }, positionPct: 30 })
+})
