@@ -1,13 +1,14 @@
 import { Search } from 'lucide-react'
-import { memo } from 'react'
+import { memo, useEffect } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { ChartContainer } from '#chart/host/ChartContainer.tsx'
-import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
+import { loadFirstInLine, useIsPastFirstBars } from '#chart/host/firstBars.ts'
 import { IntradayChart, useIntradaySymbol } from '#chart/host/intraday/IntradayChart.tsx'
+import { LEGEND } from '#chart/host/layers/hostLayers.ts'
 import { BrandWatermark, ChartCellWatermark } from '#chart/host/watermark/watermarks.tsx'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
@@ -38,6 +39,8 @@ export const ChartCell = memo(function ChartCell({ chartIndex, chartCount, isAct
   const mayLoad = useIsPastFirstBars()
   const hasSymbol = useAppStore((state) => chartCellSymbol(state, chartIndex) !== null)
   const intradaySymbol = useIntradaySymbol(chartIndex)
+  // The chart asks for its legend too, but is built later. On a busy page, the wait for the first bars may be over by then.
+  useEffect(() => (intradaySymbol ? undefined : loadFirstInLine(LEGEND.preload)), [intradaySymbol])
   const watermarks = (
     <>
       <ChartCellWatermark chartIndex={chartIndex} />
