@@ -5,8 +5,12 @@ import { rowOf } from '#e2e/watchlist/locate.ts'
 import { NINE_INSTRUMENTS, showGrid } from './grid.ts'
 import { cellOf, openWorkbench } from './openWorkbench.ts'
 
-const activeCodeOf = (page: Page) =>
-  page.evaluate(() => gridCharts[workspaceState().activeChartIndex]?.session.symbol?.code.split('.')[0])
+/** Undefined while the chart is loading: a click would meet the cover that then lies over it. */
+const shownCodeOf = (page: Page) =>
+  page.evaluate(() => {
+    const session = gridCharts[workspaceState().activeChartIndex]?.session
+    return session?.freshness === 'fresh' && session.candles.length > 0 ? session.symbol?.code.split('.')[0] : undefined
+  })
 
 test.each([
   { charts: 'one chart', layout: { rows: 1, cols: 1 }, chartIndex: 0 },
@@ -22,14 +26,14 @@ test.each([
   const findByTyping = async (code: string) => {
     await keyboard.type(code.toLowerCase())
     await keyboard.press('Enter')
-    await expect.poll(() => activeCodeOf(page)).toBe(code)
+    await expect.poll(() => shownCodeOf(page)).toBe(code)
   }
 
   await page.getByRole('button', { name: '1W', exact: true }).click()
   await findByTyping('AAPL')
 
   await rowOf(page, '600519.SH').click()
-  await expect.poll(() => activeCodeOf(page)).toBe('600519')
+  await expect.poll(() => shownCodeOf(page)).toBe('600519')
   await findByTyping('00700')
 
   await cell.locator('.legend-row__name').first().click()
@@ -71,6 +75,6 @@ test('in a narrow window, too, a code can be typed after a click on one of the b
     await click()
     await page.keyboard.type(code.toLowerCase())
     await page.keyboard.press('Enter')
-    await expect.poll(() => activeCodeOf(page)).toBe(code)
+    await expect.poll(() => shownCodeOf(page)).toBe(code)
   }
 })
