@@ -110,9 +110,10 @@ test('a narrow phone scrolls to the timeframe of a question, and shows it beside
   await page.setViewportSize({ width: 760, height: 360 })
   const chartSize = () => page.evaluate(() => hostedChart.controller.getViewport().getConfig())
   await expect.poll(async () => (await chartSize()).height).toBeGreaterThan(200)
-  const box = (await question.boundingBox())!
-  expect({ left: box.x, isWithin: box.y + box.height <= 360 }).toEqual({
-    left: expect.closeTo((await chartSize()).width, -1),
-    isWithin: true,
-  })
+  // The chart takes its new size some frames after the page has.
+  const place = async () => {
+    const box = (await question.boundingBox())!
+    return { gapPx: box.x - (await chartSize()).width, isWithin: box.y + box.height <= 360 }
+  }
+  await expect.poll(place).toEqual({ gapPx: expect.closeTo(0, -1), isWithin: true })
 })
