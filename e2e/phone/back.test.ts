@@ -36,14 +36,17 @@ const TURNED = 'turned'
 /** The menu in a sheet scrolls, and so may be longer than the screen. */
 const OUTERMOST = ':not([role="dialog"] [role="menu"])'
 
-/** The page's address, and what lies over it, the topmost last. */
+/**
+ * The page's address, and what lies over it, the topmost last. Only the letters of a name count, because it may show a live
+ * price.
+ */
 function placeOf(page: Page): Promise<string[]> {
   return page.evaluate(
     ([layers, turned]) => {
       const shown = [...document.querySelectorAll(layers)].filter(
         (layer) => layer.checkVisibility() && layer.role !== 'menu',
       )
-      const names = shown.map((layer) => layer.ariaLabel ?? layer.textContent.slice(0, 30))
+      const names = shown.map((layer) => (layer.ariaLabel ?? layer.textContent).replace(/[^\p{L} ]/gu, '').slice(0, 30))
       return [location.pathname, ...(document.querySelector('[data-forced-landscape]') ? [turned] : []), ...names]
     },
     [LAYERS, TURNED] as const,
