@@ -39,6 +39,7 @@ test.each(['cn', 'global'] as const)(
       const review = page.locator('#review-floating-window')
       // The other editions have the daily review alone, without the canvases beside it.
       if (edition === 'cn') await review.getByRole('radio').first().click()
+      await review.locator('.review-nav__stop').first().waitFor()
       for (const market of await review.locator('.review-markets [role="tab"]').all()) {
         await market.click()
         for (const step of await review.locator('.review-nav__stop').all()) {
