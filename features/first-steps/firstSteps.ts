@@ -1,5 +1,5 @@
 // The part of the first steps that runs with the workbench: it ticks tasks off, and opens the list for a newcomer.
-import { createRef, useEffect } from 'react'
+import { createRef, useEffect, useRef } from 'react'
 import { create } from 'zustand'
 import { openWhenCalm } from '#app/kit/dialog/openWhenCalm.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
@@ -9,6 +9,7 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import { isJourneyOpen, type OnboardingRecord } from '#state/onboarding/onboardingRecord.ts'
 import { useOnboardingStore } from '#state/onboarding/useOnboardingStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import type { FirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import { FIRST_RUN_TASKS, tasksHere, type FirstRunTask } from './firstRunTasks.ts'
 
 const NEW_ACCOUNT_MS = 7 * DAY_MS
@@ -74,15 +75,8 @@ export function hasNewAccount(): boolean {
 
 export function useFirstStepsDuty(): void {
   const isAccountLoaded = useIsAccountLoaded()
-  const user = useAuthStore((state) => state.user)
-  // A tick before the cloud has answered would store an almost empty record in place of the account's own.
-  const mayTick = isAccountLoaded || !user
-  useEffect(() => {
-    if (!mayTick) return undefined
-    return eventBus.on('workspace:first-run-action', ({ action }) => {
-      if (FIRST_RUN_TASKS.some(({ id }) => id === action)) useOnboardingStore.getState().patchFirstRunTask(action)
-    })
-  }, [mayTick])
+  const userId = useAuthStore((state) => state.user?.id)
+  useTicks(userId, { mayTick: isAccountLoaded || !userId })
 
   const needsIntroduction = useOnboardingStore((state) => !state.completed && !areFirstStepsOver(state))
   // Whoever gets the tour has it first.
@@ -101,6 +95,31 @@ export function useFirstStepsDuty(): void {
     return isFootFree && firstStepsAnchor.current ? openWhenCalm(introduce, INTRODUCTION_DELAY_MS) : undefined
   }, [isAccountLoaded, needsIntroduction, isTourOver, isFootFree])
   useEffect(() => closeFirstSteps, [])
+}
+
+/**
+ * Ticks what the user does. A tick before the cloud has answered would store an almost empty record in place of the
+ * account's own, so it waits until then.
+ */
+function useTicks(userId: string | undefined, { mayTick }: { mayTick: boolean }): void {
+  const waiting = useRef(new Set<FirstRunAction>())
+  useEffect(() => {
+    const { current: tasks } = waiting
+    return () => tasks.clear()
+  }, [userId])
+  useEffect(() => {
+    const { current: tasks } = waiting
+    const tickAll = () => {
+      for (const id of tasks) useOnboardingStore.getState().patchFirstRunTask(id)
+      tasks.clear()
+    }
+    if (mayTick) tickAll()
+    return eventBus.on('workspace:first-run-action', ({ action }) => {
+      if (!FIRST_RUN_TASKS.some(({ id }) => id === action)) return
+      tasks.add(action)
+      if (mayTick) tickAll()
+    })
+  }, [mayTick])
 }
 
 function introduce(): void {
