@@ -42,7 +42,8 @@ test('a question goes on after a reload, and tells neither its instrument nor a 
   await startQuestion(page)
   const nextDay = await buyHalf(page)
   await page.keyboard.press('Space')
-  await page.getByText(`Day ${nextDay + 1} of 20`).waitFor()
+  // The playing goes on, and shows no day for long.
+  await page.getByText(new RegExp(`^Day (?!${nextDay} )\\d+ of 20$`)).waitFor()
 })
 
 test('nothing on the page names the instrument of a visitor, whose question ends with the same choices', async () => {
