@@ -44,3 +44,26 @@ test('a mark that is set early leaves the rest of the day as it was stored', asy
   await reading
   expect(tab.state.workflowByDate[today]).toMatchObject({ marketChecks: { breadth: true }, positionPct: 30 })
 })
+
+test('the date that is chosen early stays, also when it is chosen back', async () => {
+  const chosen = await openWhileReading()
+  chosen.tab.state.setReviewDate('2026-03-05')
+  await chosen.reading
+  expect(chosen.tab.state).toMatchObject({ reviewDate: '2026-03-05', notesDate: '2026-03-05' })
+
+  const back = await openWhileReading()
+  back.tab.state.setReviewDate('2026-03-05')
+  back.tab.state.setReviewDate(back.today)
+  await back.reading
+  expect(back.tab.state.reviewDate).toBe(back.today)
+})
+
+test.each([
+  { act: 'close', isOpen: false, isMinimized: false },
+  { act: 'minimize', isOpen: true, isMinimized: true },
+] as const)('after an early "$act", the window does not come back by itself', async ({ act, ...left }) => {
+  const { tab, reading } = await openWhileReading()
+  tab.state[act]()
+  await reading
+  expect(tab.state).toMatchObject(left)
+})

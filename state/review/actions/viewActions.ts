@@ -37,18 +37,24 @@ export function createViewActions({ store, days, whenRead }: ReviewContext): Vie
   let followsPresent = false
   return {
     open(step) {
-      const { isOpen, isMinimized } = get()
-      const shown = { isMinimized: false, isOpen: true, ...(step && { activeStep: step }) }
-      set(shown)
+      const { isOpen, isMinimized, reviewMarket } = get()
+      set({ isMinimized: false, isOpen: true, ...(step && { activeStep: step }) })
       if (isOpen && !(isMinimized && followsPresent && !showsPresent())) return
-      const showPresent = () => {
-        flushPendingNoteEdits()
-        set((state) => ({ ...shown, ...showDate(state, latestBegunTradeDate(Date.now(), state.reviewMarket)) }))
+      flushPendingNoteEdits()
+      const present = latestBegunTradeDate(Date.now(), reviewMarket)
+      set({ reviewDate: present, notesDate: present })
+      const fillDay = () => {
+        set((state) => showDate(state, state.reviewDate))
         void days.hydrateFromCloud()
       }
       const reading = whenRead()
-      if (reading) void reading.then(showPresent)
-      else showPresent()
+      if (!reading) return fillDay()
+      void reading.then(() => {
+        // The user may have closed the window while the stored review was being read.
+        if (!get().isOpen) return
+        if (step) set({ activeStep: step })
+        fillDay()
+      })
     },
 
     close: () => set({ isOpen: false }),

@@ -3,6 +3,7 @@ import { listen } from '#packages/core/lifetime/listen.ts'
 import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { latestBegunTradeDate } from '#packages/core/markets/settledDays.ts'
 import { changeBetween, withChange, type PartialChange } from '#packages/core/records/partialChange.ts'
 import { parseJson } from '#packages/core/records/parseJson.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
@@ -113,10 +114,12 @@ export class ReviewWorkspaceStorage {
     this.leftovers = this.findLeftovers(context)
     const record = this.leftovers.reduce((current, { text }) => applyUnsaved(current, text), this.base)
     // Somebody may have recorded a trade before the record was there.
-    const current = toReviewRecord(this.store.getState())
+    const state = this.store.getState()
+    const current = toReviewRecord(state)
     const early = changeBetween(withWorkflowsFor(current, this.blank), current, REVIEW_RECORD_PLAN)
     const joined = early && withChange(withWorkflowsFor(current, record), early, REVIEW_RECORD_PLAN)
-    this.takeIn(fieldsOfRecord((joined as ReviewRecord | undefined) ?? record))
+    const fields = fieldsOfRecord((joined as ReviewRecord | undefined) ?? record)
+    this.takeIn({ ...fields, ...datesOfOpenWindow(state, fields.reviewMarket) })
     if (early || this.leftovers.length > 0) this.noteChange()
   }
 
@@ -245,6 +248,21 @@ export class ReviewWorkspaceStorage {
   private entryName(context: NamespaceContext, key: string): string {
     return KEY_PREFIX + this.persistence.getNamespacedKey(key, context)
   }
+}
+
+/**
+ * The stored date is the one that was shown last. A window that has been opened before it was read goes on showing the
+ * date that the user has chosen, or else the present one of the market that it shows from now on.
+ */
+function datesOfOpenWindow(
+  { isOpen, reviewDate, reviewMarket }: ReviewFields,
+  nextMarket = reviewMarket,
+): Partial<ReviewFields> {
+  if (!isOpen) return {}
+  const nowMs = Date.now()
+  const showsPresent = reviewDate === latestBegunTradeDate(nowMs, reviewMarket)
+  const date = showsPresent ? latestBegunTradeDate(nowMs, nextMarket) : reviewDate
+  return { reviewDate: date, notesDate: date }
 }
 
 /** The next user's record is read and written by calls of its own. */
