@@ -39,6 +39,8 @@ test('a line is drawn, restyled, written on and locked; each step is undone and 
 test('what is being typed when the page closes is kept', async () => {
   const page = await openChart()
   const at = await untilDrawable(page)
+  // The keys of the tools work from when the bar does, which may load after the drawings.
+  await page.getByRole('button', { name: 'Lines', exact: true, disabled: false }).waitFor()
   await page.keyboard.press('Alt+t')
   for (const place of [A, B]) await page.mouse.click(...at(place))
   await page.getByRole('button', { name: 'Edit text' }).click()
@@ -56,13 +58,14 @@ test('a finger finds a tool in the sheet, draws, and undoes there', async () => 
   await page.getByRole('region', { name: 'Results' }).getByRole('button', { name: 'Trend line' }).tap()
   await page.getByRole('dialog').waitFor({ state: 'detached' })
   for (const place of [A, B]) await page.touchscreen.tap(...at(place))
-  expect(await drawingsOf(page)).toHaveLength(1)
+  await expect.poll(() => drawingsOf(page)).toHaveLength(1)
   // The drawing's own tools stand in place of the tabs.
   await page.getByRole('button', { name: 'Done' }).tap()
   await page.locator('[data-row="watchlist"]').waitFor()
   await page.getByRole('button', { name: 'Drawing tools' }).tap()
   await page.getByRole('button', { name: 'Undo' }).tap()
-  expect(await drawingsOf(page)).toEqual([])
+  // The browser makes a click of a tap, and sends it to the page a little later.
+  await expect.poll(() => drawingsOf(page)).toEqual([])
 })
 
 test.each([
