@@ -70,6 +70,60 @@ test('the default list is uploaded whole although the answer to its first entry 
   expect({ shown: shown(), stored: await stored(account) }).toEqual({ shown: DEFAULTS, stored: DEFAULTS })
 })
 
+test.each([
+  { name: 'a new account', own: [], list: DEFAULTS },
+  { name: 'an account with a list', own: ['TSLA', 'AAPL'], list: ['TSLA', 'AAPL'] },
+])('what is added and removed before the list of $name has been read changes that list', async ({ own, list }) => {
+  const edits: [() => unknown, change: (list: string[]) => string[]][] = [
+    [() => workspace().addToWatchlist(usStock('MSFT')), (before) => [...before, 'MSFT']],
+    [() => workspace().addManyToWatchlist([usStock('MSFT')]), (before) => [...before, 'MSFT']],
+    [() => workspace().addToWatchlist({ ...usStock('AAPL'), aliases: ['Apple'] }), (before) => before],
+    [() => workspace().removeFromWatchlist('AAPL'), (before) => before.filter((symbol) => symbol !== 'AAPL')],
+    [() => [workspace().addToWatchlist(usStock('MSFT')), workspace().removeFromWatchlist('MSFT')], (before) => before],
+  ]
+  for (const [edit, change] of edits) {
+    const account = await accountWith(...own)
+    const page = await openCloudPage(world.service)
+    const pull = page.holdAnswer('users/sync')
+    const signedIn = page.signIn(account)
+    await pull.reached
+    await until(() => workspace().isStoreLoaded)
+    edit()
+    await whenEditsSettled()
+    pull.release()
+    await signedIn
+    expect({ shown: shown(), stored: await stored(account) }).toEqual({ shown: change(list), stored: change(list) })
+    await page.signOut()
+  }
+})
+
+test('a default entry that is removed while the default list is being uploaded is the only one to go', async () => {
+  const account = await accountWith()
+  const page = await openCloudPage(world.service)
+  let uploaded = 0
+  page.answer('watchlist', ({ body }, pass) => {
+    if (body && ++uploaded === 3) workspace().removeFromWatchlist('AAPL')
+    return pass()
+  })
+  await page.signIn(account)
+  const others = DEFAULTS.filter((symbol) => symbol !== 'AAPL')
+  expect({ shown: shown(), stored: await stored(account) }).toEqual({ shown: others, stored: others })
+})
+
+test("a new account's removal that waits through a reload leaves the rest of the default list", async () => {
+  const account = await accountWith()
+  const page = await openCloudPage(world.service)
+  const routes = ['watchlist', 'watchlist/AAPL']
+  for (const route of routes) page.answer(route, noAnswer)
+  await page.signIn(account)
+  workspace().removeFromWatchlist('AAPL')
+  await whenEditsSettled()
+  for (const route of routes) page.answer(route, (_, pass) => pass())
+  await page.reload()
+  const others = DEFAULTS.filter((symbol) => symbol !== 'AAPL')
+  expect({ shown: shown(), stored: await stored(account) }).toEqual({ shown: others, stored: others })
+})
+
 test('a list that the user emptied stays empty, also on a new device', async () => {
   const { account, page } = await signedInWith('AAPL', 'MSFT')
   // The list of the last sign-out is kept, and must not come back.

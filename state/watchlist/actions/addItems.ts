@@ -13,6 +13,7 @@ import { isSameGroupSet, mergeWatchlistItemMetadata, watchlistEntryKey } from '#
 import { forgetExplicitClear } from '#state/watchlist/watchlistRecovery.ts'
 import { isExternalFeedSymbol } from '#state/workspace/externalFeeds.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
+import { ensureListFilled } from './fillEmptyList.ts'
 import { sendOrder, watchMoves } from './moveItem.ts'
 
 /** "ok" says that the item is in the list. Its write to the service may still be running. */
@@ -118,11 +119,14 @@ async function refreshKnownItem(edit: WatchlistEdit, known: StockInfo, fresh: St
     log.warn(`取消待删除标记失败（${symbol}）:`, messageOf(error))
     throw error
   })
-  if (stock === known || !edit.isSignedIn || !edit.find(symbol)) return
-  await watchlistApi.add(stock, undefined, order).catch((error) => {
+  if (stock === known) return
+  try {
+    if (edit.isSignedIn) await ensureListFilled(edit)
+    if (edit.isSignedIn && edit.find(symbol)) await watchlistApi.add(stock, undefined, order)
+  } catch (error) {
     log.warn(`重复自选股元数据修复同步失败（${symbol}）:`, messageOf(error))
     throw error
-  })
+  }
 }
 
 async function sendNewItem(edit: WatchlistEdit, item: WatchedItem & { order: number }, options: WatchlistAddOptions) {
@@ -131,6 +135,7 @@ async function sendNewItem(edit: WatchlistEdit, item: WatchedItem & { order: num
   await edit.whileUnsent([stock], async () => {
     try {
       await cancelWatchlistDeletions([symbol])
+      if (edit.isSignedIn) await ensureListFilled(edit)
       if (!edit.isSignedIn || !edit.find(symbol)) return []
       const reply = await watchlistApi.add(stock, groupIds.length > 0 ? groupIds : undefined, order, options)
       edit.update(symbol, { addedAt: creationTimeOf(reply) ?? item.addedAt })
@@ -204,6 +209,7 @@ async function sendSteps(edit: WatchlistEdit, steps: Step[], result: WatchlistBa
   for (const step of steps) {
     const { before, after, order } = step
     try {
+      if (edit.isSignedIn && before !== after && !timeout) await ensureListFilled(edit)
       edit.assertCurrent()
       // The user may have removed the item while those before it were sent.
       if (!edit.find(after.symbol)) continue

@@ -14,6 +14,7 @@ import {
 import type { WatchlistCompletionTracker, WatchlistEdit } from '#state/watchlist/WatchlistEdit.ts'
 import { isInWatchlistGroup } from '#state/watchlist/watchlistItems.ts'
 import { forgetExplicitClear, markExplicitClear } from '#state/watchlist/watchlistRecovery.ts'
+import { ensureListFilled } from './fillEmptyList.ts'
 
 /** How one kind of removal is named in the log and to the user. */
 interface Removal {
@@ -68,7 +69,7 @@ export async function flushDeletionsWithRecovery(
   edit: WatchlistEdit,
   { showsToast = false } = {},
 ): Promise<WatchlistFlushResult> {
-  const result = await flushWatchlistDeletionOutbox()
+  const result = await flushWatchlistDeletionOutbox(() => ensureListFilled(edit))
   if (result.rolledBack.length === 0 || !edit.isCurrent) return result
   edit.insert(result.rolledBack)
   forgetExplicitClear()

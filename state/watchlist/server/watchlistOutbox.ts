@@ -171,12 +171,23 @@ export function cancelWatchlistDeletions(symbols: readonly string[]): Promise<vo
   })
 }
 
-/** A call that the service fails is reported in the result, and never thrown. */
-export function flushWatchlistDeletionOutbox(): Promise<WatchlistFlushResult> {
+/**
+ * A call that the service fails is reported in the result, and never thrown. `prepare` runs before the first removal is
+ * sent. When it fails, none is.
+ */
+export function flushWatchlistDeletionOutbox(prepare: () => Promise<void>): Promise<WatchlistFlushResult> {
   const shared = currentRecord()
   return shared.flushes.run(async () => {
     const result: WatchlistFlushResult = { succeeded: [], failed: [], rolledBack: [] }
     if (shared.isCurrent) await ensureWatchlistSyncMetaLoaded()
+    const waiting = Object.values(shared.meta.deletionOutbox)
+    if (waiting.length === 0) return result
+    try {
+      await prepare()
+    } catch (error) {
+      log.warn('The removals wait, since the service could not be prepared for them:', messageOf(error))
+      return { ...result, failed: waiting }
+    }
     for (const batch of intoBatches(Object.values(shared.meta.deletionOutbox))) await sendBatch(shared, batch, result)
     return result
   })

@@ -1,0 +1,170 @@
+// The service has no list for a new account, until a page sends the one that it shows. That must happen before the service
+// hears of the first addition or removal. Otherwise the addition would be the whole list, and after a removal the service
+// takes an empty list for the user's own choice.
+import { HttpError } from '#packages/core/http/HttpError.ts'
+import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
+import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { messageOf } from '#packages/core/logging/messageOf.ts'
+import type { WatchlistItem, WatchlistSeed } from '#packages/core/wire/watchlist.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { uploadMissingWatchlistItems } from '#state/watchlist/server/uploadItems.ts'
+import { watchlistApi } from '#state/watchlist/server/watchlistApi.ts'
+import { listUnsentItems, listWatchlistDeletions } from '#state/watchlist/server/watchlistOutbox.ts'
+import type { WatchedItem } from '#state/watchlist/server/WatchlistSyncMeta.ts'
+import type { WatchlistEdit } from '#state/watchlist/WatchlistEdit.ts'
+import {
+  DEFAULT_SYMBOL,
+  DEFAULT_WATCHLIST_SYMBOLS,
+  isDefaultWatchlist,
+  isRealWatchlist,
+  watchlistEntryKey,
+} from '#state/watchlist/watchlistItems.ts'
+import { forgetExplicitClear, hasExplicitClear, readRecoverySnapshot } from '#state/watchlist/watchlistRecovery.ts'
+
+/** A failure after which the local list stays as it is. */
+export class UploadFailed extends Error {}
+
+const log = createLogger('Watchlist')
+
+/** What this page knows of the current user's list. Two fills at once would disturb each other, so they queue. */
+let known = { context: persistenceManager.captureNamespaceContext(), queue: new SerialQueue(), isFilled: false }
+
+/** Reads the service's list. An empty one is filled first, unless the user has emptied it. */
+export function readFilledList(edit: WatchlistEdit): Promise<WatchlistItem[]> {
+  edit.assertCurrent()
+  const own = knownOfCurrentUser()
+  return own.queue.run(async () => {
+    const items = await fillAndRead(edit)
+    own.isFilled = true
+    return items
+  })
+}
+
+/**
+ * Every addition and removal waits for this before it goes to the service. Meanwhile the user may have taken the edit
+ * back, so the caller looks again. It rejects when the user has changed.
+ */
+export async function ensureListFilled(edit: WatchlistEdit): Promise<void> {
+  edit.assertCurrent()
+  const own = knownOfCurrentUser()
+  if (own.isFilled) return
+  await own.queue.run(async () => {
+    if (own.isFilled) return
+    await fillAndRead(edit, { leavesUnsent: true }).catch((error) => {
+      throw error instanceof UploadFailed ? error.cause : error
+    })
+    own.isFilled = true
+  })
+  edit.assertCurrent()
+}
+
+function knownOfCurrentUser(): typeof known {
+  const context = persistenceManager.captureNamespaceContext()
+  if (known.context !== context) known = { context, queue: new SerialQueue(), isFilled: false }
+  return known
+}
+
+/** The unsent items are left to the actions that are about to send them, and that answer for a refusal. */
+async function fillAndRead(edit: WatchlistEdit, { leavesUnsent = false } = {}): Promise<WatchlistItem[]> {
+  const serverItems = await watchlistApi.getAll()
+  edit.assertCurrent()
+  const isCleared = serverItems.length === 0 && listUnsentItems().length === 0 && hasExplicitClear()
+  if (isCleared) log.info('自选股为用户显式清空，保持空列表（跳过本地/恢复快照回填）')
+  if (serverItems.length > 0) forgetExplicitClear()
+
+  const isRefilled =
+    serverItems.length === 0
+      ? !hasExplicitClear() && (await refillEmptyList(edit, leavesUnsent))
+      : isBrokenOffSeed(edit, serverItems) && (await seedDefaultList(edit))
+  return isRefilled ? watchlistApi.getAll() : serverItems
+}
+
+/**
+ * Uploads the user's own list, else the one of their last sign-out, else the built-in one. Resolves to false when the
+ * service refuses it, since the user has emptied the list on another device.
+ */
+async function refillEmptyList(edit: WatchlistEdit, leavesUnsent: boolean): Promise<boolean> {
+  const { watchlist } = edit.state
+  if (isRealWatchlist(watchlist)) {
+    if (isDefaultButForEdits(edit)) return seedDefaultList(edit)
+    const left = leavesUnsent ? symbolsOf(listUnsentItems()) : new Set<string>()
+    const local = watchlist.map((stock) => edit.describe(stock)).filter(({ symbol }) => !left.has(symbol))
+    return upload('云端自选为空，本地回写失败，保留本地数据:', uploadWhole(edit, local, 'refill'))
+  }
+  const snapshot = readRecoverySnapshot()
+  if (snapshot.length > 0) {
+    edit.replace(snapshot)
+    const refill = uploadWhole(edit, snapshot, 'refill')
+    const isRefilled = await upload('自选股恢复快照回填云端失败，先恢复本地显示:', refill)
+    if (isRefilled) log.info(`自选股从恢复快照回填云端 ${snapshot.length} 条`)
+    return isRefilled
+  }
+  return isDefaultWatchlist(watchlist) && seedDefaultList(edit)
+}
+
+/** The first entry of the default list is sent before the others are noted, and its answer may have been lost. */
+function isBrokenOffSeed(edit: WatchlistEdit, serverItems: readonly WatchlistItem[]): boolean {
+  const isFirstOnly = serverItems.length === 1 && serverItems[0]!.symbol === watchlistEntryKey(DEFAULT_SYMBOL)
+  return isFirstOnly && isDefaultButForEdits(edit)
+}
+
+/** Whether the list is the built-in one, but for additions and removals that the service has not heard of. */
+function isDefaultButForEdits({ state }: WatchlistEdit): boolean {
+  const removed = symbolsOf(listWatchlistDeletions())
+  const unsent = symbolsOf(listUnsentItems())
+  const kept = DEFAULT_WATCHLIST_SYMBOLS.map(watchlistEntryKey).filter((symbol) => !removed.has(symbol))
+  const symbols = state.watchlist.map(watchlistEntryKey)
+  return (
+    kept.every((symbol, index) => symbols[index] === symbol) &&
+    symbols.slice(kept.length).every((symbol) => unsent.has(symbol))
+  )
+}
+
+/** Resolves to false when the service refuses the default list. What the user has added to it is sent by itself. */
+async function seedDefaultList(edit: WatchlistEdit): Promise<boolean> {
+  const defaults = new Set(DEFAULT_WATCHLIST_SYMBOLS.map(watchlistEntryKey))
+  const local = edit.state.watchlist.map((stock) => edit.describe(stock)).filter(({ symbol }) => defaults.has(symbol))
+  try {
+    await uploadMissingWatchlistItems(edit, local.slice(0, 1), [], { seed: 'default' })
+  } catch (error) {
+    if (isRefusedSeed(error)) return false
+    throw error
+  }
+  return uploadWhole(edit, local, 'default')
+}
+
+/**
+ * The items are noted first. After an upload that broke off, the next load would otherwise show only its beginning.
+ * Resolves to false when the service refuses them. Only what had been unsent before is then still noted.
+ */
+async function uploadWhole(edit: WatchlistEdit, items: readonly WatchedItem[], seed: WatchlistSeed): Promise<boolean> {
+  let isTaken = true
+  await edit.whileUnsent(
+    items.map(({ stock }) => stock),
+    async () => {
+      try {
+        await uploadMissingWatchlistItems(edit, items, [], { seed })
+        return []
+      } catch (error) {
+        if (!isRefusedSeed(error)) throw error
+        isTaken = false
+        return items.map(({ symbol }) => symbol)
+      }
+    },
+  )
+  return isTaken
+}
+
+function symbolsOf(items: readonly WatchedItem[]): ReadonlySet<string> {
+  return new Set(items.map(({ symbol }) => symbol))
+}
+
+function isRefusedSeed(error: unknown): boolean {
+  return error instanceof HttpError && error.code === 'WATCHLIST_SEED_REFUSED'
+}
+
+export function upload<Result>(logText: string, work: Promise<Result>): Promise<Result> {
+  return work.catch((cause) => {
+    throw new UploadFailed(`${logText} ${messageOf(cause)}`, { cause })
+  })
+}
