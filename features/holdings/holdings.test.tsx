@@ -17,6 +17,7 @@ import { reviewApi } from '#state/review/outbox/reviewApi.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { openWorkspace } from '#state/workspace/workspace.testing.ts'
+import { AddHoldingSearch } from './adding/AddHoldingSearch.tsx'
 import { CapitalDialog } from './capital/CapitalDialog.tsx'
 import { holdingInstrument } from './holdingInstrument.ts'
 import { RecordingStatus } from './recording/RecordingStatus.tsx'
@@ -656,6 +657,30 @@ test('what a hidden account holds is put right, and shows again', async () => {
   await page.getByRole('button', { name: 'Update holding' }).click()
   await expect.poll(() => holdingNow(own)).toMatchObject({ status: 'active', quantity: 80, avgCost: 8 })
   expect(holdingNow(main)).toEqual(main)
+})
+
+test.each([
+  { name: 'is taken when the answer comes', meanwhile: () => Promise.resolve(), taken: ['600005'] },
+  { name: 'is dropped with its text', meanwhile: () => userEvent.keyboard('6{Backspace}'), taken: [] },
+  { name: 'is dropped when the field is left', meanwhile: () => userEvent.tab(), taken: [] },
+])('an Enter before the answer to a search $name', async ({ meanwhile, taken }) => {
+  const labels = { pickerSubcategoryLabel: '', productKindLabel: '', localizedNames: {} }
+  const item = { code: '600005', market: 'SH', name: 'Share 600005.SH', type: 'stock', ...labels } as const
+  let answer = () => {}
+  vi.spyOn(marketDataApi, 'searchPickerCatalogGroups').mockImplementation(
+    () => new Promise((resolve) => (answer = () => resolve([{ key: 'a-stock', items: [item], hasMore: false }]))),
+  )
+  const onSelect = vi.fn()
+  await render(<AddHoldingSearch market="CN" isHeld={() => false} onSelect={onSelect} />)
+  await page.getByLabelText('Search stocks and funds').fill('600005')
+  await userEvent.keyboard('{Enter}')
+  await meanwhile()
+  const answeredRow = () => {
+    answer()
+    return page.getByRole('button', { name: /^Share 600005/ }).query()
+  }
+  await expect.poll(answeredRow).not.toBeNull()
+  await expect.poll(() => onSelect.mock.calls.map(([{ code }]) => code)).toEqual(taken)
 })
 
 test('an added holding shows at once, in its own currency and among the open ones', async () => {

@@ -1,9 +1,10 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { figuresIn, hintsIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { ConfirmDialog } from '#app/kit/dialog/confirm/ConfirmDialogHost.tsx'
 import { findMiswiredControls } from '#app/kit/form/findMiswiredControls.testing.ts'
+import { marketDataApi } from '#market-data/facade/marketDataApi.ts'
 import { resonanceConfigSignature } from '#packages/core/analysis/resonance.ts'
 import { marketOverviewCacheKey } from '#market-data/end-of-day/endOfDayReaders.ts'
 import { writeReviewCache } from '#market-data/end-of-day/reviewCache.ts'
@@ -631,6 +632,19 @@ test("the watchlist's stocks of the market are offered, and watched one by one o
         .sort(),
     )
     .toEqual(['600001.SH watchlist', '600002.SH watchlist', '600003.SH watchlist'])
+})
+
+test('a search for a stock to watch takes an Enter that comes before its answer', async () => {
+  const labels = { pickerSubcategoryLabel: '', productKindLabel: '', localizedNames: {} }
+  const item = { code: '600002', market: 'SH', name: 'Share 600002', type: 'stock', ...labels } as const
+  const search = vi.spyOn(marketDataApi, 'searchPickerCatalogGroups')
+  onTestFinished(() => search.mockRestore())
+  search.mockResolvedValue([{ key: 'a-stock', items: [item], hasMore: false }])
+  await render(<AddWatchedStocks />)
+  await page.getByRole('button', { name: 'Add', exact: true }).click()
+  await page.getByRole('textbox').fill('600002')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => watched().map(({ symbol, source }) => `${symbol} ${source}`)).toEqual(['600002.SH manual'])
 })
 
 test('the plan keeps what is decided about each stock and each holding, and its words, until it is opened again', async () => {

@@ -1,4 +1,4 @@
-import { useState, type SyntheticEvent } from 'react'
+import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { SearchField } from '#app/kit/form/field/SearchField.tsx'
 import { SkeletonRows } from '#app/kit/status/placeholders/Skeleton.tsx'
@@ -26,18 +26,14 @@ interface AddHoldingSearchProps {
 export function AddHoldingSearch({ market: reviewMarket, isHeld, onSelect }: AddHoldingSearchProps) {
   const { t } = useI18n()
   const [text, setText] = useState('')
-  const { keyword, found, loading, failed } = useInstrumentSearch(text, {
+  const { keyword, found, loading, failed, form } = useInstrumentSearch(text, {
     isOffered: ({ type, market }) => HELD_TYPES.includes(type) && countsInReview(reviewMarket, market),
     skippedCategories: CATEGORIES_WITHOUT_THEM,
+    onEnter: onSelect,
   })
 
-  function takeFirst(event: SyntheticEvent): void {
-    event.preventDefault()
-    if (found[0] && !loading) onSelect(found[0])
-  }
-
   return (
-    <form role="search" className="add-holding__search" onSubmit={takeFirst}>
+    <form role="search" className="add-holding__search" {...form}>
       <SearchField
         autoFocus
         aria-label={t('reviewFlow.addHolding.search')}

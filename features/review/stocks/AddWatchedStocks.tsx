@@ -1,5 +1,5 @@
 import { Check, Plus } from 'lucide-react'
-import { useState, type SyntheticEvent } from 'react'
+import { useState } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -48,20 +48,20 @@ function Adding() {
   const watched = useWatchedKeys()
   const watchlist = useAppStore((state) => state.watchlist)
   const ofMarket = (stock: StockInfo) => isReviewed(stock, reviewMarket)
-  const { keyword, found, loading, failed } = useInstrumentSearch(text, { isOffered: ofMarket })
+  const { keyword, found, loading, failed, form } = useInstrumentSearch(text, {
+    isOffered: ofMarket,
+    onEnter(best) {
+      if (!isWatched(best)) watchStock(best, 'manual')
+    },
+  })
   const listed = watchlist.filter(ofMarket)
   const isWatched = (stock: StockInfo) => watched.has(reviewSymbolKey(toQualifiedCode(stock)))
   const unwatched = listed.filter((stock) => !isWatched(stock))
   const shown = keyword ? found : listed
 
-  function addFirst(event: SyntheticEvent): void {
-    event.preventDefault()
-    const [first] = found
-    if (keyword && first && !loading && !isWatched(first)) watchStock(first, 'manual')
-  }
   return (
     <>
-      <form role="search" onSubmit={addFirst}>
+      <form role="search" {...form}>
         <SearchField
           aria-label={t('reviewFlow.stockStep.search')}
           maxLength={MAX_KEYWORD_LENGTH}
