@@ -42,11 +42,9 @@ test('name, picture, password and phone number change, and the export holds them
   await dialog.locator('[data-strength="medium"]').waitFor()
   await dialog.getByLabel('New password', { exact: true }).fill('another-1234')
   await dialog.locator('[data-strength="strong"]').waitFor()
-  // The form says so for a moment, and closes.
-  await Promise.all([
-    dialog.getByText('Password changed').waitFor(),
-    enterText(dialog.getByLabel('Repeat the new password'), 'another-1234'),
-  ])
+  await enterText(dialog.getByLabel('Repeat the new password'), 'another-1234')
+  // The form closes by itself only once the password has changed.
+  await dialog.getByLabel('Current password').waitFor({ state: 'detached' })
 
   const phone = `139${randomInt(1e7, 1e8)}`
   await dialog.getByRole('button', { name: 'Link a phone number' }).click()
