@@ -88,6 +88,8 @@ test('whatever the agent has done goes back, although the user has worked elsewh
   await waitForCharts(page, ['600519', 'ETH/USDT'])
   // The list that a page begins with spells its codes in another way than the service's.
   await page.waitForFunction(() => workspaceState().isWatchlistLoaded)
+  // Until the code of the drawings has loaded, a chart can't tell how many it has.
+  await page.waitForFunction(() => gridCharts[0]!.status.getState().drawings)
 
   for (const asked of ACTIONS) {
     const { tool, args, chartIndex = 0 } = asked
