@@ -42,6 +42,11 @@ test('a replay shows the values that its bar has on the live chart, however it c
     (indicators) => indicators.forEach((indicator) => workspaceState().addIndicator(indicator)),
     ['MACD', 'EMA'].map((type) => createIndicatorInstance(type)),
   )
+  // Their rows have no values until the code that computes them has loaded.
+  await page.waitForFunction(() => {
+    const { items } = hostedChart.controller.getIndicatorLegendSnapshot()
+    return ['builtin_MACD', 'builtin_EMA'].every((id) => items.find((item) => item.id === id)?.values.length)
+  })
   const replayed: Record<string, Awaited<ReturnType<typeof readValues>>> = {}
   const now = await page.evaluate(() => Date.now())
 
