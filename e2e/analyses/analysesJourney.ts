@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { Page } from 'playwright'
 import { expect } from 'vitest'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
@@ -53,13 +54,24 @@ export async function clickChanLunPoint(page: Page): Promise<void> {
 
 /** Clicks the first label of the patterns or of the Wyckoff ranges that is in view, which opens its card. */
 export async function clickMark(page: Page, overlay: 'patternOverlay' | 'wyckoffOverlay'): Promise<void> {
-  const label = await page.waitForFunction((name) => {
-    const context = hostedChart.controller.getContext()
-    const ids = context[name]?.structures.map(({ id }) => id) ?? []
-    const area = context.barMarkHitAreas.find((each) => ids.some((id) => each.id?.includes(id)))
-    const { x, y } = context.container.getBoundingClientRect()
-    return area && { x: x + area.rect.x + area.rect.w / 2, y: y + area.rect.y + area.rect.h / 2 }
-  }, overlay)
-  const { x, y } = (await label.jsonValue())!
-  await page.mouse.click(x, y)
+  // A new row of the legend moves the bars, and their labels with them, once the legend's code has loaded.
+  await page.locator('.indicator-panel .legend-row').first().waitFor()
+  const findLabel = () =>
+    page.evaluate(async (name) => {
+      // The legend is measured at the end of one frame, and the labels move in the next.
+      for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame)
+      const context = hostedChart.controller.getContext()
+      const ids = context[name]?.structures.map(({ id }) => id) ?? []
+      const area = context.barMarkHitAreas.find((each) => ids.some((id) => each.id?.includes(id)))
+      const { x, y } = context.container.getBoundingClientRect()
+      return area && { x: x + area.rect.x + area.rect.w / 2, y: y + area.rect.y + area.rect.h / 2 }
+    }, overlay)
+  let label = await findLabel()
+  const standsStill = async () => {
+    const before = label
+    label = await findLabel()
+    return !!label && isDeepStrictEqual(label, before)
+  }
+  await expect.poll(standsStill).toBe(true)
+  await page.mouse.click(label!.x, label!.y)
 }
