@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { page, userEvent } from 'vitest/browser'
+import { cdp, page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { figuresIn, miscoloredIn } from '#agent/answers/blocks/blocks.testing.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
@@ -871,6 +871,29 @@ test('an earlier recorded day shows its own positions, and each kind of change a
   await page.getByRole('button', { name: 'Back to today' }).click()
   await expect.element(page.getByText('Since Mar 5')).toBeVisible()
   expect(table()).toHaveLength(4)
+})
+
+test('the user may take long to choose screenshots', async () => {
+  useReviewWorkspaceStore.setState({ holdings: [] })
+  await render(<HoldingsView />)
+  const create = document.createElement.bind(document)
+  let opened: WeakRef<HTMLElement> | undefined
+  document.createElement = (tag: string) => {
+    const element = create(tag)
+    if (tag === 'input') opened = new WeakRef(element)
+    return element
+  }
+  // The dialog stays open.
+  await cdp().send('Page.enable')
+  await cdp().send('Page.setInterceptFileChooserDialog', { enabled: true })
+  onTestFinished(async () => {
+    Reflect.deleteProperty(document, 'createElement')
+    await cdp().send('Page.setInterceptFileChooserDialog', { enabled: false })
+  })
+  await page.getByRole('button', { name: 'Read screenshots' }).first().click()
+  expect(opened).toBeDefined()
+  await cdp().send('HeapProfiler.collectGarbage')
+  expect(opened!.deref(), 'the element that the choice arrives at').toBeDefined()
 })
 
 test('what can not be read among dropped files is told, until all of them can', async () => {

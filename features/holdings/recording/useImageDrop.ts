@@ -10,6 +10,12 @@ interface ImageDropOptions {
 /** The root elements of all zones of the page, the latest last. It takes what is pasted outside of all of them. */
 const zones: RefObject<HTMLElement | null>[] = []
 
+/**
+ * The elements whose system dialogs are open. They stand in no document, so unless they are held here, the browser may drop
+ * one while the user still looks for a picture, and the choice arrives nowhere.
+ */
+const choosers = new Set<HTMLInputElement>()
+
 const EDITABLE = 'input, textarea, select, [contenteditable]'
 const HEIC = /^image\/hei[cf]|\.hei[cf]$/i
 
@@ -93,6 +99,11 @@ function chooseImages(onFiles: (files: File[]) => void): void {
   input.type = 'file'
   input.multiple = true
   input.accept = 'image/png,image/jpeg,image/webp'
-  input.addEventListener('change', () => onFiles([...(input.files ?? [])]))
+  choosers.add(input)
+  input.addEventListener('cancel', () => choosers.delete(input))
+  input.addEventListener('change', () => {
+    choosers.delete(input)
+    onFiles([...(input.files ?? [])])
+  })
   input.click()
 }
