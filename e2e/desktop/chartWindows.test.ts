@@ -53,6 +53,8 @@ test('linked charts share range and crosshair between windows, and an opening wi
   expect(later).not.toBe(earlier)
   await expect.poll(() => endTimeOf(main)).toBe(later)
   await chart.locator('.chart-container').hover()
+  // The chart follows the pointer in its next frame.
+  await expect.poll(() => crosshairOf(chart)).not.toBe('none')
   await expect.poll(() => crosshairOf(main)).toBe(await crosshairOf(chart))
   await chart.locator('.chart-window-bar').hover()
   await expect.poll(() => crosshairOf(main)).toBe('none')
