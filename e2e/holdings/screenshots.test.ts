@@ -13,6 +13,10 @@ const BANK = { name: '澄岳银行', code: '600526', quantity: 2000, cost: 4.996
 
 const shoot = (page: Page, screen: BrokerScreen) => photographPositions(page.context().browser()!, screen)
 
+/** By its quantity alone. The market may put the same digits into another holding's figures. */
+const holdingOf = (page: Page, quantity: string) =>
+  page.locator('.holding-row', { has: page.getByText(quantity, { exact: true }) })
+
 async function choose(page: Page, files: Awaited<ReturnType<typeof shoot>>[]): Promise<void> {
   const chooser = page.waitForEvent('filechooser')
   await page.getByRole('button', { name: 'Read screenshots' }).first().click()
@@ -34,7 +38,7 @@ test('positions on a screenshot become holdings, and a later one never replaces 
   await page.getByRole('tab', { name: 'Holdings' }).click()
   await choose(page, [await shoot(page, { layout: 'list', language: 'zh', positions: [SPIRITS, BANK] })])
   await page.getByText('Recorded for').waitFor()
-  const row = page.locator('.holding-row', { hasText: '1,100' })
+  const row = holdingOf(page, '1,100')
   await row.waitFor()
   await photograph(page, 'holdings/recorded')
 
@@ -45,7 +49,7 @@ test('positions on a screenshot become holdings, and a later one never replaces 
   await enterText(page.getByRole('textbox', { name: 'Quantity' }), '100')
   await page.getByRole('button', { name: 'Edit Sell' }).waitFor()
   await page.keyboard.press('Escape')
-  await page.locator('.holding-row', { hasText: '1,000' }).waitFor()
+  await holdingOf(page, '1,000').waitFor()
 
   const grown = { ...SPIRITS, quantity: 1500 }
   await paste(page, await shoot(page, { layout: 'table', language: 'en', isDark: true, positions: [grown] }))
@@ -54,7 +58,7 @@ test('positions on a screenshot become holdings, and a later one never replaces 
   await photograph(page, 'holdings/absent')
   await page.getByRole('button', { name: 'Record', exact: true }).click()
   await page.getByText('Its recorded trades give another quantity').waitFor()
-  expect(await page.locator('.holding-row', { hasText: '1,000' }).count()).toBe(1)
+  expect(await holdingOf(page, '1,000').count()).toBe(1)
 })
 
 test('two devices that find the same finished draft bring its positions into the ledger once', async () => {
@@ -73,14 +77,14 @@ test('two devices that find the same finished draft bring its positions into the
   const buttons = devices.map((device) => device.getByRole('button', { name: 'Use what was read' }))
   await Promise.all(buttons.map((button) => button.waitFor()))
   await Promise.all(buttons.map((button) => button.click()))
-  for (const device of devices) await device.locator('.holding-row', { hasText: '2,000' }).waitFor()
+  for (const device of devices) await holdingOf(device, '2,000').waitFor()
   const readHoldings = async () =>
     (await client.call<ReviewWorkspaceDay>(`${root}/days/2026-01-05`, { token })).holdings.map(
       ({ symbol, quantity }) => [symbol, quantity],
     )
   await expect.poll(readHoldings).toHaveLength(2)
   await Promise.all(devices.map((device) => device.reload()))
-  await other.locator('.holding-row', { hasText: '2,000' }).waitFor()
+  await holdingOf(other, '2,000').waitFor()
   expect(await readHoldings()).toEqual(
     expect.arrayContaining([
       ['600519.SH', 1100],
