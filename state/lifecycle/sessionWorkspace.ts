@@ -1,6 +1,7 @@
 import type { SessionWorkspace } from '#services/auth/SessionHost.ts'
 import { NamespaceChangedError, type NamespaceContext } from '#state/persistence/namespaces.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { flushPendingNoteEdits } from '#state/review/pendingNoteEdits.ts'
 import { cloudSync } from '#state/sync/CloudSync.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { loadAppStoreFromPersistence } from '#state/workspace/load/loadAppStore.ts'
@@ -41,6 +42,8 @@ export const sessionWorkspace: SessionWorkspace = {
 }
 
 function switchTo(namespace: string, way?: { isFollowing: boolean }): NamespaceContext {
+  // A note editor that is still shown would write its text into the next user's review.
+  flushPendingNoteEdits()
   persistenceManager.flushPendingWritesSync()
   return persistenceManager.setNamespace(namespace, way)
 }

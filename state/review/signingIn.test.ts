@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { startTestServices } from '#local-services/services.testing.ts'
 import { entry } from '#packages/core/review/ledger/ledger.testing.ts'
 import { openCloudPage } from '#state/cloud.testing.ts'
 import { readStoredJson } from '#state/persistence/storedJson.ts'
+import { registerNoteEditFlush } from './pendingNoteEdits.ts'
 import { OWED_KEY } from './storage/reviewKeys.ts'
 import { useReviewWorkspaceStore } from './useReviewWorkspaceStore.ts'
 
@@ -47,4 +48,27 @@ test("a guest's ledger moves into the account that signs in, and into no other",
   await page.signIn(bob)
   await review().hydrateFromCloud()
   expect(review()).toMatchObject({ holdings: [], initialCapital: 0, capitalLedger: [] })
+})
+
+test('a note that is still being typed at a sign-out stays with its account', async () => {
+  const service = await startTestServices()
+  const [ann, bob] = [await service.register(), await service.register()]
+  const page = await openCloudPage(service, ann)
+  let draft = 'typed by Ann'
+  const release = registerNoteEditFlush(() => {
+    if (draft) review().updateNote('plan', draft)
+    draft = ''
+  })
+  onTestFinished(release)
+  const plan = () => review().notesByDate[review().reviewDate]?.plan ?? ''
+
+  await page.signOut()
+  const asGuest = plan()
+  await page.signIn(bob)
+  await review().hydrateFromCloud()
+  const asBob = plan()
+  await page.signOut()
+  await page.signIn(ann)
+  await review().hydrateFromCloud()
+  expect({ asGuest, asBob, asAnn: plan() }).toEqual({ asGuest: '', asBob: '', asAnn: 'typed by Ann' })
 })
