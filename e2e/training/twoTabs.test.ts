@@ -33,8 +33,11 @@ test('two tabs of a question have the same trades, and a plan that one withdraws
   await tab.getByText(isPlanned).waitFor()
   await expect.poll(() => marksOf(tab)).toEqual(marks)
 
+  // The page takes the plan away before the service has heard of it, which the other tab could forestall with a step.
+  const withdrawn = page.waitForResponse((answer) => !!answer.request().postData()?.includes('clear_plan'))
   await button(page, 'Clear').click()
   await page.getByText(isPlanned).waitFor({ state: 'detached' })
+  await withdrawn
   await playTo(tab, day + 1)
   await tab.getByText('The plan was withdrawn in another window').waitFor()
   await playTo(tab, day + 2)

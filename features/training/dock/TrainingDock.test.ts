@@ -7,6 +7,7 @@ import { drillApi } from '#features/training/session/drillApi.ts'
 import { waitDrillQueueIdle } from '#features/training/session/drillQueue.ts'
 import { applyDrillView, questionSymbol } from '#features/training/session/drillViewStore.ts'
 import { advanceTrainingRun, applyTrainingCommand } from '#packages/core/training/applyTrainingCommand.ts'
+import { continueTrainingRun } from '#packages/core/training/createTrainingRun.ts'
 import { openTestRun, play, type TestBar } from '#packages/core/training/training.testing.ts'
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { watchReachability } from '#services/http/reachability.ts'
@@ -60,9 +61,19 @@ function openDock({ hasTraded = true } = {}) {
     cursorIndex: 0,
   })
   vi.spyOn(drillApi, 'state').mockImplementation(async () => viewFrom(0))
+  // The dock asks for it as the test ends, and a later test would wait for the network.
+  vi.spyOn(drillApi, 'finish').mockImplementation(async () => viewFrom(0))
+  let beginNextRound!: () => void
+  const mayBeginRound = new Promise<void>((resolve) => (beginNextRound = resolve))
+  vi.spyOn(drillApi, 'next').mockImplementation(async (_id, knownBars) => {
+    await mayBeginRound
+    run = continueTrainingRun(run, run.source)!
+    return { session: viewFrom(knownBars), receipts: [], rounds: [], advanced: 0 } as unknown as DrillStepResult
+  })
   return {
     dock: openTrainingDockFor('random'),
     serviceRun: () => run,
+    beginNextRound,
     withdrawElsewhere: () => (run = play(run, { type: 'clear_plan' })),
   }
 }
@@ -159,6 +170,30 @@ test('a plan that another tab has withdrawn is not placed again', async () => {
     shown: { entry: null, stop: null, target: null },
   })
 })
+
+test.each([{ isWhole: false }, { isWhole: true }])(
+  'a plan begun before the next round has arrived belongs to that round (whole: $isWhole)',
+  async ({ isWhole }) => {
+    await Promise.all([speak('en'), openWorkspace()])
+    const { dock, serviceRun, beginNextRound } = openDock()
+    const { plan } = dock
+    const closing = dock.quickClose()
+    await eventually(() => expect(dock.run?.status).toBe('finished'))
+    plan.chooseTradeStyle('plan')
+    plan.applyPick('entry', 900)
+    plan.applyPick('stop', 800)
+    if (isWhole) plan.applyPick('target', 1200)
+    beginNextRound()
+    await closing
+    await waitDrillQueueIdle()
+    expect(dock.run?.status).toBe('active')
+    expect({ asked: plan.view.getState().pickMode, prices: plan.shown().prices, placed: serviceRun().plan }).toEqual({
+      asked: isWhole ? null : 'target',
+      prices: { entry: 900, stop: 800, target: isWhole ? 1200 : null },
+      placed: isWhole ? expect.objectContaining({ entryCents: 900, targetCents: 1200 }) : null,
+    })
+  },
+)
 
 test('an open trade counts as unsaved work, until the question is left before a sign-out', async () => {
   await Promise.all([speak('en'), openWorkspace()])

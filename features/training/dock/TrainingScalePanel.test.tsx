@@ -5,7 +5,9 @@ import { createStore, useStore } from 'zustand'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { findMiswiredControls } from '#app/kit/form/findMiswiredControls.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
+import { continueTrainingRun } from '#packages/core/training/createTrainingRun.ts'
 import { openTestRun, play } from '#packages/core/training/training.testing.ts'
+import type { TrainingRun } from '#packages/core/training/TrainingRun.ts'
 import { TrainingPlanCard } from '#features/training/plan/TrainingPlanCard.tsx'
 import { TrainingShadeDialog } from '#features/training/plan/TrainingShadeDialog.tsx'
 import { updateTrainingShades } from '#features/training/plan/trainingShades.ts'
@@ -101,6 +103,27 @@ test('the quick button says what it would do to the position', async () => {
     captions.push(document.querySelector('.training-quick__buttons button')!.textContent)
   }
   expect(captions).toEqual(['Buy up to 100%', 'Sell down to 25%', 'Close position', 'Reverse to short 25%'])
+})
+
+test('a size that is chosen while a trade is being closed stays, and can be bought once the next round has begun', async () => {
+  await speak('en')
+  const bought: number[] = []
+  const panel = (run: TrainingRun, isActing: boolean) => (
+    <TrainingQuickPanel run={run} isActing={isActing} onTarget={(size) => bought.push(size)} onClose={() => {}} />
+  )
+  const held = holdHalf({ type: 'advance' })
+  const ended = play(held, { type: 'finish' })
+  const { rerender } = await render(panel(held, true))
+  ;(page.getByRole('slider').element() as HTMLElement).focus()
+  await userEvent.keyboard('{End}')
+  await rerender(panel(ended, true))
+  const buy = button('Buy 100%')
+  await expect.element(buy).toHaveAttribute('aria-disabled', 'true')
+  const next = continueTrainingRun(ended, ended.source)!
+  await rerender(panel(next, true))
+  await rerender(panel(next, false))
+  await buy.click()
+  expect(bought).toEqual([100])
 })
 
 test('at the lower limit, a long position can only grow', async () => {

@@ -237,11 +237,14 @@ export class PlanOperations extends Owner {
   private followRun(run: TrainingRun, before: TrainingRun | null): void {
     const isNewRound = before?.status !== 'active' && run.status === 'active'
     if (isNewRound) this.roundStartMs = Date.now()
-    if (run.status === 'finished') this.view.setState(NOTHING_CHOSEN)
-    else if (run.plan && !isSamePlan(run.plan, before?.plan ?? null)) this.adopt(run.plan)
-    else if (isNewRound && !run.plan) this.view.setState(NOTHING_CHOSEN)
+    if (run.status === 'finished') {
+      // What is chosen after the end of a round is meant for the next one, which may be slow to arrive.
+      if (before?.status !== 'finished' || this.dock.isOver) this.view.setState(NOTHING_CHOSEN)
+    } else if (run.plan && !isSamePlan(run.plan, before?.plan ?? null)) this.adopt(run.plan)
     if (run.position === null && before?.position) this.view.setState({ exitDraft: null })
-    void this.sendPlan()
+    // The dock is still about to announce a new round, and a plan that was chosen before it comes after that.
+    if (isNewRound) queueMicrotask(() => this.isDisposed || void this.sendPlan())
+    else void this.sendPlan()
   }
 
   /**
@@ -250,7 +253,9 @@ export class PlanOperations extends Owner {
    */
   private followService(view: DrillSessionView | null, before: DrillSessionView | null): void {
     const isWithdrawn = view?.id === before?.id && before?.run.plan && !view?.run.plan
-    if (!isWithdrawn || !this.dock.isServerRun || !this.dock.run?.plan) return
+    const { run } = this.dock
+    // A round that has ended keeps its plan, and the inputs are the next one's by then.
+    if (!isWithdrawn || !this.dock.isServerRun || !run?.plan || run.status === 'finished') return
     this.view.setState(NOTHING_CHOSEN)
     const isSameRound = view?.rounds.length === before.rounds.length && before.run.status === 'active'
     if (isSameRound) queuedToast.info(t('drillSessionUi.planWithdrawn'))

@@ -32,13 +32,20 @@ interface TrainingQuickPanelProps {
 export function TrainingQuickPanel({ run, isActing, onTarget, onClose }: TrainingQuickPanelProps) {
   const { t } = useI18n()
   const current = directionOf(run)
-  // A choice belongs to the position for which it was made.
-  const [direction, setDirection] = useStateOf(`${run.id}:${run.startIndex}:${current}`, current)
+  // What is chosen while an order runs is meant for the position that the order leads to.
+  const [nextChoice, setNextChoice] = useStateOf<Direction | null>(run.id, null)
+  // A choice belongs to the position for which it was made, and stays when only the round changes.
+  const [direction, setDirection] = useStateOf(`${run.id}:${current}`, nextChoice ?? current)
+  const choose = (chosen: Direction) => {
+    setDirection(chosen)
+    setNextChoice(isActing ? chosen : null)
+  }
   const lastPressMs = useRef(-Infinity)
   const press = (order: () => void) => (event: MouseEvent) => {
     const nowMs = performance.now()
-    if (nowMs - lastPressMs.current < CLICK_GUARD_MS || isActing) return
+    if (nowMs - lastPressMs.current < CLICK_GUARD_MS) return
     lastPressMs.current = nowMs
+    setNextChoice(null)
     order()
     // Space would press the button again. Who uses the pointer wants it to play.
     if (event.detail > 0) focusActiveChart()
@@ -58,7 +65,7 @@ export function TrainingQuickPanel({ run, isActing, onTarget, onClose }: Trainin
       </div>
       <TrainingDirectionSlider
         value={direction}
-        onChange={setDirection}
+        onChange={choose}
         current={current}
         ariaLabel={t('trainingQuickUi.sliderAria')}
         ariaValueText={target}
@@ -68,8 +75,8 @@ export function TrainingQuickPanel({ run, isActing, onTarget, onClose }: Trainin
         <Tooltip content={reason || (action.move.kind !== 'current' && t('trainingQuickUi.priceHint'))}>
           <Button
             variant={hasNextBar(run) ? 'primary' : 'secondary'}
-            aria-disabled={action.isDisabled}
-            onClick={action.isDisabled ? undefined : press(() => onTarget(direction))}
+            aria-disabled={isActing || action.isDisabled}
+            onClick={isActing || action.isDisabled ? undefined : press(() => onTarget(direction))}
           >
             {reason || captionOf(action.move, direction, isHolding, t)}
           </Button>
@@ -79,8 +86,8 @@ export function TrainingQuickPanel({ run, isActing, onTarget, onClose }: Trainin
             className={isHolding ? undefined : 'is-idle'}
             aria-hidden={!isHolding}
             tabIndex={isHolding ? undefined : -1}
-            aria-disabled={closing.isDisabled}
-            onClick={closing.isDisabled ? undefined : press(onClose)}
+            aria-disabled={isActing || closing.isDisabled}
+            onClick={isActing || closing.isDisabled ? undefined : press(onClose)}
           >
             {t('trainingQuickUi.closeAll')}
           </Button>
