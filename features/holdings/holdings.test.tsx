@@ -14,6 +14,7 @@ import type { AuthUser } from '#services/auth/api/authReplies.ts'
 import { unsavedContentRegistry } from '#services/updates/unsavedContentRegistry.ts'
 import { noteFirstSync } from '#state/sync/firstSync.ts'
 import { reviewApi } from '#state/review/outbox/reviewApi.ts'
+import { flushPendingNoteEdits } from '#state/review/pendingNoteEdits.ts'
 import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { openWorkspace } from '#state/workspace/workspace.testing.ts'
@@ -793,6 +794,19 @@ test('the capital shows its newest movements, and each press the next ones', asy
     expect([amounts()[0], amounts().at(-1)]).toEqual(['+250.00', last])
     if (count < 251) await page.getByRole('button', { name: 'Show earlier' }).click()
   }
+})
+
+test('an initial capital that is being typed when the user changes is not stored for the next one', async () => {
+  useReviewWorkspaceStore.setState({ holdings: [], capitalLedger: [], initialCapital: 100 })
+  await render(<CapitalDialog onClose={() => {}} />)
+  const field = page.getByRole('textbox', { name: 'Initial capital' })
+  await field.fill('5000')
+  flushPendingNoteEdits()
+  expect(useReviewWorkspaceStore.getState().initialCapital).toBe(5000)
+  useReviewWorkspaceStore.setState({ initialCapital: 200 })
+  await expect.element(field).toHaveValue('200')
+  flushPendingNoteEdits()
+  expect(useReviewWorkspaceStore.getState().initialCapital).toBe(200)
 })
 
 test('an earlier recorded day shows its own positions, and each kind of change alone', async () => {

@@ -90,13 +90,13 @@ export function CapitalDialog({ onClose }: { onClose: () => void }) {
     return ''
   }
 
-  const storeLatestCapital = useEffectEvent(storeInitialCapital)
-  useEffect(() => registerNoteEditFlush(() => void storeLatestCapital()), [])
-
   function takeInitialCapital(): void {
     setError(storeInitialCapital())
     setInitialText(null)
   }
+  // The text goes with it. Otherwise a dialog that stays open while the user changes would store it for the next one too.
+  const takeLatestCapital = useEffectEvent(takeInitialCapital)
+  useEffect(() => registerNoteEditFlush(() => takeLatestCapital()), [])
 
   /** Escape comes before the field loses the focus. An amount that can't be stored keeps the dialog open once. */
   function close(): void {

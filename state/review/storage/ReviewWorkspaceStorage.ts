@@ -107,8 +107,9 @@ export class ReviewWorkspaceStorage {
     const stored = await this.load(context)
     this.persistence.assertNamespaceContext(context)
     if (this.base && this.context === context) return this.takeInOthers(this.base, stored ?? this.base)
-    // The record may show another day, and a text that is still being typed would replace that day's own.
-    flushPendingNoteEdits()
+    // The record may show another day, and a text that is still being typed would replace that day's own. While the window
+    // is closed, what is being typed elsewhere may still be the text of the user who has just left.
+    if (this.store.getState().isOpen) flushPendingNoteEdits()
     this.context = context
     this.base = stored ?? toReviewRecord(createReviewFields())
     this.leftovers = this.findLeftovers(context)
