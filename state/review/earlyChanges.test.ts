@@ -13,6 +13,7 @@ async function openWhileReading() {
   tab.state.updateNote('plan', 'of today')
   tab.state.updateWorkflow((workflow) => ({ ...workflow, positionPct: 30 }))
   tab.state.setReviewDate(OLD_DATE)
+  tab.state.setActiveStep('stock')
   tab.state.updateNote('plan', 'of old')
   await tab.review.storage.flush()
   tab.review.reset()
@@ -56,6 +57,14 @@ test('the date that is chosen early stays, also when it is chosen back', async (
   back.tab.state.setReviewDate(back.today)
   await back.reading
   expect(back.tab.state.reviewDate).toBe(back.today)
+})
+
+test('the step that is chosen early stays, whichever the window was opened on or has shown last', async () => {
+  const { tab, reading } = await openWhileReading()
+  tab.state.open('news')
+  tab.state.setActiveStep('market')
+  await reading
+  expect(tab.state.activeStep).toBe('market')
 })
 
 test.each([

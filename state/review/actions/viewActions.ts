@@ -7,7 +7,7 @@ import {
   normalizeConvergeRules,
   normalizeReviewPreferences,
 } from '#packages/core/review/records/ReviewPreferences.ts'
-import { isReviewStepAvailable, REVIEW_MARKETS } from '#packages/core/review/reviewMarkets.ts'
+import { isReviewStepAvailable, REVIEW_MARKETS, type ReviewStepId } from '#packages/core/review/reviewMarkets.ts'
 import { flushPendingNoteEdits } from '#state/review/pendingNoteEdits.ts'
 import { NO_DAYS, type ReviewActions, type ReviewFields } from '#state/review/ReviewState.ts'
 import { marketDaysOf } from '#state/review/storage/marketArchive.ts'
@@ -35,9 +35,12 @@ export function createViewActions({ store, days, whenRead }: ReviewContext): Vie
   const showsPresent = () => get().reviewDate === latestBegunTradeDate(Date.now(), get().reviewMarket)
   /** A window that was put away with the present review comes back with the one that is the present one by then. */
   let followsPresent = false
+  /** The step that was asked for since the window opened. Without one, it shows the stored step. */
+  let askedStep: ReviewStepId | undefined
   return {
     open(step) {
       const { isOpen, isMinimized, reviewMarket } = get()
+      askedStep = step ?? (isOpen ? askedStep : undefined)
       set({ isMinimized: false, isOpen: true, ...(step && { activeStep: step }) })
       if (isOpen && !(isMinimized && followsPresent && !showsPresent())) return
       flushPendingNoteEdits()
@@ -52,7 +55,7 @@ export function createViewActions({ store, days, whenRead }: ReviewContext): Vie
       void reading.then(() => {
         // The user may have closed the window while the stored review was being read.
         if (!get().isOpen) return
-        if (step) set({ activeStep: step })
+        if (askedStep) set({ activeStep: askedStep })
         fillDay()
       })
     },
@@ -63,7 +66,10 @@ export function createViewActions({ store, days, whenRead }: ReviewContext): Vie
       followsPresent = showsPresent()
       set({ isMinimized: true })
     },
-    setActiveStep: (activeStep) => set({ activeStep }),
+    setActiveStep(activeStep) {
+      askedStep = activeStep
+      set({ activeStep })
+    },
     setReviewDate: (date) => set({ reviewDate: date, notesDate: date }),
 
     setReviewMarket(market) {
