@@ -193,8 +193,9 @@ test('neither a pixel nor a text depends on the bars after the cursor', async ()
     const chart = await replayAt(CURSOR, bars)
     await expect.poll(() => document.querySelectorAll('.legend-number').length).toBe(10)
     await expect.poll(() => chart.controller.getContext().legendTopInset).toBeGreaterThan(60)
-    // The indicators' painters load late, and both pictures need them.
+    // The indicators' painters and the switches of the price scale load late, and both pictures need them.
     await expect.poll(() => chart.controller.getContext().renderers.indicatorRenderer).toBeDefined()
+    await expect.element(page.getByTestId('price-scale-corner')).toBeInTheDocument()
     // The pointer rests in the room where the next bars would be.
     hoverBar(chart, bars[CURSOR + 3]!.time)
     await new Promise(requestAnimationFrame)
