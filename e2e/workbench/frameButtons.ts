@@ -18,6 +18,11 @@ const DIALOG_TABS = '.indicator-modal__category, .picker__tabs > button'
 /** The chart's own button for it goes when the first indicator comes. */
 const INDICATOR_PICKER = '.indicator-modal'
 const INDICATOR_PICKER_KEYS = 'Alt+I'
+/** Of the workspace: what changes by itself, and that a dialog was asked for, since it has to open. */
+const UNCOUNTED_FACTS =
+  /^(chartSessions|dataTimestamps|loadingSymbols|watchlist(AddedAt|Loading)|is(Cloud|FirstPull|Watchlist).*|(account|settings)Modal.*)$/
+/** Stand where something is still loading. */
+const PLACEHOLDERS = '.ks-loading-fallback, [aria-busy="true"]:visible, [class*="ks-skeleton"]:visible'
 /** Of a list that is longer, one row stands for all, as one option does. */
 const LONGEST_PRESSED_LIST = 12
 /** What some items open comes with its code, and would otherwise open over the next item. */
@@ -158,6 +163,9 @@ export async function press(control: Locator): Promise<void> {
   await control.evaluate((element) =>
     element.closest('[role="dialog"], [role="menu"]')?.setAttribute('data-pressed-in', ''),
   )
+  // What arrives by itself would pass for what the press has done.
+  const loading = page.locator(PLACEHOLDERS)
+  await expect.poll(() => loading.count(), { message: `still loading before "${name}"` }).toBe(0)
   const before = await visibleState(page)
   await control.click()
   await expect
@@ -177,14 +185,14 @@ interface VisibleState {
   dialog: string | undefined
 }
 
-/** What a press may change. A menu that only closes does not count, nor does anything that changes with a tick. */
+/**
+ * What a press may change. A menu that only closes does not count, nor does anything that changes with a tick or that the
+ * page loads in the background.
+ */
 function visibleState(page: Page): Promise<VisibleState> {
   return page.evaluate(
-    ([layers, turned]) => {
-      // That a dialog was asked for doesn't count. It has to open.
-      const workspace = Object.entries(workspaceState()).filter(
-        ([key]) => !/^(chartSessions|loadingSymbols|(account|settings)Modal.*)$/.test(key),
-      )
+    ([layers, turned, uncounted]) => {
+      const workspace = Object.entries(workspaceState()).filter(([key]) => !uncounted.test(key))
       const opened = [...document.querySelectorAll(layers)].filter(
         (layer) => !layer.matches('[data-pressed-in], :has([data-pressed-in])'),
       )
@@ -205,10 +213,16 @@ function visibleState(page: Page): Promise<VisibleState> {
         switchedOn.map((control) => (control.ariaLabel ?? control.textContent ?? '').replace(/\d/g, '')),
         [...document.querySelectorAll('.ks-toast--success, .ks-toast--info')].map((toast) => toast.textContent),
       ]
-      const dialog = document.querySelector('[role="dialog"][data-pressed-in]')?.innerHTML.replace(/\d/g, '')
-      return { page: JSON.stringify([workspace, opened.length, view, tool, page]), dialog }
+      // A control under the pointer names its tooltip once that shows.
+      const dialog = document
+        .querySelector('[role="dialog"][data-pressed-in]')
+        ?.innerHTML.replace(/ aria-describedby="[^"]*"|\P{L}/gu, '')
+      // The other fields of an instrument come from the catalogue, some time after it was chosen.
+      const withoutDetails = (_key: string, value: unknown) =>
+        value && typeof value === 'object' && 'code' in value && 'market' in value ? [value.code, value.market] : value
+      return { page: JSON.stringify([workspace, opened.length, view, tool, page], withoutDetails), dialog }
     },
-    [LAYERS, TURNED] as const,
+    [LAYERS, TURNED, UNCOUNTED_FACTS] as const,
   )
 }
 
