@@ -110,6 +110,19 @@ test('a default entry that is removed while the default list is being uploaded i
   expect({ shown: shown(), stored: await stored(account) }).toEqual({ shown: others, stored: others })
 })
 
+test('a list of stocks that is added while the service is away fails at once, not one stock after the other', async () => {
+  const page = await openCloudPage(world.service)
+  let readings = 0
+  page.answer('watchlist', () => {
+    readings++
+    return noAnswer()
+  })
+  await page.signIn(await accountWith())
+  readings = 0
+  const added = await workspace().addManyToWatchlist(['MSFT', 'TSLA', 'AMD'].map((code) => usStock(code)))
+  expect({ failed: added.failed, readings }).toEqual({ failed: 3, readings: 3 })
+})
+
 test("a new account's removal that waits through a reload leaves the rest of the default list", async () => {
   const account = await accountWith()
   const page = await openCloudPage(world.service)

@@ -201,26 +201,34 @@ function joinKnown(known: WatchedItem, fresh: StockInfo, groupIds: string[]): Wa
 
 /** The replies reach the list in one update at the end, so that an import of hundreds renders it only twice. */
 async function sendSteps(edit: WatchlistEdit, steps: Step[], result: WatchlistBatchAddResult): Promise<string[]> {
-  /** A service that has let one request time out would do so with each of hundreds, while the user waits. */
-  let timeout: HttpError | undefined
+  /**
+   * A service that has let one request time out, or whose list could not be read, would do so with each of hundreds, while
+   * the user waits.
+   */
+  let outage: unknown
   const hasMoved = watchMoves()
   const symbols = steps.map(({ after }) => after.symbol)
   const [cancelled] = await Promise.allSettled([cancelWatchlistDeletions(symbols)])
   for (const step of steps) {
     const { before, after, order } = step
     try {
-      if (edit.isSignedIn && before !== after && !timeout) await ensureListFilled(edit)
+      if (edit.isSignedIn && before !== after && !outage) {
+        await ensureListFilled(edit).catch((error) => {
+          outage = error
+          throw error
+        })
+      }
       edit.assertCurrent()
       // The user may have removed the item while those before it were sent.
       if (!edit.find(after.symbol)) continue
       if (cancelled.status === 'rejected') throw cancelled.reason
       if (before === after) continue
-      if (timeout) throw timeout
+      if (outage) throw outage
       if (edit.isSignedIn) step.reply = await watchlistApi.add(after.stock, after.groupIds, order)
       if (!before) result.success++
       else if (after.groupIds !== before.groupIds) result.grouped++
     } catch (error) {
-      if (error instanceof HttpError && error.code === 'REQUEST_TIMEOUT') timeout = error
+      if (error instanceof HttpError && error.code === 'REQUEST_TIMEOUT') outage = error
       if (error instanceof HttpError) result.reason ??= error.message
       step.hasFailed = true
       result.failed++
