@@ -43,12 +43,15 @@ test('linked charts share range and crosshair between windows, and an opening wi
   }
   const crosshairOf = (page: Page) =>
     page.evaluate(() => hostedChart.controller.getContext().mousePosition?.time ?? 'none')
+  // `waitForFunction` looks again at each frame, and a page that isn't in front has none.
+  const isLinked = (page: Page) => page.evaluate(() => workspaceState().chartSyncEnabled)
 
   await chooseFromMenu(main, 'display', 'Link charts')
   const earlier = await scrollBack(main, 100)
   const chart = await popOut(main)
   expect(await endTimeOf(main)).toBe(earlier)
 
+  await expect.poll(() => isLinked(chart)).toBe(true)
   const later = await scrollBack(chart, 150)
   expect(later).not.toBe(earlier)
   await expect.poll(() => endTimeOf(main)).toBe(later)
@@ -63,8 +66,7 @@ test('linked charts share range and crosshair between windows, and an opening wi
   const back = await scrollBack(main, 120)
   await expect.poll(() => endTimeOf(chart)).toBe(back)
   await chooseFromMenu(main, 'display', 'Link charts')
-  // `waitForFunction` looks again at each frame, and this page isn't in front.
-  await expect.poll(() => chart.evaluate(() => workspaceState().chartSyncEnabled)).toBe(false)
+  await expect.poll(() => isLinked(chart)).toBe(false)
   await scrollBack(main, 100)
   expect(await endTimeOf(chart)).toBe(back)
 })
