@@ -49,9 +49,20 @@ export async function photographPositions(browser: Browser, screen: BrokerScreen
   const { width, html } = drawBrokerScreen(screen)
   const page = await browser.newPage({ viewport: { width, height: 400 }, deviceScaleFactor: 2 })
   await page.setContent(html)
+  await page.evaluate(waitForFirstPaint)
   const buffer = await page.screenshot({ fullPage: true })
   await page.close()
   return { name: 'positions.png', mimeType: 'image/png', buffer }
+}
+
+/** The browser can't photograph a page of which it has not shown anything yet. */
+function waitForFirstPaint(): Promise<void> {
+  return new Promise((resolve) => {
+    const observer = new PerformanceObserver((list) => {
+      if (list.getEntriesByName('first-contentful-paint').length > 0) resolve()
+    })
+    observer.observe({ type: 'paint', buffered: true })
+  })
 }
 
 /** The width in CSS px that the page is meant for, and the page itself. */
