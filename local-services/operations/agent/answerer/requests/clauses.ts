@@ -221,9 +221,9 @@ export function* clausesOf(question: string, request: TurnRequest, catalogue: Ca
       const isOnIt = changesIn(right).length > 0 && saysOnly(right, ...ALL_VERBS)
       const isAsked = isOnIt && /[,，]/.test(sign) && WHAT_IS.test(left) && changesIn(left).length === 0
       // "要MACD，| 其他指标都删掉"
-      const areOthers = right.search(REST) === 0 && takesAway(right) && !EXCEPTS.test(left)
+      const areOthers = BEGINS_WITH_REST.test(right) && takesAway(right) && !EXCEPTS.test(left)
       // "Draw the trend line, | hands off the RSI"
-      const stays = right.search(KEEPS) === 0 && forbids(right) && changesIn(left).length > 0
+      const stays = BEGINS_WITH_KEEPS.test(right) && changesIn(left).length > 0 && forbids(right)
       // "Get rid of all this mess, | just the candles"
       const isOfAll = takesAway(left) && sortOf(left, request) === undefined
       const areCandles = isOfAll && CANDLES.test(aloneWantedIn(right))
@@ -378,6 +378,9 @@ const REACH = 30
 /** "Add MACD, and then | the light theme" */
 const THEME =
   /^\W*(?:use )?(?:the )?(?:light|dark) (?:theme|mode)\b|^(?:还有|也)?(?:请?用|换成?)?[浅深亮暗]色(?:主题|模式)/i
+/** A search for the words would go on to the end of a long text. */
+const BEGINS_WITH_REST = RegExp(`^(?:${REST.source})`, REST.flags)
+const BEGINS_WITH_KEEPS = RegExp(`^(?:${KEEPS.source})`, KEEPS.flags)
 const WHAT_IS = /^\W*what(?:['’]s| is| are| does)\b/i
 const LONGEST_REQUESTS = 400
 const AVERAGES =
