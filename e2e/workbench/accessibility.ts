@@ -2,6 +2,7 @@ import { createRequire } from 'node:module'
 import type axeCore from 'axe-core'
 import type { Page } from 'playwright'
 import type { ThemeId } from '#packages/core/theme/ThemeConfig.ts'
+import { settle } from './tours.ts'
 
 declare const axe: typeof axeCore
 
@@ -31,6 +32,8 @@ export async function findBarriers(page: Page, screen: string): Promise<string[]
   for (const { theme, options } of passes) {
     await page.evaluate((id) => workspaceState().setTheme(id), theme)
     await page.locator(`html[data-theme-id="${theme}"]`).waitFor({ state: 'attached' })
+    // The code editor gives its words the new colours in the next frame, which comes late on a busy machine.
+    await settle(page)
     barriers.push(...(await page.evaluate(runAxe, options)))
   }
   return barriers
