@@ -11,7 +11,7 @@ import { openTestRun } from '#packages/core/training/training.testing.ts'
 import type { DrillReview, DrillSessionView } from '#packages/core/wire/drills.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { openWorkspace } from '#state/workspace/workspace.testing.ts'
-import { continueQuestion, redoQuestion } from './questionEnd.ts'
+import { continueQuestion, hasLaterBars, redoQuestion } from './questionEnd.ts'
 import { TrainingDock } from './TrainingDock.ts'
 
 const workspace = useAppStore.getState
@@ -100,6 +100,12 @@ test.each([
     // Where days would go on.
     reachedTime: DAYS[reached]!.endTime,
   })
+})
+
+test('a question that ends with the last known bar can still be gone on with until there', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  const dock = prepare(() => openOwnQuestion(DAYS.slice(0, END + 1)))
+  expect(hasLaterBars(dock)).toBe(true)
 })
 
 test('nor does a last trade that is made again in weeks', async () => {

@@ -91,8 +91,10 @@ export async function continueQuestion(dock: TrainingDock): Promise<void> {
 export function hasLaterBars({ run, view }: TrainingDock): boolean {
   if (!run) return false
   const { future } = useTrainingFutureStore.getState()
-  const lastTime = drillViewStore.getState().view ? view.getState().lastKnownTime : future?.candles.at(-1)?.time
   const { source, cursor } = run
+  // Of a question that the page plays, nothing may be known beyond its own last bar.
+  const lastOwn = future?.candles.at(-1) ?? source.candles.at(-1)!
+  const lastTime = drillViewStore.getState().view ? view.getState().lastKnownTime : lastOwn.time
   return lastTime !== undefined && bucketStartTime(lastTime, source.timeframe) > source.candles[cursor]!.time
 }
 
