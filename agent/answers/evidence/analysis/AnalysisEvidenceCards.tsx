@@ -4,6 +4,7 @@ import { FoldSection } from '#agent/answers/FoldSection.tsx'
 import { subjectOf } from '#agent/answers/evidence/structure/TurnStructureCards.tsx'
 import { analysisEvidenceOf, chartAgentRegistry } from '#agent/registry/chartAgentRegistry.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { KnownEvidence } from '#packages/core/agent/evidence/analysisEvidence.ts'
 import type { TimeframeSummaryEvidence } from '#packages/core/agent/evidence/instrumentEvidence.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
@@ -69,6 +70,8 @@ function foldedScreens(items: readonly KnownEvidence[], citedIds: readonly strin
 
 /** The cards in the fold of an answer's sources. */
 export function TurnAnalysisEvidence({ turn, citedIds }: { turn: Turn; citedIds: readonly string[] }) {
+  // An instrument's name may come later than the answer.
+  useInstrumentNames()
   return (
     <AnalysisEvidenceCards
       turnId={turn.id}
