@@ -46,6 +46,22 @@ test('a mark that is set early leaves the rest of the day as it was stored', asy
   expect(tab.state.workflowByDate[today]).toMatchObject({ marketChecks: { breadth: true }, positionPct: 30 })
 })
 
+test.each(['a guest', 'an account'])('a memo that is typed early stands below the stored one, for %s', async (user) => {
+  const service = await startTestServices()
+  const tab = await ReviewTab.open(service, user === 'a guest' ? null : await service.register())
+  const memo = () => tab.state.workflowByDate[tab.state.reviewDate]?.battleMemo
+  tab.state.setBattleMemo('stored')
+  await tab.review.outbox.settle()
+  await tab.review.storage.flush()
+  tab.review.reset()
+  const reading = tab.review.storage.read()
+  tab.state.setBattleMemo('typed')
+  await reading
+  expect(memo()).toBe('stored\ntyped')
+  await tab.state.hydrateFromCloud()
+  expect(memo()).toBe('stored\ntyped')
+})
+
 test('the date that is chosen early stays, also when it is chosen back', async () => {
   const chosen = await openWhileReading()
   chosen.tab.state.setReviewDate('2026-03-05')

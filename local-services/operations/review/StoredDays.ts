@@ -17,7 +17,7 @@ import {
   type ReviewWorkflow,
 } from '#packages/core/review/records/ReviewWorkflow.ts'
 import { isOnlyCarriedOver, reviewSymbolKey } from '#packages/core/review/records/watchItems.ts'
-import type { Completion, NoteWrite } from '#packages/core/wire/review.ts'
+import type { Completion, NoteWrite, WorkflowWrite } from '#packages/core/wire/review.ts'
 
 export const DAY = 'reviewDay'
 /** Followed by the key of the day. */
@@ -39,9 +39,13 @@ interface StoredNote {
 interface StoredDay {
   notes: Partial<Record<NoteKey, StoredNote>>
   workflow?: ReviewWorkflow
+  /** For the memo of the workflow, as for a note. */
+  memoSeries?: StoredNote['series']
   holdingReviews: HoldingReview[]
   session?: ReviewSession
 }
+
+type TextWrite = Omit<NoteWrite, 'writeId' | 'ts'>
 
 /** One date of one review market. */
 export interface DayAddress {
@@ -80,32 +84,27 @@ export class StoredDays {
     return keys.map((key) => key.slice(prefix.length)).toSorted()
   }
 
-  saveNote(
-    address: DayAddress,
-    key: NoteKey,
-    { content, madeFrom, series: id }: Omit<NoteWrite, 'writeId' | 'ts'>,
-  ): void {
+  saveNote(address: DayAddress, key: NoteKey, write: TextWrite): void {
     const day = this.open(address)
-    const { text: stored = '', series = [] } = day.notes[key] ?? {}
-    const before = series.find((own) => own.id === id)?.text ?? madeFrom
-    const text = joinLines(stored, content, before)
-    const others = this.docs.isFull ? [] : series.filter((own) => own.id !== id)
-    this.save(address, {
-      ...day,
-      notes: { ...day.notes, [key]: { text, series: [{ id, text: content }, ...others].slice(0, MAX_SERIES) } },
-    })
+    const note = this.joinText(day.notes[key] ?? { text: '', series: [] }, write)
+    this.save(address, { ...day, notes: { ...day.notes, [key]: note } })
   }
 
   /** A workflow that takes its completion back makes the day a draft again. */
-  saveWorkflow(address: DayAddress, sent: ReviewWorkflow, changed: readonly string[]): void {
+  saveWorkflow(address: DayAddress, write: Omit<WorkflowWrite, 'writeId' | 'ts'>): void {
     const day = this.open(address)
     const known = day.workflow ?? EMPTY_REVIEW_WORKFLOW
+    const { changed, memoMadeFrom: madeFrom, series } = write
+    const stored = { text: known.battleMemo ?? '', series: day.memoSeries ?? [] }
+    const content = write.workflow.battleMemo ?? ''
+    const memo = madeFrom === undefined ? undefined : this.joinText(stored, { content, madeFrom, series })
+    const sent = memo ? { ...write.workflow, battleMemo: memo.text || null } : write.workflow
     const own = withoutKnownCarriedItems(changed, sent, known)
     const joined = withChange(known, changeOfNames(own, sent), WORKFLOW_PLAN)
     const workflow = normalizeReviewWorkflow(joined)
     const isReopened = changed.includes('completedAt') && workflow.completedAt === null
     const session = day.session && isReopened ? this.toDraft(day.session) : day.session
-    this.save(address, { ...day, workflow, session })
+    this.save(address, { ...day, workflow, memoSeries: memo?.series ?? day.memoSeries, session })
   }
 
   holdingReview(address: DayAddress, holdingId: string): HoldingReview | undefined {
@@ -150,6 +149,16 @@ export class StoredDays {
     const session = this.toDraft(day.session ?? { ...fresh, status: 'draft', completedAt: null, updatedAt: now })
     this.save(address, { ...day, session })
     return session
+  }
+
+  /** Joins what is sent with the lines that other devices have added. */
+  private joinText({ text: stored, series }: StoredNote, { content, madeFrom, series: id }: TextWrite): StoredNote {
+    const before = series.find((own) => own.id === id)?.text ?? madeFrom
+    const others = this.docs.isFull ? [] : series.filter((own) => own.id !== id)
+    return {
+      text: joinLines(stored, content, before),
+      series: [{ id, text: content }, ...others].slice(0, MAX_SERIES),
+    }
   }
 
   private toDraft(session: ReviewSession): ReviewSession {

@@ -169,7 +169,7 @@ function readSnapshot(value: unknown): BookSnapshot {
   }
 }
 
-function readOptionalText(name: string, value: unknown, maxLength?: number): string | undefined {
+export function readOptionalText(name: string, value: unknown, maxLength?: number): string | undefined {
   return value === undefined || value === null ? undefined : readText(name, value, maxLength)
 }
 

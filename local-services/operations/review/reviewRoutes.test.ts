@@ -150,6 +150,16 @@ test("a day joins the notes, the watch items and the decisions of two devices, a
     send('PUT', `${DAY}/workflow`, { workflow: workflow(fields), changed })
   await save({ watchItems: watched('A'), positionPct: 30 }, 'watchItems/watch:A', 'positionPct')
   await save({ watchItems: watched('B'), battleMemo: 'memo' }, 'watchItems/watch:B', 'battleMemo')
+  const addMemo = (battleMemo: string, series: string) =>
+    send('PUT', `${DAY}/workflow`, {
+      workflow: workflow({ battleMemo }),
+      changed: ['battleMemo'],
+      memoMadeFrom: '',
+      series,
+    })
+  await addMemo('mine', 'c')
+  await addMemo('theirs', 'd')
+  await addMemo('mine!', 'c')
   await save({ sectorMarks: { bank: 'focus' } }, 'sectorMarks/bank')
   await save({ sectorMarks: { cars: 'focus' } }, 'sectorMarks/cars')
 
@@ -161,9 +171,9 @@ test("a day joins the notes, the watch items and the decisions of two devices, a
 
   const day = await read()
   expect(day.notes?.plan?.split('\n').toSorted()).toEqual(['mine!', 'theirs'])
+  expect(day.workflow?.battleMemo?.split('\n').toSorted()).toEqual(['memo', 'mine!', 'theirs'])
   expect(day.workflow).toMatchObject({
     positionPct: 30,
-    battleMemo: 'memo',
     sectorMarks: { bank: 'focus', cars: 'focus' },
     watchItems: watched('B', 'A').map(({ id }) => ({ id })),
   })

@@ -17,6 +17,7 @@ import {
   readFilledText,
   readHolding,
   readHoldingReview,
+  readOptionalText,
   readTime,
 } from './readReview.ts'
 import { StoredDays, type DayAddress } from './StoredDays.ts'
@@ -62,7 +63,9 @@ export function addReviewRoutes(api: Api, { now }: Operations): void {
   api.signedIn('PUT', `${day}/workflow`, (call) => {
     const workflow = normalizeReviewWorkflow(readRecord('workflow', call.body['workflow']))
     const changed = readChanged(call.body)
-    return once(call, () => daysOf(call).saveWorkflow(addressOf(call), workflow, changed))
+    const memoMadeFrom = readOptionalText('memoMadeFrom', call.body['memoMadeFrom'], MAX_NOTE_OF_DAY_LENGTH)
+    const { series } = readWrite(call.body)
+    return once(call, () => daysOf(call).saveWorkflow(addressOf(call), { workflow, changed, memoMadeFrom, series }))
   })
 
   api.signedIn('PUT', `${day}/holding-reviews/:id`, (call) => {

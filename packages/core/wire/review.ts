@@ -29,6 +29,8 @@ export interface NoteWrite extends ReviewWrite {
 export interface WorkflowWrite extends ReviewWrite {
   workflow: ReviewWorkflow
   changed: string[]
+  /** The memo that the user began with. Without it, a changed memo replaces the stored one. */
+  memoMadeFrom?: string
 }
 
 export interface HoldingReviewWrite extends ReviewWrite {

@@ -6,7 +6,7 @@ import type { HoldingReview, NoteKey, ReviewSnapshot } from '#packages/core/revi
 import { WORKFLOW_PLAN, type ReviewWorkflow } from '#packages/core/review/records/ReviewWorkflow.ts'
 import type { DayAddress } from '#state/review/fieldsOnDay.ts'
 import type { ReviewOutbox } from './ReviewOutbox.ts'
-import { entryIds } from './ReviewOutboxEntry.ts'
+import { entryIds, type NoteEntry, type WorkflowEntry } from './ReviewOutboxEntry.ts'
 
 /** They are worked out from the trades, or belong to the save itself. */
 const DERIVED_HOLDING_FIELDS = ['quantity', 'avgCost', 'revision', 'mutationId', 'updatedAt']
@@ -29,7 +29,8 @@ export class CloudWrites {
     const owed = this.outbox.ofKind('workflow').filter((entry) => entry.id === id)
     const names = namesOfChange(changeBetween(before, workflow, WORKFLOW_PLAN))
     const changed = [...new Set([...owed.flatMap((entry) => entry.changed), ...names])]
-    this.outbox.write({ kind: 'workflow', id, reviewDate: date, market, workflow, changed })
+    const memoMadeFrom = changed.includes('battleMemo') ? this.originOf(id, before.battleMemo ?? '') : undefined
+    this.outbox.write({ kind: 'workflow', id, reviewDate: date, market, workflow, changed, memoMadeFrom })
   }
 
   /** Without a version before, the holding is new. */
@@ -87,14 +88,24 @@ export class CloudWrites {
   }
 
   /**
-   * The text that a note was made from. A write that is still owed may have arrived nevertheless. The service knows what
+   * The text that a note or a memo was made from. A write that is still owed may have arrived nevertheless. The service knows what
    * this tab has sent, but what another tab owes has to be told, since this text was made from that too.
    */
-  private originOf(noteId: string, before: string): string {
-    const own = this.outbox.ownWriteOf(noteId)
-    const others = this.outbox.ofKind('note').filter((entry) => entry.id === noteId && entry !== own)
-    const sources = others.flatMap(({ madeFrom, content }) => [madeFrom, content])
-    if (own?.kind === 'note') sources.unshift(own.madeFrom)
+  private originOf(id: string, before: string): string {
+    const own = this.outbox.ownWriteOf(id)
+    const owed = [...this.outbox.ofKind('note'), ...this.outbox.ofKind('workflow')].filter((entry) => entry.id === id)
+    const sources = owed.flatMap((entry) => {
+      const text = textOf(entry)
+      if (!text) return []
+      return entry === own ? text.madeFrom : [text.madeFrom, text.content]
+    })
     return sources.length > 0 ? sources.join('\n') : before
   }
+}
+
+/** The text that a write changes line by line. Undefined when it leaves the memo alone. */
+function textOf(entry: NoteEntry | WorkflowEntry): Pick<NoteEntry, 'madeFrom' | 'content'> | undefined {
+  if (entry.kind === 'note') return entry
+  const { workflow, changed, memoMadeFrom = '' } = entry
+  return changed.includes('battleMemo') ? { madeFrom: memoMadeFrom, content: workflow.battleMemo ?? '' } : undefined
 }

@@ -36,6 +36,8 @@ export interface WorkflowEntry extends DatedEntry {
   kind: 'workflow'
   workflow: ReviewWorkflow
   changed: string[]
+  /** The memo that the user began with, where the memo has changed. Earlier versions have not stored it. */
+  memoMadeFrom?: string
 }
 
 export interface HoldingEntry extends EntryBase {

@@ -20,8 +20,8 @@ export async function sendReviewOutboxEntry(api: ReviewApi, entry: ReviewOutboxE
       return undefined
     }
     case 'workflow': {
-      const { reviewDate, workflow, changed, market = DEFAULT_REVIEW_MARKET } = entry
-      await api.saveWorkflow(reviewDate, { ...write, workflow, changed }, market)
+      const { reviewDate, workflow, changed, memoMadeFrom, market = DEFAULT_REVIEW_MARKET } = entry
+      await api.saveWorkflow(reviewDate, { ...write, workflow, changed, memoMadeFrom }, market)
       return undefined
     }
     case 'holding': {

@@ -84,7 +84,7 @@ export const REVIEW_RECORD_PLAN: ChangePlan = {
         each: BY_DATE,
         except: {
           notesByDate: { each: { each: 'lines' } },
-          workflowByDate: { each: WORKFLOW_PLAN },
+          workflowByDate: { each: { ...WORKFLOW_PLAN, except: { ...WORKFLOW_PLAN.except, battleMemo: 'lines' } } },
           holdingReviewsByDate: { each: { items: 'whole', newest: 'last' } },
         },
       },
