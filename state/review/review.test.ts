@@ -85,6 +85,19 @@ test('all that a day says is on the next device as it was written', async () => 
   })
 })
 
+test('a long note that is changed after every reload while offline still arrives', async () => {
+  let { tab } = await openReview()
+  for (const version of [1, 2, 3, 4]) {
+    tab = await tab.reload()
+    tab.network = offline
+    tab.state.updateNote('plan', `${'x'.repeat(20_000)} ${version}`)
+    await tab.review.outbox.settle()
+  }
+  tab.network = (pass) => pass()
+  await tab.state.hydrateFromCloud()
+  expect({ owed: tab.state.outbox.length, error: tab.state.cloudError }).toEqual({ owed: 0, error: null })
+})
+
 test('what is written while unsent changes go out needs nobody’s attention', async () => {
   const { tab } = await openReview()
   tab.network = offline

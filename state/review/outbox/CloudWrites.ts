@@ -4,6 +4,7 @@ import type { Holding } from '#packages/core/review/ledger/Holding.ts'
 import { HOLDING_PLAN } from '#packages/core/review/ledger/joinHolding.ts'
 import type { HoldingReview, NoteKey, ReviewSnapshot } from '#packages/core/review/records/ReviewDay.ts'
 import { WORKFLOW_PLAN, type ReviewWorkflow } from '#packages/core/review/records/ReviewWorkflow.ts'
+import { MAX_NOTE_OF_DAY_LENGTH } from '#packages/core/wire/review.ts'
 import type { DayAddress } from '#state/review/fieldsOnDay.ts'
 import type { ReviewOutbox } from './ReviewOutbox.ts'
 import { entryIds, type NoteEntry, type WorkflowEntry } from './ReviewOutboxEntry.ts'
@@ -88,8 +89,9 @@ export class CloudWrites {
   }
 
   /**
-   * The text that a note or a memo was made from. A write that is still owed may have arrived nevertheless. The service knows what
-   * this tab has sent, but what another tab owes has to be told, since this text was made from that too.
+   * The text that a note or a memo was made from. A write that is still owed may have arrived nevertheless. The service
+   * knows what this tab has sent, but what another tab owes has to be told, since this text was made from that too.
+   * Offline, it grows with every reload. What the service has is most likely the oldest of it.
    */
   private originOf(id: string, before: string): string {
     const own = this.outbox.ownWriteOf(id)
@@ -99,7 +101,7 @@ export class CloudWrites {
       if (!text) return []
       return entry === own ? text.madeFrom : [text.madeFrom, text.content]
     })
-    return sources.length > 0 ? sources.join('\n') : before
+    return sources.length > 0 ? sources.join('\n').slice(0, MAX_NOTE_OF_DAY_LENGTH) : before
   }
 }
 
