@@ -110,6 +110,30 @@ test('a default entry that is removed while the default list is being uploaded i
   expect({ shown: shown(), stored: await stored(account) }).toEqual({ shown: others, stored: others })
 })
 
+test.each([
+  { name: 'before the list of a new account has been read', route: 'users/sync', callNo: 1 },
+  { name: 'while the default list is being uploaded', route: 'watchlist', callNo: 4 },
+])('a default entry that is moved or put into a group $name stays so, among the others', async ({ route, callNo }) => {
+  const account = await accountWith()
+  const page = await openCloudPage(world.service)
+  let calls = 0
+  page.answer(route, async (_, pass) => {
+    if (++calls === callNo) {
+      await until(() => workspace().isStoreLoaded)
+      workspace().setStockGroups('AAPL', ['g1'])
+      workspace().reorderWatchlist(DEFAULTS.length - 1, 0)
+    }
+    return pass()
+  })
+  await page.signIn(account)
+  const list = [DEFAULTS.at(-1), ...DEFAULTS.slice(0, -1)]
+  expect({ shown: shown(), stored: await stored(account), groups: workspace().watchlistGroupAssign }).toEqual({
+    shown: list,
+    stored: list,
+    groups: { AAPL: ['g1'] },
+  })
+})
+
 test('a list of stocks that is added while the service is away fails at once, not one stock after the other', async () => {
   const page = await openCloudPage(world.service)
   let readings = 0

@@ -1,6 +1,6 @@
 // The service has no list for a new account, until a page sends the one that it shows. That must happen before the service
-// hears of the first addition or removal. Otherwise the addition would be the whole list, and after a removal the service
-// takes an empty list for the user's own choice.
+// hears of the first change. Otherwise an entry that is added or put into a group would be the whole list, and after a
+// removal the service takes an empty list for the user's own choice.
 import { HttpError } from '#packages/core/http/HttpError.ts'
 import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
@@ -41,8 +41,8 @@ export function readFilledList(edit: WatchlistEdit): Promise<WatchlistItem[]> {
 }
 
 /**
- * Every addition and removal waits for this before it goes to the service. Meanwhile the user may have taken the edit
- * back, so the caller looks again. It rejects when the user has changed.
+ * Every change waits for this before it goes to the service. Meanwhile the user may have taken the edit back, so the
+ * caller looks again. It rejects when the user has changed.
  */
 export async function ensureListFilled(edit: WatchlistEdit): Promise<void> {
   edit.assertCurrent()

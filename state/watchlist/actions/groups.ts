@@ -7,6 +7,7 @@ import type { WatchedItem } from '#state/watchlist/server/WatchlistSyncMeta.ts'
 import type { WatchlistCompletionTracker, WatchlistEdit } from '#state/watchlist/WatchlistEdit.ts'
 import { DEFAULT_GROUP_ID } from '#packages/core/wire/watchlist.ts'
 import { isSameGroupSet, type WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
+import { ensureListFilled } from './fillEmptyList.ts'
 
 /** New groups take these in turn. They are stored with the group, so they cannot come from the theme. */
 const WATCHLIST_GROUP_COLORS = [
@@ -87,9 +88,10 @@ function regroup(
 
   const failures = new Map<string, unknown>()
   const leftOut: string[] = []
-  const send = async (before: WatchedItem) => {
+  const send = async (before: WatchedItem, listFilled: Promise<void>) => {
     const groupIds = nextGroups.get(before.symbol)!
     try {
+      await listFilled
       await sendMemberships(edit, before, groupIds)
     } catch (error) {
       // An instrument that a full list has no room for stays on this device, and so do its groups.
@@ -110,7 +112,10 @@ function regroup(
   const sent = edit.whileUnsent(
     stocks,
     async () => {
-      if (edit.isSignedIn) await Promise.all(items.map(send))
+      if (edit.isSignedIn && items.length > 0) {
+        const listFilled = ensureListFilled(edit)
+        await Promise.all(items.map((item) => send(item, listFilled)))
+      }
       return [...failures.keys(), ...leftOut]
     },
     (symbol) => leftGroups.get(symbol) ?? [],
