@@ -1,5 +1,5 @@
 // The part of the first steps that runs with the workbench: it ticks tasks off, and opens the list for a newcomer.
-import { createRef, useEffect, useRef } from 'react'
+import { createRef, useEffect } from 'react'
 import { create } from 'zustand'
 import { openWhenCalm } from '#app/kit/dialog/openWhenCalm.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
@@ -8,12 +8,16 @@ import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { isJourneyOpen, type OnboardingRecord } from '#state/onboarding/onboardingRecord.ts'
 import { useOnboardingStore } from '#state/onboarding/useOnboardingStore.ts'
+import { isAnonymousNamespace } from '#state/persistence/namespaces.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
+import { StoredEntries } from '#state/persistence/storedJson.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import type { FirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import { FIRST_RUN_TASKS, tasksHere, type FirstRunTask } from './firstRunTasks.ts'
 
 const NEW_ACCOUNT_MS = 7 * DAY_MS
 export const INTRODUCTION_DELAY_MS = 1200
+
+const waitingTicks = new StoredEntries('first-steps-waiting')
 
 interface FirstStepsView {
   /** "offered" is a list that has opened by itself, and leaves the focus where it is. */
@@ -75,8 +79,7 @@ export function hasNewAccount(): boolean {
 
 export function useFirstStepsDuty(): void {
   const isAccountLoaded = useIsAccountLoaded()
-  const userId = useAuthStore((state) => state.user?.id)
-  useTicks(userId, { mayTick: isAccountLoaded || !userId })
+  useTicks()
 
   const needsIntroduction = useOnboardingStore((state) => !state.completed && !areFirstStepsOver(state))
   // Whoever gets the tour has it first.
@@ -99,27 +102,33 @@ export function useFirstStepsDuty(): void {
 
 /**
  * Ticks what the user does. A tick before the cloud has answered would store an almost empty record in place of the
- * account's own, so it waits until then.
+ * account's own, so it waits until then, on this device, where it outlasts the page.
  */
-function useTicks(userId: string | undefined, { mayTick }: { mayTick: boolean }): void {
-  const waiting = useRef(new Set<FirstRunAction>())
+function useTicks(): void {
+  const isCloudPulled = useAppStore((state) => state.isCloudPulled)
   useEffect(() => {
-    const { current: tasks } = waiting
-    return () => tasks.clear()
-  }, [userId])
-  useEffect(() => {
-    const { current: tasks } = waiting
-    const tickAll = () => {
-      for (const id of tasks) useOnboardingStore.getState().patchFirstRunTask(id)
-      tasks.clear()
-    }
-    if (mayTick) tickAll()
-    return eventBus.on('workspace:first-run-action', ({ action }) => {
-      if (!FIRST_RUN_TASKS.some(({ id }) => id === action)) return
-      tasks.add(action)
-      if (mayTick) tickAll()
-    })
-  }, [mayTick])
+    if (isCloudPulled) tickWaiting()
+  }, [isCloudPulled])
+  useEffect(
+    () =>
+      eventBus.on('workspace:first-run-action', ({ action }) => {
+        if (!FIRST_RUN_TASKS.some(({ id }) => id === action)) return
+        if (mayTick()) useOnboardingStore.getState().patchFirstRunTask(action)
+        else waitingTicks.put(action, true)
+      }),
+    [],
+  )
+}
+
+/** A guest has no record in the cloud. */
+function mayTick(): boolean {
+  return useAppStore.getState().isCloudPulled || isAnonymousNamespace(persistenceManager.getNamespace())
+}
+
+function tickWaiting(): void {
+  const ids = [...waitingTicks.read().keys()]
+  for (const id of ids) useOnboardingStore.getState().patchFirstRunTask(id)
+  waitingTicks.remove(ids)
 }
 
 function introduce(): void {
