@@ -126,6 +126,22 @@ test('a size that is chosen while a trade is being closed stays, and can be boug
   expect(bought).toEqual([100])
 })
 
+test('a size that is chosen while an order runs outlives that order, but not the position that it led to', async () => {
+  await speak('en')
+  const panel = (run: TrainingRun, isActing: boolean) => (
+    <TrainingQuickPanel run={run} isActing={isActing} onTarget={() => {}} onClose={() => {}} />
+  )
+  const { rerender } = await render(panel(openTestRun(FLAT_BARS), true))
+  const slider = page.getByRole('slider')
+  ;(slider.element() as HTMLElement).focus()
+  await userEvent.keyboard('{End}')
+  // The position and the end of its order may arrive together.
+  await rerender(panel(holdHalf(), false))
+  await expect.element(slider).toHaveAttribute('aria-valuenow', '100')
+  await rerender(panel(holdHalf({ type: 'advance' }, { type: 'finish' }), true))
+  await expect.element(slider).toHaveAttribute('aria-valuenow', '0')
+})
+
 test('at the lower limit, a long position can only grow', async () => {
   await speak('en')
   const plan = { side: 'long', entryCents: 1000, stopCents: 0, targetCents: 0, entryMode: 'market', size: 0.5 } as const

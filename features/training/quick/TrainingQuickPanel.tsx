@@ -36,16 +36,17 @@ export function TrainingQuickPanel({ run, isActing, onTarget, onClose }: Trainin
   const [nextChoice, setNextChoice] = useStateOf<Direction | null>(run.id, null)
   // A choice belongs to the position for which it was made, and stays when only the round changes.
   const [direction, setDirection] = useStateOf(`${run.id}:${current}`, nextChoice ?? current)
+  // The slider has it once the order has ended. Kept any longer, it would also outlive the next change of the position.
+  if (!isActing && nextChoice !== null) setNextChoice(null)
   const choose = (chosen: Direction) => {
     setDirection(chosen)
-    setNextChoice(isActing ? chosen : null)
+    if (isActing) setNextChoice(chosen)
   }
   const lastPressMs = useRef(-Infinity)
   const press = (order: () => void) => (event: MouseEvent) => {
     const nowMs = performance.now()
     if (nowMs - lastPressMs.current < CLICK_GUARD_MS) return
     lastPressMs.current = nowMs
-    setNextChoice(null)
     order()
     // Space would press the button again. Who uses the pointer wants it to play.
     if (event.detail > 0) focusActiveChart()
