@@ -50,6 +50,22 @@ test("a guest's ledger moves into the account that signs in, and into no other",
   expect(review()).toMatchObject({ holdings: [], initialCapital: 0, capitalLedger: [] })
 })
 
+test("what a guest decides about a day joins the account's own decisions as soon as they sign in", async () => {
+  const service = await startTestServices()
+  const ann = await service.register()
+  const page = await openCloudPage(service, ann)
+  const day = () => review().workflowByDate[review().reviewDate]
+  review().updateWorkflow((workflow) => ({ ...workflow, positionPct: 30, battleMemo: 'as Ann' }))
+  await review().hydrateFromCloud()
+  await page.signOut()
+  review().setBattleMemo('as a guest')
+  await page.signIn(ann)
+  const joined = { positionPct: 30, battleMemo: 'as Ann\nas a guest' }
+  expect(day()).toMatchObject(joined)
+  await review().hydrateFromCloud()
+  expect(day()).toMatchObject(joined)
+})
+
 test('a note that is still being typed at a sign-out stays with its account', async () => {
   const service = await startTestServices()
   const [ann, bob] = [await service.register(), await service.register()]

@@ -7,6 +7,7 @@ import {
   REVIEW_RECORD_PLAN,
   toReviewRecord,
   toStoredReview,
+  withWorkflowsFor,
   type ReviewRecord,
 } from './reviewRecord.ts'
 import { applyUnsaved } from './ReviewWorkspaceStorage.ts'
@@ -30,8 +31,9 @@ export function joinGuestReview(guest: KeptReview, account: KeptReview): unknown
 
   const { view, preferences, archivedDates, initialCapital } = blank
   const written = { ...moved, view, preferences, archivedDates, initialCapital }
-  const change = changeBetween(blank, written, REVIEW_RECORD_PLAN)
-  const joined = change ? (withChange(own, change, REVIEW_RECORD_PLAN) as ReviewRecord) : own
+  const change = changeBetween(withWorkflowsFor(written, blank), written, REVIEW_RECORD_PLAN)
+  const known = withWorkflowsFor(written, own)
+  const joined = change ? (withChange(known, change, REVIEW_RECORD_PLAN) as ReviewRecord) : own
   return toStoredReview(withGuestCapital(joined, moved, own))
 }
 
