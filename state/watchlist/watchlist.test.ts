@@ -134,6 +134,48 @@ test.each([
   })
 })
 
+test('a removal while another device uploads the default list takes no other entry with it', async () => {
+  // The other device has come as far as this.
+  const account = await accountWith(...DEFAULTS.slice(0, 3))
+  await openCloudPage(world.service, account)
+  workspace().removeFromWatchlist('AAPL')
+  await whenEditsSettled()
+  const others = DEFAULTS.filter((symbol) => symbol !== 'AAPL')
+  expect({ shown: shown(), stored: await stored(account) }).toEqual({ shown: others, stored: others })
+})
+
+test.each([
+  {
+    name: 'a removal',
+    change: (account: TestAccount) => removeElsewhere(account, 'AAPL'),
+    list: DEFAULTS.filter((symbol) => symbol !== 'AAPL'),
+    groups: {},
+  },
+  {
+    name: 'a group',
+    change: (account: TestAccount) => addElsewhere(account, 'AAPL', ['g1']),
+    list: DEFAULTS,
+    groups: { AAPL: ['g1'] },
+  },
+])('an upload of the default list keeps $name of another device that was faster', async ({ change, list, groups }) => {
+  const account = await accountWith()
+  const page = await openCloudPage(world.service)
+  let calls = 0
+  page.answer('watchlist', async (_, pass) => {
+    if (++calls === 4) {
+      for (const symbol of DEFAULTS) await addElsewhere(account, symbol)
+      await change(account)
+    }
+    return pass()
+  })
+  await page.signIn(account)
+  expect({ shown: shown(), stored: await stored(account), groups: workspace().watchlistGroupAssign }).toEqual({
+    shown: list,
+    stored: list,
+    groups,
+  })
+})
+
 test('a list of stocks that is added while the service is away fails at once, not one stock after the other', async () => {
   const page = await openCloudPage(world.service)
   let readings = 0

@@ -13,7 +13,6 @@ import { listUnsentItems, listWatchlistDeletions } from '#state/watchlist/server
 import type { WatchedItem } from '#state/watchlist/server/WatchlistSyncMeta.ts'
 import type { WatchlistEdit } from '#state/watchlist/WatchlistEdit.ts'
 import {
-  DEFAULT_SYMBOL,
   DEFAULT_WATCHLIST_SYMBOLS,
   isDefaultWatchlist,
   isRealWatchlist,
@@ -75,7 +74,7 @@ async function fillAndRead(edit: WatchlistEdit, { leavesUnsent = false } = {}): 
   const isRefilled =
     serverItems.length === 0
       ? !hasExplicitClear() && (await refillEmptyList(edit, leavesUnsent))
-      : isBrokenOffSeed(edit, serverItems) && (await seedDefaultList(edit))
+      : isUnfinishedSeed(edit, serverItems) && (await seedDefaultList(edit))
   return isRefilled ? watchlistApi.getAll() : serverItems
 }
 
@@ -102,10 +101,17 @@ async function refillEmptyList(edit: WatchlistEdit, leavesUnsent: boolean): Prom
   return isDefaultWatchlist(watchlist) && seedDefaultList(edit)
 }
 
-/** The first entry of the default list is sent before the others are noted, and its answer may have been lost. */
-function isBrokenOffSeed(edit: WatchlistEdit, serverItems: readonly WatchlistItem[]): boolean {
-  const isFirstOnly = serverItems.length === 1 && serverItems[0]!.symbol === watchlistEntryKey(DEFAULT_SYMBOL)
-  return isFirstOnly && isDefaultButForEdits(edit)
+/**
+ * Whether the service has only the beginning of the default list. Either an upload broke off, or another device is in the
+ * middle of one. This page then uploads the list too: after its user's first removal, the service refuses the rest of the
+ * other device's upload. It also refuses this one when the user has removed the missing entries, which a page that has
+ * seen the whole list knows without asking.
+ */
+function isUnfinishedSeed(edit: WatchlistEdit, serverItems: readonly WatchlistItem[]): boolean {
+  const isBeginning =
+    serverItems.length < DEFAULT_WATCHLIST_SYMBOLS.length &&
+    serverItems.every(({ symbol }, index) => symbol === watchlistEntryKey(DEFAULT_WATCHLIST_SYMBOLS[index]!))
+  return isBeginning && !knownOfCurrentUser().isFilled && isDefaultButForEdits(edit)
 }
 
 /** Whether the list is the built-in one, but for additions and removals that the service has not heard of. */
@@ -120,7 +126,10 @@ function isDefaultButForEdits({ state }: WatchlistEdit): boolean {
   )
 }
 
-/** Resolves to false when the service refuses the default list. What the user has added to it is sent by itself. */
+/**
+ * Resolves to false when the service refuses the default list from the start. When it refuses only the rest, another device
+ * has uploaded the whole list and then removed something. What the user has added to the list is sent by itself.
+ */
 async function seedDefaultList(edit: WatchlistEdit): Promise<boolean> {
   const defaults = new Set(DEFAULT_WATCHLIST_SYMBOLS.map(watchlistEntryKey))
   const local = edit.state.watchlist.map((stock) => edit.describe(stock)).filter(({ symbol }) => defaults.has(symbol))
@@ -130,7 +139,8 @@ async function seedDefaultList(edit: WatchlistEdit): Promise<boolean> {
     if (isRefusedSeed(error)) return false
     throw error
   }
-  return uploadWhole(edit, local, 'default')
+  await uploadWhole(edit, local, 'default')
+  return true
 }
 
 /**

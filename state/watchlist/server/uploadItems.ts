@@ -37,7 +37,10 @@ export async function reconcileUnsentItems(
   for (const { changedAt } of leftOut) namedStamps.add(changedAt)
 }
 
-/** Appends, in their order, the items that the service lacks. */
+/**
+ * Appends, in their order, the items that the service lacks. Another device may add one at the same time, which then keeps
+ * its groups unless the item has some here.
+ */
 export async function uploadMissingWatchlistItems(
   edit: WatchlistEdit,
   items: readonly WatchedItem[],
@@ -50,7 +53,8 @@ export async function uploadMissingWatchlistItems(
     edit.assertCurrent()
     const isRemovedMeanwhile = listWatchlistDeletions().some((entry) => entry.symbol === symbol)
     if (known.has(upperText(symbol)) || isRemovedMeanwhile) continue
-    known.set(upperText(symbol), await watchlistApi.add(stock, groupIds, order++, { addedAt, seed }))
+    const givenGroupIds = groupIds.length > 0 ? groupIds : undefined
+    known.set(upperText(symbol), await watchlistApi.add(stock, givenGroupIds, order++, { addedAt, seed }))
   }
 }
 
