@@ -39,7 +39,7 @@ export const ChartCell = memo(function ChartCell({ chartIndex, chartCount, isAct
   const mayLoad = useIsPastFirstBars()
   const hasSymbol = useAppStore((state) => chartCellSymbol(state, chartIndex) !== null)
   const intradaySymbol = useIntradaySymbol(chartIndex)
-  // The chart asks for its legend too, but is built later. On a busy page, the wait for the first bars may be over by then.
+  // The chart itself would ask too late: on a busy page, the wait for the first bars may be over before it is built.
   useEffect(() => (intradaySymbol ? undefined : loadFirstInLine(LEGEND.preload)), [intradaySymbol])
   const watermarks = (
     <>

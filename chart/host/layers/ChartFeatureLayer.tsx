@@ -1,22 +1,20 @@
-import { useCallback, useEffect, useSyncExternalStore } from 'react'
+import { useCallback, useSyncExternalStore } from 'react'
 import { ErrorBoundary } from '#app/kit/errors/ErrorBoundary.tsx'
 import { LateBoundary } from '#app/kit/loading/LateBoundary.tsx'
 import { WaitingMenu } from '#app/kit/menu/WaitingMenu.tsx'
-import { loadFirstInLine, useIsPastFirstBars } from '#chart/host/firstBars.ts'
+import { useIsPastFirstBars } from '#chart/host/firstBars.ts'
 import { useHostedChart, type HostedChart } from '#chart/host/HostedChart.ts'
 import { replaySituationOf } from '#chart/host/replay/shownSession.ts'
 import { isChartFeatureOn, type ChartFeatureKey } from '#packages/core/chart/chartUiFeatures.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { providedChartLayers, type ChartLayer, type LayerProps, type LayerSituation } from './ChartLayer.ts'
-import { HOST_LAYERS, LEGEND } from './hostLayers.ts'
+import { HOST_LAYERS } from './hostLayers.ts'
 
 const useAlways = () => true
 
 /** Mounts each layer while it is needed. The bars wait for none of them, and one that fails leaves the others alone. */
 export function ChartFeatureLayer(props: LayerProps) {
-  const hasLegend = props.showsLegend && !props.compact
-  useEffect(() => (hasLegend ? loadFirstInLine(LEGEND.preload) : undefined), [hasLegend])
   if (!useIsPastFirstBars()) return null
   return [...HOST_LAYERS, ...providedChartLayers()]
     .filter(({ inCompact }) => inCompact || !props.compact)
