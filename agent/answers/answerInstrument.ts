@@ -3,7 +3,7 @@ import { formatVolumeByAsset } from '#app/i18n/numbers/formatVolumeByAsset.ts'
 import { formatDateInMarketZone, formatDateTimeInZone } from '#app/i18n/time/zoneTexts.ts'
 import { chartDayZone } from '#agent/asking/data/agentTimes.ts'
 import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogInstrumentToStockInfo.ts'
-import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
+import { instrumentDisplayName, type InstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { findRegisteredInstrument } from '#market-data/instruments/instrumentRegistry.ts'
 import { instrumentOfId } from '#packages/core/instruments/instrumentOfId.ts'
 import { instrumentPriceDecimals } from '#packages/core/instruments/prices/instrumentPriceDecimals.ts'
@@ -18,10 +18,13 @@ export function instrumentCodeOf(instrumentId: string): string {
   return findRegisteredInstrument(instrumentId)?.displaySymbol ?? instrumentOfId(instrumentId).code
 }
 
-/** What the reader calls an instrument, or its code while the page has not seen it. */
-export function instrumentNameOf(instrumentId: string): string {
-  const stock = knownStockOf(instrumentId)
-  return stock ? instrumentDisplayName(stock) : instrumentCodeOf(instrumentId)
+/**
+ * What the reader calls an instrument. A name that isn't known yet is requested, and the code stands in. A component calls
+ * `useInstrumentNames`, so that it renders again when the name has come.
+ */
+export function instrumentNameOf(instrumentId: string, nameOf: InstrumentNames['nameOf'] = instrumentDisplayName) {
+  const stock = knownStockOf(instrumentId) ?? namelessStockOf(instrumentId)
+  return (stock && nameOf(stock)) || instrumentCodeOf(instrumentId)
 }
 
 /** Undefined while the page has not seen the instrument. */
@@ -66,4 +69,9 @@ export function levelDecimals(prices: readonly number[], instrumentId = ''): num
   if (quoted.length > 0) return Math.max(...quoted)
   const decimals = Math.max(0, ...prices.map((price) => String(price).split('.')[1]?.length ?? 0))
   return decimals === 1 ? 2 : decimals
+}
+
+function namelessStockOf(instrumentId: string): StockInfo | undefined {
+  const { market, type = 'stock', code } = instrumentOfId(instrumentId)
+  return market && { instrumentId, name: '', market, type, code }
 }

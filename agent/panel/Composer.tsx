@@ -34,6 +34,7 @@ import { lazyWithRetry } from '#app/kit/loading/lazyWithRetry.tsx'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
 import { tellHeight } from '#app/kit/tellHeight.ts'
 import { useMergedRef } from '#app/kit/useMergedRef.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { ScreenAnswer } from '#packages/core/screen/ScreenAnswer.ts'
 import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
@@ -201,7 +202,8 @@ function Tools({ controller, isBlocked, isBusy, canSend, bars, voice, pickImages
   const isPending = useStore(controller.store, (state) => state.isPending)
   const hasImages = useStore(controller.store, ({ additions }) => additions.attachments.length > 0)
   const turns = useStore(controller.store, ({ conversation }) => conversation.turns)
-  const questions = useMemo(() => reusableQuestionsOf(turns), [turns])
+  const { nameOf } = useInstrumentNames()
+  const questions = useMemo(() => reusableQuestionsOf(turns, nameOf), [turns, nameOf])
   const policy = useAgentPolicy((state) => state.policy)
   const [isScreening, setScreening] = useState(false)
   const tools = buildComposerTools({

@@ -16,6 +16,7 @@ import { Textarea } from '#app/kit/form/field/Textarea.tsx'
 import { DropdownPortal } from '#app/kit/menu/DropdownPortal.tsx'
 import { notify } from '#app/kit/toast/notify.ts'
 import { useStateOf } from '#app/kit/useStateOf.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { TurnFeedback as Feedback } from '#packages/core/agent/conversations.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { claimFeedbackInvite, INVITE_AGE_MS, recordSkillRepeat } from './repeats.ts'
@@ -200,7 +201,8 @@ function FeedbackForm({ given, isReport, isSending, error, onSend, onCancel }: F
 /** A question that comes again and again is worth keeping. */
 function SaveSkillFromTurn({ turn }: { turn: Turn }) {
   const { t } = useI18n()
-  const text = turn.status !== 'completed' || turn.stopped ? '' : reusableQuestionOf(turn)
+  const { nameOf } = useInstrumentNames()
+  const text = turn.status !== 'completed' || turn.stopped ? '' : reusableQuestionOf(turn, nameOf)
   const [count] = useState(() => (text ? recordSkillRepeat(text, turn.id) : undefined))
   const isSaved = useSkillsStore((state) => state.skills.some((skill) => skill.text === text))
   if (!text || isSaved) return null

@@ -23,6 +23,7 @@ import { ErrorBoundary } from '#app/kit/errors/ErrorBoundary.tsx'
 import { AiMarkdown } from '#app/kit/markdown/AiMarkdown.tsx'
 import { toastCopied, toastCopyFailed } from '#app/kit/toast/commonToasts.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import type { AnswerSections, Turn } from '#packages/core/agent/Turn.ts'
 import { answerBlocksOf } from './answerBlocks.ts'
@@ -105,6 +106,8 @@ export function TurnErrorBoundary({ turnId, children }: { turnId: string; childr
 
 function TurnHeader({ turn }: { turn: Turn }) {
   const { t } = useI18n()
+  // The name of the chart's instrument may come later than the answer.
+  useInstrumentNames()
   const { question, entry, attachments } = turn
   const event = directTurnLabel(turn)
   return (

@@ -5,6 +5,7 @@ import type { LiveTurnRecord, RecoveryPhase } from '#agent/panel/PanelState.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { AiMarkdown } from '#app/kit/markdown/AiMarkdown.tsx'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { AnswerBlock } from '#packages/core/agent/blocks/AnswerBlock.ts'
 import { attachedEntryOf } from '#packages/core/agent/entryChecks.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
@@ -44,6 +45,8 @@ interface LiveTurnProps {
 export function LiveTurn(props: LiveTurnProps) {
   const { live, request, pending, unresolved, answered, answerText, stoppedText, stoppedDraftText, modelSwitch } = props
   const { t } = useI18n()
+  // The name of the chart's instrument may come later than the question.
+  useInstrumentNames()
   const waitedSeconds = useElapsedSeconds(pending && !answerText && !answered && live !== null, live?.startedAt)
   const entryData = request?.entry?.data
   const text = pending ? completeStreamedText(answerText) : (stoppedDraftText ?? '')

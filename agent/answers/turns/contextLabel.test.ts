@@ -18,7 +18,7 @@ test.each<{ name: string; changes: Partial<Turn>; label: string | undefined }>([
   {
     name: 'an analysis of its instrument',
     changes: { analysisEvidence: [timeframeOf('CN.stock.sse.600519')] },
-    label: '600519.SH Daily',
+    label: 'Lanchuan Spirits Daily',
   },
   {
     name: 'an analysis of another instrument',
@@ -28,7 +28,7 @@ test.each<{ name: string; changes: Partial<Turn>; label: string | undefined }>([
   {
     name: 'a change of the chart',
     changes: { action: { type: 'add_indicator', state: 'executed' } as unknown as AgentAction },
-    label: '600519.SH Daily',
+    label: 'Lanchuan Spirits Daily',
   },
   { name: 'nothing of the market', changes: {}, label: undefined },
 ])('an answer with $name names the chart "$label"', ({ changes, label }) => {

@@ -5,11 +5,13 @@ import { ActionRunnerContext, type ActionRunning } from '#agent/actions/running/
 import { chartAgentApi } from '#agent/service/chartAgentApi.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
+import { registerCatalogNames } from '#market-data/instruments/instrumentNames.ts'
 import { attachedEntryOf } from '#packages/core/agent/entryChecks.ts'
 import { sampleContext, sampleRequest } from '#packages/core/agent/samples.testing.ts'
 import type { TurnFeedback } from '#packages/core/agent/conversations.ts'
 import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
 import type { MarketDataEvidence, Turn } from '#packages/core/agent/Turn.ts'
+import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
 import { getErrorReporter } from '#services/reporting/reporterSlot.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { answerBlocksOf } from './answerBlocks.ts'
@@ -202,6 +204,22 @@ test('a question from another screen says what it is about, before and after it 
   await expect.element(page.getByText(about)).toBeVisible()
   await showTurn({ entry: attachedEntryOf(data) })
   await expect.poll(() => page.getByText(about).elements().length).toBe(2)
+})
+
+test('a question and its answer name the instrument of their chart as soon as its name is known', async () => {
+  const context = { ...sampleContext(), instrumentId: 'cn.stock.szse.000183' }
+  const live = { live: null, pending: true, unresolved: false, answered: false, answerText: '' }
+  await render(<LiveTurn {...live} request={sampleRequest({ context })} />)
+  await showTurn({ context, mode: 'mark_key_levels' })
+  const shown = (name: string) => page.getByRole('button', { name: `${name} Daily` }).elements().length
+  expect(shown('000183.SZ')).toBe(2)
+  const names = {
+    instrumentId: context.instrumentId,
+    displaySymbol: '000183.SZ',
+    localizedNames: { en: 'Harbor Steel' },
+  }
+  registerCatalogNames(names as unknown as CatalogInstrument)
+  await expect.poll(() => shown('Harbor Steel')).toBe(2)
 })
 
 test('an answer names the language model that has written it', async () => {

@@ -1,6 +1,6 @@
 import { answerTextCell, EMPTY_VALUE, formatAnswerCell, type AnswerCell } from '#agent/answers/blocks/answerNumbers.ts'
 import type { AnswerSort, AnswerTableColumn } from '#agent/answers/blocks/table/answerTable.ts'
-import { instrumentCodeOf } from '#agent/answers/answerInstrument.ts'
+import { instrumentCodeOf, instrumentNameOf } from '#agent/answers/answerInstrument.ts'
 import type { Locale } from '#app/i18n/locale.ts'
 import { findRegisteredInstrument } from '#market-data/instruments/instrumentRegistry.ts'
 import type { InstrumentNames } from '#market-data/instruments/instrumentNames.ts'
@@ -80,17 +80,9 @@ export function withNames(view: ScreenView, nameOf: InstrumentNames['nameOf']): 
   const rows = view.rows.map((row) => {
     const id = row[idColumn]
     if (nameColumn < 0 || row[nameColumn] !== null || typeof id !== 'string') return row
-    return row.with(nameColumn, stockNameOf(id, nameOf))
+    return row.with(nameColumn, instrumentNameOf(id, nameOf))
   })
   return { ...view, rows }
-}
-
-/** What a stock is called. A name that isn't known yet is requested, and the code stands in. */
-export function stockNameOf(instrumentId: string, nameOf: InstrumentNames['nameOf']): string {
-  const stock = screenRowInstrument(instrumentId, '', [])
-  // The code of an unknown stock would pass for its name.
-  const name = stock && nameOf(stock.name === stock.code ? { ...stock, name: '' } : stock)
-  return name || instrumentCodeOf(instrumentId)
 }
 
 export function formatScreenCells(

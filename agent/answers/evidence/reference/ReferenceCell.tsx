@@ -1,10 +1,9 @@
 import { useState } from 'react'
-import { instrumentCodeOf } from '#agent/answers/answerInstrument.ts'
+import { instrumentCodeOf, instrumentNameOf } from '#agent/answers/answerInstrument.ts'
 import { EMPTY_VALUE } from '#agent/answers/blocks/answerNumbers.ts'
 import { formatNumber, formatPct, formatPrice } from '#agent/answers/evidence/cards/evidenceNumbers.ts'
 import { readingTimeText } from '#agent/answers/evidence/cards/evidenceTimes.ts'
 import { useInstrumentDisabledReason } from '#agent/answers/useInstrumentDisabledReason.ts'
-import { stockNameOf } from '#agent/screener/results/screenViews.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { sanitizeAnswerLink } from '#app/kit/markdown/sanitizeAnswerLink.ts'
@@ -82,7 +81,7 @@ export function InstrumentCellButton({ id }: { id: string }) {
   const [state, setState] = useState<'idle' | 'busy' | 'missing'>('idle')
   const reason = useInstrumentDisabledReason()
   const { nameOf } = useInstrumentNames()
-  const [name, symbol] = [stockNameOf(id, nameOf), instrumentCodeOf(id)]
+  const [name, symbol] = [instrumentNameOf(id, nameOf), instrumentCodeOf(id)]
   const label = t('chartAgent.marketData.openInstrument', { symbol: name === symbol ? symbol : `${name} ${symbol}` })
   const open = () => {
     setState('busy')

@@ -1,10 +1,10 @@
 import { use } from 'react'
 import { ActionRunnerContext } from '#agent/actions/running/ActionRunnerContext.ts'
 import { useLevelMarks } from '#agent/actions/running/useLevelMarks.ts'
+import { instrumentNameOf } from '#agent/answers/answerInstrument.ts'
 import { evidenceAnchorId } from '#agent/answers/evidence/evidenceAnchors.ts'
 import { structureItemsOf } from '#agent/registry/chartAgentRegistry.ts'
-import { stockNameOf } from '#agent/screener/results/screenViews.ts'
-import { instrumentDisplayName, useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { StructureCard } from './StructureCard.tsx'
 
@@ -40,5 +40,5 @@ export function TurnStructureCards({ turn }: { turn: Turn }) {
 /** What an instrument is called in this answer. */
 export function subjectOf({ researchResults }: Turn, instrumentId: string): string {
   const named = researchResults?.find(({ target }) => target.instrumentId === instrumentId && target.name)
-  return named?.target.name ?? stockNameOf(instrumentId, instrumentDisplayName)
+  return named?.target.name ?? instrumentNameOf(instrumentId)
 }
