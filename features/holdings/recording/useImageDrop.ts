@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState, type DragEvent, type RefObject } from 'react'
 import { useI18n } from '#app/i18n/useI18n.ts'
+import { chooseFiles } from '#app/platform/chooseFiles.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 
 interface ImageDropOptions {
@@ -10,12 +11,7 @@ interface ImageDropOptions {
 /** The root elements of all zones of the page, the latest last. It takes what is pasted outside of all of them. */
 const zones: RefObject<HTMLElement | null>[] = []
 
-/**
- * The elements whose system dialogs are open. They stand in no document, so unless they are held here, the browser may drop
- * one while the user still looks for a picture, and the choice arrives nowhere.
- */
-const choosers = new Set<HTMLInputElement>()
-
+const IMAGES = 'image/png,image/jpeg,image/webp'
 const EDITABLE = 'input, textarea, select, [contenteditable]'
 const HEIC = /^image\/hei[cf]|\.hei[cf]$/i
 
@@ -85,25 +81,10 @@ export function useImageDrop<Root extends HTMLElement>({ enabled, onFiles }: Ima
     accept([...event.dataTransfer.files])
   }
   const rootProps = { ref, onDragEnter, onDragOver, onDragLeave, onDrop }
-  return { dragging, notice, accept, choose: () => chooseImages(accept), rootProps }
+  return { dragging, notice, accept, choose: () => chooseFiles({ accept: IMAGES, multiple: true }, accept), rootProps }
 }
 
 /** The zone around the target. */
 function ownerOf(target: Element): RefObject<HTMLElement | null> | undefined {
   return zones.findLast(({ current }) => current?.contains(target)) ?? zones.at(-1)
-}
-
-/** Opens the system's dialog. Nothing happens when the user closes it. */
-function chooseImages(onFiles: (files: File[]) => void): void {
-  const input = document.createElement('input')
-  input.type = 'file'
-  input.multiple = true
-  input.accept = 'image/png,image/jpeg,image/webp'
-  choosers.add(input)
-  input.addEventListener('cancel', () => choosers.delete(input))
-  input.addEventListener('change', () => {
-    choosers.delete(input)
-    onFiles([...(input.files ?? [])])
-  })
-  input.click()
 }

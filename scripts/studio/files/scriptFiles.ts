@@ -1,6 +1,7 @@
 // The editor's file commands other than saving.
 import { t } from '#app/i18n/i18n.ts'
 import { notify } from '#app/kit/toast/notify.ts'
+import { chooseFiles } from '#app/platform/chooseFiles.ts'
 import { saveFile } from '#app/platform/saveFile.ts'
 import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { StrategyCatalog } from '#scripts/library/catalog/StrategyCatalog.ts'
@@ -54,9 +55,7 @@ export function exportScript(): void {
 }
 
 export function pickScriptFile(): void {
-  const input = Object.assign(document.createElement('input'), { type: 'file', accept: '.pine,.json' })
-  input.addEventListener('change', () => input.files?.[0] && void importScriptFile(input.files[0]))
-  input.click()
+  chooseFiles({ accept: '.pine,.json' }, ([file]) => file && void importScriptFile(file))
 }
 
 /** Asks about unsaved text only once the file has been read, so that the answer covers all that is replaced. */
