@@ -6,6 +6,7 @@ import type { PageOptions } from '#e2e/harness/openPage.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { showTimeframe, waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
+import { settle } from '#e2e/workbench/tours.ts'
 
 /** The markets follow from the time alone. At this one, ETH/USDT has a ChanLun point, patterns and a Wyckoff range. */
 export const SATURDAY_MS = Date.parse('2026-03-07T10:00+08:00')
@@ -35,9 +36,7 @@ export async function addAnalyses(page: Page, ...types: string[]): Promise<void>
 export async function clickChanLunPoint(page: Page): Promise<void> {
   await page.evaluate(() => workspaceState().updateChanLunParams({ signalMode: 'assisted', simplifyDisplay: false }))
   const findPoint = () =>
-    page.evaluate(async () => {
-      // The legend is measured at the end of one frame, and the bars move in the next.
-      for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame)
+    page.evaluate(() => {
       const { controller } = hostedChart
       const { viewport, container, chanlunResult, renderers, host } = controller.getContext()
       const point = chanlunResult?.activeSignalMode === 'assisted' && chanlunResult.buySellPoints.at(-1)
@@ -66,8 +65,7 @@ export async function clickChanLunPoint(page: Page): Promise<void> {
 /** Clicks the first label of the patterns or of the Wyckoff ranges that is in view, which opens its card. */
 export async function clickMark(page: Page, overlay: 'patternOverlay' | 'wyckoffOverlay'): Promise<void> {
   const findLabel = () =>
-    page.evaluate(async (name) => {
-      for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame)
+    page.evaluate((name) => {
       const context = hostedChart.controller.getContext()
       const ids = context[name]?.structures.map(({ id }) => id) ?? []
       const area = context.barMarkHitAreas.find((each) => ids.some((id) => each.id?.includes(id)))
@@ -84,6 +82,8 @@ async function whereItRests(page: Page, find: () => Promise<Place | undefined>):
   let place = await find()
   const standsStill = async () => {
     const before = place
+    // The legend is measured at the end of one frame, and the bars move in the next.
+    await settle(page)
     place = await find()
     return !!place && isDeepStrictEqual(place, before)
   }
