@@ -147,8 +147,8 @@ test('a removal while another device uploads the default list takes no other ent
 test.each([
   {
     name: 'a removal',
-    change: (account: TestAccount) => removeElsewhere(account, 'AAPL'),
-    list: DEFAULTS.filter((symbol) => symbol !== 'AAPL'),
+    change: (account: TestAccount) => removeElsewhere(account, DEFAULTS.at(-1)!),
+    list: DEFAULTS.slice(0, -1),
     groups: {},
   },
   {
@@ -174,6 +174,34 @@ test.each([
     stored: list,
     groups,
   })
+})
+
+test.each([
+  {
+    name: 'the default list without an entry',
+    edit: () => workspace().removeFromWatchlist('AAPL'),
+    list: DEFAULTS.filter((symbol) => symbol !== 'AAPL'),
+  },
+  {
+    name: "the user's own order",
+    edit: () => workspace().reorderWatchlist(DEFAULTS.length - 1, 0),
+    list: [DEFAULTS.at(-1)!, ...DEFAULTS.slice(0, -1)],
+  },
+])('a removal on another device during the upload of $name takes no other entry with it', async ({ edit, list }) => {
+  const account = await accountWith()
+  const page = await openCloudPage(world.service)
+  page.answerOnce('users/sync', async (_, pass) => {
+    await until(() => workspace().isStoreLoaded)
+    edit()
+    return pass()
+  })
+  page.answer('watchlist', async (_, pass) => {
+    if ((await stored(account)).length === 3) await removeElsewhere(account, list[0]!)
+    return pass()
+  })
+  await page.signIn(account)
+  const others = list.slice(1)
+  expect({ shown: shown(), stored: await stored(account) }).toEqual({ shown: others, stored: others })
 })
 
 test('a list of stocks that is added while the service is away fails at once, not one stock after the other', async () => {

@@ -1,7 +1,6 @@
 // The service has no list for a new account, until a page sends the one that it shows. That must happen before the service
 // hears of the first change. Otherwise an entry that is added or put into a group would be the whole list, and after a
 // removal the service takes an empty list for the user's own choice.
-import { HttpError } from '#packages/core/http/HttpError.ts'
 import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
@@ -127,18 +126,14 @@ function isDefaultButForEdits({ state }: WatchlistEdit): boolean {
 }
 
 /**
- * Resolves to false when the service refuses the default list from the start. When it refuses only the rest, another device
- * has uploaded the whole list and then removed something. What the user has added to the list is sent by itself.
+ * Resolves to false when the service refuses the default list from the start. What the user has added to it is sent by
+ * itself.
  */
 async function seedDefaultList(edit: WatchlistEdit): Promise<boolean> {
   const defaults = new Set(DEFAULT_WATCHLIST_SYMBOLS.map(watchlistEntryKey))
   const local = edit.state.watchlist.map((stock) => edit.describe(stock)).filter(({ symbol }) => defaults.has(symbol))
-  try {
-    await uploadMissingWatchlistItems(edit, local.slice(0, 1), [], { seed: 'default' })
-  } catch (error) {
-    if (isRefusedSeed(error)) return false
-    throw error
-  }
+  const refused = await uploadMissingWatchlistItems(edit, local.slice(0, 1), [], { seed: 'default' })
+  if (refused.length > 0) return false
   await uploadWhole(edit, local, 'default')
   return true
 }
@@ -152,25 +147,35 @@ async function uploadWhole(edit: WatchlistEdit, items: readonly WatchedItem[], s
   await edit.whileUnsent(
     items.map(({ stock }) => stock),
     async () => {
-      try {
-        await uploadMissingWatchlistItems(edit, items, [], { seed })
-        return []
-      } catch (error) {
-        if (!isRefusedSeed(error)) throw error
-        isTaken = false
-        return items.map(({ symbol }) => symbol)
-      }
+      const refused = await uploadMissingWatchlistItems(edit, items, [], { seed })
+      if (refused.length === 0) return []
+      isTaken = await uploadRefused(edit, items, refused)
+      return items.map(({ symbol }) => symbol)
     },
   )
   return isTaken
 }
 
-function symbolsOf(items: readonly WatchedItem[]): ReadonlySet<string> {
-  return new Set(items.map(({ symbol }) => symbol))
+/**
+ * The service refuses the rest of an upload once the user has removed something on another device. If it has none of that
+ * rest, the other device saw only the beginning of the list, and the rest is still wanted. If it has some, the other device
+ * has uploaded the whole list itself, and what is missing was removed. Resolves to false when the user has emptied the list.
+ */
+async function uploadRefused(
+  edit: WatchlistEdit,
+  items: readonly WatchedItem[],
+  refused: readonly WatchedItem[],
+): Promise<boolean> {
+  const serverItems = await watchlistApi.getAll()
+  const stored = new Set(serverItems.map(({ symbol }) => symbol))
+  const isStored = ({ symbol }: WatchedItem) => stored.has(symbol)
+  if (!items.some(isStored)) return false
+  if (!refused.some(isStored)) await uploadMissingWatchlistItems(edit, refused, serverItems)
+  return true
 }
 
-function isRefusedSeed(error: unknown): boolean {
-  return error instanceof HttpError && error.code === 'WATCHLIST_SEED_REFUSED'
+function symbolsOf(items: readonly WatchedItem[]): ReadonlySet<string> {
+  return new Set(items.map(({ symbol }) => symbol))
 }
 
 export function upload<Result>(logText: string, work: Promise<Result>): Promise<Result> {

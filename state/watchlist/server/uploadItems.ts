@@ -39,23 +39,30 @@ export async function reconcileUnsentItems(
 
 /**
  * Appends, in their order, the items that the service lacks. Another device may add one at the same time, which then keeps
- * its groups unless the item has some here.
+ * its groups unless the item has some here. A seed stops at the first item that the service refuses, and resolves to what
+ * is left.
  */
 export async function uploadMissingWatchlistItems(
   edit: WatchlistEdit,
   items: readonly WatchedItem[],
   serverItems: readonly WatchlistItem[],
   { seed }: WatchlistAddOptions = {},
-): Promise<void> {
+): Promise<readonly WatchedItem[]> {
   const known = indexBySymbol(serverItems)
   let order = Math.max(-1, ...serverItems.map((item) => item.order).filter(isFiniteNumber)) + 1
-  for (const { symbol, stock, groupIds, addedAt } of items) {
+  for (const [index, { symbol, stock, groupIds, addedAt }] of items.entries()) {
     edit.assertCurrent()
     const isRemovedMeanwhile = listWatchlistDeletions().some((entry) => entry.symbol === symbol)
     if (known.has(upperText(symbol)) || isRemovedMeanwhile) continue
     const givenGroupIds = groupIds.length > 0 ? groupIds : undefined
-    known.set(upperText(symbol), await watchlistApi.add(stock, givenGroupIds, order++, { addedAt, seed }))
+    try {
+      known.set(upperText(symbol), await watchlistApi.add(stock, givenGroupIds, order++, { addedAt, seed }))
+    } catch (error) {
+      if (error instanceof HttpError && error.code === 'WATCHLIST_SEED_REFUSED') return items.slice(index)
+      throw error
+    }
   }
+  return []
 }
 
 /**
