@@ -62,6 +62,55 @@ test.each(['a guest', 'an account'])('a memo that is typed early stands below th
   expect(memo()).toBe('stored\ntyped')
 })
 
+test.each(['a guest', 'an account'])(
+  'a stock that is added early keeps its stored remark and stage, for %s',
+  async (user) => {
+    const service = await startTestServices()
+    const tab = await ReviewTab.open(service, user === 'a guest' ? null : await service.register())
+    const stock = { symbol: '600519.SH', name: 'Share', market: 'SH' }
+    const watched = () => tab.state.workflowByDate[tab.state.reviewDate]?.watchItems
+    tab.state.upsertWatchItem(stock)
+    tab.state.updateWatchItemNote(stock.symbol, 'stored')
+    tab.state.updateWorkflow(({ watchItems, ...workflow }) => ({
+      ...workflow,
+      watchItems: watchItems.map((item) => ({ ...item, stage: 'kept', addedAt: 1 })),
+    }))
+    await tab.review.outbox.settle()
+    await tab.review.storage.flush()
+    tab.review.reset()
+    const reading = tab.review.storage.read()
+    tab.state.upsertWatchItem(stock)
+    await reading
+    const kept = [{ symbol: stock.symbol, note: 'stored', stage: 'kept', status: 'active' }]
+    expect(watched()).toMatchObject(kept)
+    await tab.state.hydrateFromCloud()
+    expect(watched()).toMatchObject(kept)
+  },
+)
+
+test('a device that has not read the day changes of a watched stock only what the user sets there', async () => {
+  const service = await startTestServices()
+  const account = await service.register()
+  const [first, second] = [await ReviewTab.open(service, account), await ReviewTab.open(service, account)]
+  const stock = { symbol: '600519.SH', name: 'Share', market: 'SH' }
+  const stored = async () => {
+    await second.review.outbox.settle()
+    await first.state.hydrateFromCloud()
+    return first.state.workflowByDate[first.state.reviewDate]?.watchItems[0]
+  }
+  first.state.upsertWatchItem(stock)
+  first.state.updateWatchItemNote(stock.symbol, 'theirs')
+  await first.review.outbox.settle()
+
+  second.state.upsertWatchItem(stock)
+  second.state.removeWatchItem(stock.symbol)
+  expect(await stored()).toMatchObject({ note: 'theirs', status: 'removed' })
+  second.state.updateWatchItemNote(stock.symbol, 'mine')
+  expect(await stored()).toMatchObject({ note: 'mine' })
+  second.state.updateWatchItemNote(stock.symbol, '')
+  expect(await stored()).not.toHaveProperty('note')
+})
+
 test('the date that is chosen early stays, also when it is chosen back', async () => {
   const chosen = await openWhileReading()
   chosen.tab.state.setReviewDate('2026-03-05')

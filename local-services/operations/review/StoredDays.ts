@@ -16,7 +16,12 @@ import {
   WORKFLOW_PLAN,
   type ReviewWorkflow,
 } from '#packages/core/review/records/ReviewWorkflow.ts'
-import { isOnlyCarriedOver, reviewSymbolKey } from '#packages/core/review/records/watchItems.ts'
+import {
+  isOnlyCarriedOver,
+  joinAddedItem,
+  reviewSymbolKey,
+  type WatchItem,
+} from '#packages/core/review/records/watchItems.ts'
 import type { Completion, NoteWrite, WorkflowWrite } from '#packages/core/wire/review.ts'
 
 export const DAY = 'reviewDay'
@@ -98,8 +103,12 @@ export class StoredDays {
     const stored = { text: known.battleMemo ?? '', series: day.memoSeries ?? [] }
     const content = write.workflow.battleMemo ?? ''
     const memo = madeFrom === undefined ? undefined : this.joinText(stored, { content, madeFrom, series })
-    const sent = memo ? { ...write.workflow, battleMemo: memo.text || null } : write.workflow
-    const own = withoutKnownCarriedItems(changed, sent, known)
+    const { sent, names } = joinWatchItems(
+      memo ? { ...write.workflow, battleMemo: memo.text || null } : write.workflow,
+      changed,
+      known,
+    )
+    const own = withoutKnownCarriedItems(names, sent, known)
     const joined = withChange(known, changeOfNames(own, sent), WORKFLOW_PLAN)
     const workflow = normalizeReviewWorkflow(joined)
     const isReopened = changed.includes('completedAt') && workflow.completedAt === null
@@ -219,6 +228,30 @@ function bytesWithoutNotes({ notes: _notes, ...records }: StoredDay): number {
 
 function snapshotsKindOf(address: DayAddress): string {
   return SNAPSHOTS + keyOf(address)
+}
+
+/**
+ * Where single fields of a watch item are named, as "watchItems/ID/FIELD", the others stay as they are stored. The names
+ * that are returned are those of whole items.
+ */
+function joinWatchItems(
+  sent: ReviewWorkflow,
+  changed: readonly string[],
+  known: ReviewWorkflow,
+): { sent: ReviewWorkflow; names: string[] } {
+  const names = new Set(changed)
+  const watchItems = sent.watchItems.map((item) => {
+    const name = `watchItems/${item.id}`
+    const stored = known.watchItems.find(({ id }) => id === item.id)
+    const fields = Object.keys({ ...stored, ...item }).filter((field) => names.has(`${name}/${field}`))
+    if (names.has(name) || fields.length === 0) return item
+    names.add(name)
+    if (!stored) return item
+    const base = fields.includes('id') ? joinAddedItem(stored, item) : stored
+    const set = Object.fromEntries(fields.map((field) => [field, item[field as keyof WatchItem]]))
+    return { ...base, ...set }
+  })
+  return { sent: { ...sent, watchItems }, names: [...names] }
 }
 
 /**

@@ -9,19 +9,22 @@ import { joinLines } from './joinLines.ts'
 /**
  * "whole" is replaced at once, and "lines" is a text that is joined line by line. `each` holds for every field of a record
  * but those in `except`. `items` holds for every item of a list of records, which are told apart by their `key`, usually
- * their id; `newest` says where a new one goes.
+ * their id; `newest` says where a new one goes. `join` is called for a new item that the other version has got too. Without
+ * it, the new one takes that one's place.
  */
 export type ChangePlan =
   | 'whole'
   | 'lines'
   | { each: ChangePlan; except?: Readonly<Record<string, ChangePlan>> }
-  | { items: ChangePlan; newest: 'first' | 'last'; key?: string }
+  | { items: ChangePlan; newest: 'first' | 'last'; key?: string; join?(known: object, added: object): object }
 
 /**
  * The parts that have changed, or the new value, for "lines" with the text that it was made from. No value means that the
- * part is gone. A change can be kept as JSON.
+ * part is gone. `isNew` marks an item that has to be joined. A change can be kept as JSON.
  */
-export type PartialChange = { parts: Record<string, PartialChange> } | { value?: unknown; madeFrom?: string }
+export type PartialChange =
+  | { parts: Record<string, PartialChange> }
+  | { value?: unknown; madeFrom?: string; isNew?: true }
 
 type Item = Record<string, unknown>
 
@@ -33,6 +36,7 @@ export function changeBetween(before: unknown, after: unknown, plan: ChangePlan)
   const pairs = differingParts(before, after, plan)
   if (!pairs) return { value: after }
   const parts = pairs.flatMap(([name, old, next]): [string, PartialChange][] => {
+    if (old === undefined && 'items' in plan && plan.join) return [[name, { value: next, isNew: true }]]
     const change = changeBetween(old, next, planOfPart(plan, name))
     return change ? [[name, change]] : []
   })
@@ -63,7 +67,9 @@ export function withChange(current: unknown, change: PartialChange, plan: Change
   const changed = items.flatMap((item) => {
     const name = String(item[key])
     const part = Object.hasOwn(parts, name) ? parts[name] : undefined
-    return part ? ((withChange(item, part, plan.items) as Item | undefined) ?? []) : item
+    if (!part) return item
+    if (plan.join && 'isNew' in part) return plan.join(item, part.value as Item) as Item
+    return (withChange(item, part, plan.items) as Item | undefined) ?? []
   })
   const added = Object.entries(parts).flatMap(([name, part]) => {
     const item = known.has(name) ? undefined : (withChange(undefined, part, plan.items) as Item | undefined)

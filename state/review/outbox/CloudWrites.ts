@@ -11,6 +11,7 @@ import { entryIds, type NoteEntry, type WorkflowEntry } from './ReviewOutboxEntr
 
 /** They are worked out from the trades, or belong to the save itself. */
 const DERIVED_HOLDING_FIELDS = ['quantity', 'avgCost', 'revision', 'mutationId', 'updatedAt']
+const WATCH_ITEMS = 'watchItems/'
 
 /**
  * The ways in which a change goes to the service. Each names what has changed since the version before, so that the
@@ -28,7 +29,9 @@ export class CloudWrites {
   saveWorkflowToCloud({ date, market }: DayAddress, workflow: ReviewWorkflow, before: ReviewWorkflow): void {
     const id = entryIds.workflow(date, market)
     const owed = this.outbox.ofKind('workflow').filter((entry) => entry.id === id)
-    const names = namesOfChange(changeBetween(before, workflow, WORKFLOW_PLAN))
+    const names = namesOfChange(changeBetween(before, workflow, WORKFLOW_PLAN)).flatMap((name) =>
+      name.startsWith(WATCH_ITEMS) ? namesInWatchItem(name, before, workflow) : name,
+    )
     const changed = [...new Set([...owed.flatMap((entry) => entry.changed), ...names])]
     const memoMadeFrom = changed.includes('battleMemo') ? this.originOf(id, before.battleMemo ?? '') : undefined
     this.outbox.write({ kind: 'workflow', id, reviewDate: date, market, workflow, changed, memoMadeFrom })
@@ -103,6 +106,14 @@ export class CloudWrites {
     })
     return sources.length > 0 ? sources.join('\n').slice(0, MAX_NOTE_OF_DAY_LENGTH) : before
   }
+}
+
+/** The service may have a watch item that this device has not read, so only the fields that have changed are named. */
+function namesInWatchItem(name: string, before: ReviewWorkflow, after: ReviewWorkflow): string[] {
+  const [old, next] = [before, after].map(({ watchItems }) => watchItems.find(({ id }) => WATCH_ITEMS + id === name))
+  if (!next) return [name]
+  const fields = old ? namesOfChange(changeBetween(old, next, { each: 'whole' })) : ['id']
+  return fields.map((field) => `${name}/${field}`)
 }
 
 /** The text that a write changes line by line. Undefined when it leaves the memo alone. */

@@ -8,6 +8,7 @@ import {
   cut,
   filledTexts,
   IDENTITY_FIELDS,
+  joinAddedItem,
   namesInstrument,
   normalizeWatchItems,
   pickInstrumentIdentity,
@@ -102,7 +103,13 @@ export interface ReviewWorkflow {
 export const WORKFLOW_PLAN = {
   each: 'whole',
   except: {
-    watchItems: { items: 'whole', newest: 'first' },
+    watchItems: {
+      items: 'whole',
+      newest: 'first',
+      // With one time of adding, both are versions of one item.
+      join: (known: WatchItem, added: WatchItem) =>
+        known.addedAt === added.addedAt ? added : joinAddedItem(known, added),
+    },
     battlePlanItems: { items: 'whole', newest: 'last' },
     marketChecks: { each: 'whole' },
     newsActions: { each: 'whole' },

@@ -129,6 +129,20 @@ export function addWatchItemToList(
   return items.map((item) => (isSame(item) ? refreshItem(item, added) : item))
 }
 
+/**
+ * Joins an item that was added before the one that is there already had been read. What the user has set on the added one
+ * counts, and all else stays.
+ */
+export function joinAddedItem(known: WatchItem, added: WatchItem): WatchItem {
+  if (isOnlyCarriedOver(added)) return known
+  return {
+    ...refreshItem(known, added),
+    ...(added.note && { note: added.note }),
+    ...(added.stage !== 'pool' && { stage: added.stage }),
+    ...(added.status !== 'active' && { status: added.status }),
+  }
+}
+
 /** Whether nobody has looked at an item since it came over from an earlier day. */
 export function isOnlyCarriedOver({ carriedFromDate, addedAt, updatedAt }: WatchItem): boolean {
   return carriedFromDate !== undefined && addedAt === updatedAt
