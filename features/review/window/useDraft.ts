@@ -1,9 +1,13 @@
 import { useEffect, useEffectEvent, useRef, useState, type KeyboardEvent } from 'react'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
+import { joinLines } from '#packages/core/records/joinLines.ts'
 import { registerNoteEditFlush } from '#state/review/pendingNoteEdits.ts'
 
 interface DraftOptions {
-  /** Also saves in a pause of the typing, for longer texts. Escape then drops nothing. */
+  /**
+   * Also saves in a pause of the typing, for longer texts. Escape then drops nothing. Lines that arrive from another
+   * device meanwhile stay.
+   */
   savesInPauses?: boolean
 }
 
@@ -17,14 +21,16 @@ export function useDraft(saved: string, save: (text: string) => void, { savesInP
   const [draft, setDraft] = useState<string | null>(null)
   // A flush may come before the last key has been rendered, and a second one before the first has.
   const latest = useRef<string | null>(null)
+  const madeFrom = useRef(saved)
 
   function change(text: string | null): void {
+    if (latest.current === null) madeFrom.current = saved
     latest.current = text
     setDraft(text)
   }
   function commit(): void {
-    const text = latest.current
-    if (text === null) return
+    if (latest.current === null) return
+    const text = savesInPauses ? joinLines(saved, latest.current, madeFrom.current) : latest.current
     change(null)
     if (text !== saved) save(text)
   }
