@@ -58,6 +58,8 @@ export function TrainingQuickPanel({ run, isActing, onTarget, onClose }: Trainin
   const reason = reviewMessageText(action.reason, t)
   const closeReason = reviewMessageText(closing.reason, t)
   const target = targetText(direction, t)
+  const canMove = !isActing && !action.isDisabled
+  const canClose = !isActing && !closing.isDisabled
   return (
     <div className="training-quick">
       <div className="training-row">
@@ -76,8 +78,8 @@ export function TrainingQuickPanel({ run, isActing, onTarget, onClose }: Trainin
         <Tooltip content={reason || (action.move.kind !== 'current' && t('trainingQuickUi.priceHint'))}>
           <Button
             variant={hasNextBar(run) ? 'primary' : 'secondary'}
-            aria-disabled={isActing || action.isDisabled}
-            onClick={isActing || action.isDisabled ? undefined : press(() => onTarget(direction))}
+            aria-disabled={!canMove}
+            onClick={canMove ? press(() => onTarget(direction)) : undefined}
           >
             {reason || captionOf(action.move, direction, isHolding, t)}
           </Button>
@@ -87,8 +89,8 @@ export function TrainingQuickPanel({ run, isActing, onTarget, onClose }: Trainin
             className={isHolding ? undefined : 'is-idle'}
             aria-hidden={!isHolding}
             tabIndex={isHolding ? undefined : -1}
-            aria-disabled={isActing || closing.isDisabled}
-            onClick={isActing || closing.isDisabled ? undefined : press(onClose)}
+            aria-disabled={!canClose}
+            onClick={canClose ? press(onClose) : undefined}
           >
             {t('trainingQuickUi.closeAll')}
           </Button>
