@@ -26,9 +26,7 @@ const LONGEST_RUN_MS = 3 * 60 * 60_000
  */
 export async function serveShowcase(edition: Edition) {
   const files = listSources().filter((file) => !/\.test\.tsx?$|\.md$/.test(file))
-  const settings = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
-  const inputs = [JSON.stringify(settings), ...files.flatMap((file) => [file, readFileSync(file)])]
-  const outDir = join(SHOWCASES, `${edition}-${fingerprintOf(inputs)}`)
+  const outDir = join(SHOWCASES, `${edition}-${fingerprintOf(files.flatMap((file) => [file, readFileSync(file)]))}`)
   if (!existsSync(outDir)) {
     mkdirSync(SHOWCASES, { recursive: true })
     for (const old of readdirSync(SHOWCASES).map((name) => join(SHOWCASES, name))) {
