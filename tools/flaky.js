@@ -7,6 +7,7 @@ import { availableParallelism, tmpdir } from 'node:os'
 import { join, relative } from 'node:path'
 import { runOrExit, scriptOf } from './runTool.js'
 import { isWithin, listSources, namedPaths, refuse } from './sources.js'
+import trainClassifiers from './trainClassifiers.js'
 
 /**
  * @typedef {{ name: string, offsetMs?: (seed: number) => number, stepMs?: number, stalls?: boolean, journeySettings?: Record<string, string> }} Way
@@ -62,6 +63,8 @@ const pageTests = tests.filter((file) => file.endsWith('.tsx'))
 const nodeTests = tests.filter((file) => !journeys.includes(file) && !pageTests.includes(file))
 if (tests.length === 0) refuse('There are no tests in the folders named.')
 
+// Each run would train them if they are missing, and those that begin at once would do so over each other.
+await trainClassifiers()
 if (journeys.length > 0) runOrExit('tools/build.js')
 for (const way of WAYS.filter(({ journeySettings }) => !journeySettings || journeys.length > 0)) {
   console.log(`${runs} runs ${way.name}`)
