@@ -12,6 +12,8 @@ type Examine = (page: Page, screen: string) => Promise<void>
 
 export interface Tour {
   name: string
+  /** Names the test file of `everyScreen/` that examines its screens. */
+  part: 'frame' | 'toolbar' | 'panels' | 'studio' | 'training' | 'review' | 'phone'
   options?: PageOptions
   walk: (page: Page, examine: Examine) => Promise<void>
 }
@@ -26,21 +28,23 @@ const QUESTIONS = ['How does the chart stand?', 'Company results of this stock',
 export const TOURS: readonly Tour[] = [
   {
     name: 'title bar, rail and status bar',
+    part: 'frame',
     walk: (page, examine) => walkBars(page, examine, '.title-bar, .rail, .status-bar'),
   },
-  { name: 'toolbar', walk: (page, examine) => walkBars(page, examine, '.top-toolbar') },
-  { name: 'menus of the drawing bar, the watchlist and the chart', walk: walkMenus },
-  { name: 'studio', walk: walkStudio },
-  { name: 'training', walk: walkTraining },
-  { name: 'agent', walk: walkAgent },
-  { name: 'daily review', walk: walkReview },
-  { name: 'lessons and holdings', walk: walkLessonsAndHoldings },
+  { name: 'toolbar', part: 'toolbar', walk: (page, examine) => walkBars(page, examine, '.top-toolbar') },
+  { name: 'menus of the drawing bar, the watchlist and the chart', part: 'panels', walk: walkMenus },
+  { name: 'studio', part: 'studio', walk: walkStudio },
+  { name: 'training', part: 'training', walk: walkTraining },
+  { name: 'agent', part: 'panels', walk: walkAgent },
+  { name: 'daily review', part: 'review', walk: walkReview },
+  { name: 'lessons and holdings', part: 'panels', walk: walkLessonsAndHoldings },
   {
     name: 'a phone, signed out',
+    part: 'phone',
     options: { ...PHONE, account: undefined },
     walk: (page, examine) => walkBars(page, examine),
   },
-  { name: 'a phone, signed in', options: PHONE, walk: walkOwnPages },
+  { name: 'a phone, signed in', part: 'phone', options: PHONE, walk: walkOwnPages },
 ]
 
 /** `open` may be that of an `OwnStage`. */
