@@ -2,7 +2,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { startTestServices } from '#local-services/services.testing.ts'
 import { registerNoteEditFlush } from './pendingNoteEdits.ts'
-import { ReviewTab } from './review.testing.ts'
+import { loseAnswer, offline, ReviewTab } from './review.testing.ts'
 
 const OLD_DATE = '2026-03-02'
 
@@ -60,6 +60,33 @@ test.each(['a guest', 'an account'])('a memo that is typed early stands below th
   expect(memo()).toBe('stored\ntyped')
   await tab.state.hydrateFromCloud()
   expect(memo()).toBe('stored\ntyped')
+})
+
+test.each([
+  { connection: 'no connection', network: offline },
+  { connection: 'lost answers', network: loseAnswer },
+])('with $connection, a stored line that is removed after early typing stays removed', async ({ network }) => {
+  const service = await startTestServices()
+  const tab = await ReviewTab.open(service, await service.register())
+  const write = async (text: string) => {
+    tab.state.setBattleMemo(text)
+    tab.state.updateNote('plan', text)
+    await tab.review.outbox.settle()
+  }
+  await write('stored')
+  await tab.review.storage.flush()
+  tab.review.reset()
+  const reading = tab.review.storage.read()
+  tab.network = network
+  await Promise.all([write('typed'), reading])
+  await write('typed')
+  tab.network = (pass) => pass()
+  await tab.state.hydrateFromCloud()
+  const { workflowByDate, notesByDate, reviewDate } = tab.state
+  expect({ memo: workflowByDate[reviewDate]?.battleMemo, note: notesByDate[reviewDate]?.plan }).toEqual({
+    memo: 'typed',
+    note: 'typed',
+  })
 })
 
 test.each(['a guest', 'an account'])(

@@ -2,7 +2,7 @@ import { tooLarge } from '#local-services/operations/api/Api.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { jsonBytes } from '#packages/core/records/jsonBytes.ts'
 import { changeBetween, changeOfNames, withChange, type ChangePlan } from '#packages/core/records/partialChange.ts'
-import { joinLines } from '#packages/core/records/joinLines.ts'
+import { joinLines, linesBeyond } from '#packages/core/records/joinLines.ts'
 import type {
   HoldingReview,
   NoteKey,
@@ -162,7 +162,9 @@ export class StoredDays {
 
   /** Joins what is sent with the lines that other devices have added. */
   private joinText({ text: stored, series }: StoredNote, { content, madeFrom, series: id }: TextWrite): StoredNote {
-    const before = series.find((own) => own.id === id)?.text ?? madeFrom
+    const sent = series.find((own) => own.id === id)?.text
+    // The device may have read further lines since it sent that text, and the user may have removed them.
+    const before = sent === undefined ? madeFrom : [sent, ...linesBeyond(madeFrom, [sent])].join('\n')
     const others = this.docs.isFull ? [] : series.filter((own) => own.id !== id)
     return {
       text: joinLines(stored, content, before),

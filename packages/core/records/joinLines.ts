@@ -26,6 +26,12 @@ export function joinLines(stored: string, written: string, madeFrom: string): st
   return joined.join('\n')
 }
 
+/** The lines of a text that none of the others has. */
+export function linesBeyond(text: string, others: readonly string[]): string[] {
+  const known = new Set(others.flatMap((other) => other.split('\n')))
+  return text.split('\n').filter((line) => !known.has(line))
+}
+
 /** The next place of a line is the last one of its list, so that taking it moves no other. */
 function placesByLine(lines: readonly string[]): Map<string, number[]> {
   const places = new Map<string, number[]>()

@@ -1,3 +1,4 @@
+import { linesBeyond } from '#packages/core/records/joinLines.ts'
 import { changeBetween, namesOfChange } from '#packages/core/records/partialChange.ts'
 import type { CapitalEntry } from '#packages/core/review/ledger/capital.ts'
 import type { Holding } from '#packages/core/review/ledger/Holding.ts'
@@ -93,18 +94,21 @@ export class CloudWrites {
 
   /**
    * The text that a note or a memo was made from. A write that is still owed may have arrived nevertheless. The service
-   * knows what this tab has sent, but what another tab owes has to be told, since this text was made from that too.
-   * Offline, it grows with every reload. What the service has is most likely the oldest of it.
+   * knows what this tab has sent, but what another tab owes has to be told, since this text was made from that too, and so
+   * has what this tab has read since. Offline, it grows with every reload. What the service has is most likely the first
+   * of it.
    */
   private originOf(id: string, before: string): string {
     const own = this.outbox.ownWriteOf(id)
     const owed = [...this.outbox.ofKind('note'), ...this.outbox.ofKind('workflow')].filter((entry) => entry.id === id)
-    const sources = owed.flatMap((entry) => {
+    const texts = owed.flatMap((entry) => {
       const text = textOf(entry)
-      if (!text) return []
-      return entry === own ? text.madeFrom : [text.madeFrom, text.content]
+      return text ? { ...text, isOwn: entry === own } : []
     })
-    return sources.length > 0 ? sources.join('\n').slice(0, MAX_NOTE_OF_DAY_LENGTH) : before
+    if (texts.length === 0) return before
+    const known = texts.flatMap(({ madeFrom, content }) => [madeFrom, content])
+    const told = texts.flatMap(({ madeFrom, content, isOwn }) => (isOwn ? madeFrom : [madeFrom, content]))
+    return [...linesBeyond(before, known), ...told].join('\n').slice(0, MAX_NOTE_OF_DAY_LENGTH)
   }
 }
 
