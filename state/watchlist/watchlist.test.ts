@@ -134,6 +134,22 @@ test.each([
   })
 })
 
+test.each([
+  { name: 'changes a list that begins with the default one', own: [...DEFAULTS, 'MSFT'], isMoved: true },
+  { name: 'changes no other list', own: ['TSLA', 'AAPL'], isMoved: false },
+])('a default entry that is moved before the list of the account has been read $name', async ({ own, isMoved }) => {
+  const account = await accountWith(...own)
+  const page = await openCloudPage(world.service)
+  page.answerOnce('users/sync', async (_, pass) => {
+    await until(() => workspace().isStoreLoaded)
+    workspace().reorderWatchlist(0, 1)
+    return pass()
+  })
+  await page.signIn(account)
+  const list = isMoved ? [own[1], own[0], ...own.slice(2)] : own
+  expect({ shown: shown(), stored: await stored(account) }).toEqual({ shown: list, stored: list })
+})
+
 test('a removal while another device uploads the default list takes no other entry with it', async () => {
   // The other device has come as far as this.
   const account = await accountWith(...DEFAULTS.slice(0, 3))

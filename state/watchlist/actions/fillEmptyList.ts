@@ -1,6 +1,7 @@
 // The service has no list for a new account, until a page sends the one that it shows. That must happen before the service
 // hears of the first change. Otherwise an entry that is added or put into a group would be the whole list, and after a
 // removal the service takes an empty list for the user's own choice.
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
@@ -22,20 +23,28 @@ import { forgetExplicitClear, hasExplicitClear, readRecoverySnapshot } from '#st
 /** A failure after which the local list stays as it is. */
 export class UploadFailed extends Error {}
 
+const DEFAULT_KEYS = DEFAULT_WATCHLIST_SYMBOLS.map(watchlistEntryKey)
+
 const log = createLogger('Watchlist')
 
-/** What this page knows of the current user's list. Two fills at once would disturb each other, so they queue. */
-let known = { context: persistenceManager.captureNamespaceContext(), queue: new SerialQueue(), isFilled: false }
+/** What this page knows of one user's list at the service. */
+class KnownList {
+  readonly context = persistenceManager.captureNamespaceContext()
+  /** Two fills at once would disturb each other. */
+  readonly fills = new SerialQueue()
+  /** This page has read the list, and filled it if that was due. */
+  isFilled = false
+  /** The list came from this page, or begins with the built-in one. An order of the built-in entries then holds for it. */
+  isAsShown = false
+}
+
+let known = new KnownList()
 
 /** Reads the service's list. An empty one is filled first, unless the user has emptied it. */
 export function readFilledList(edit: WatchlistEdit): Promise<WatchlistItem[]> {
   edit.assertCurrent()
-  const own = knownOfCurrentUser()
-  return own.queue.run(async () => {
-    const items = await fillAndRead(edit)
-    own.isFilled = true
-    return items
-  })
+  const list = listOfCurrentUser()
+  return list.fills.run(() => fillAndRead(edit, list))
 }
 
 /**
@@ -44,26 +53,37 @@ export function readFilledList(edit: WatchlistEdit): Promise<WatchlistItem[]> {
  */
 export async function ensureListFilled(edit: WatchlistEdit): Promise<void> {
   edit.assertCurrent()
-  const own = knownOfCurrentUser()
-  if (own.isFilled) return
-  await own.queue.run(async () => {
-    if (own.isFilled) return
-    await fillAndRead(edit, { leavesUnsent: true }).catch((error) => {
+  const list = listOfCurrentUser()
+  if (list.isFilled) return
+  await list.fills.run(async () => {
+    if (list.isFilled) return
+    await fillAndRead(edit, list, { leavesUnsent: true }).catch((error) => {
       throw error instanceof UploadFailed ? error.cause : error
     })
-    own.isFilled = true
   })
   edit.assertCurrent()
 }
 
-function knownOfCurrentUser(): typeof known {
-  const context = persistenceManager.captureNamespaceContext()
-  if (known.context !== context) known = { context, queue: new SerialQueue(), isFilled: false }
-  return known
+/**
+ * Whether the page still shows the built-in list although the account has another one, as a new device does until the first
+ * load. The built-in entries are the ones without a time at which they were added. Ask once the list is filled.
+ */
+export function showsForeignList({ state }: WatchlistEdit): boolean {
+  const isBuiltIn = (stock: StockInfo) => !Object.hasOwn(state.watchlistAddedAt, watchlistEntryKey(stock))
+  return !state.isWatchlistLoaded && !listOfCurrentUser().isAsShown && state.watchlist.some(isBuiltIn)
+}
+
+function listOfCurrentUser(): KnownList {
+  const isCurrent = known.context === persistenceManager.captureNamespaceContext()
+  return (known = isCurrent ? known : new KnownList())
 }
 
 /** The unsent items are left to the actions that are about to send them, and that answer for a refusal. */
-async function fillAndRead(edit: WatchlistEdit, { leavesUnsent = false } = {}): Promise<WatchlistItem[]> {
+async function fillAndRead(
+  edit: WatchlistEdit,
+  list: KnownList,
+  { leavesUnsent = false } = {},
+): Promise<WatchlistItem[]> {
   const serverItems = await watchlistApi.getAll()
   edit.assertCurrent()
   const isCleared = serverItems.length === 0 && listUnsentItems().length === 0 && hasExplicitClear()
@@ -73,8 +93,11 @@ async function fillAndRead(edit: WatchlistEdit, { leavesUnsent = false } = {}): 
   const isRefilled =
     serverItems.length === 0
       ? !hasExplicitClear() && (await refillEmptyList(edit, leavesUnsent))
-      : isUnfinishedSeed(edit, serverItems) && (await seedDefaultList(edit))
-  return isRefilled ? watchlistApi.getAll() : serverItems
+      : !list.isFilled && isUnfinishedSeed(edit, serverItems) && (await seedDefaultList(edit))
+  const items = isRefilled ? await watchlistApi.getAll() : serverItems
+  list.isFilled = true
+  list.isAsShown ||= isRefilled || DEFAULT_KEYS.every((symbol, index) => serverItems[index]?.symbol === symbol)
+  return items
 }
 
 /**
@@ -108,16 +131,15 @@ async function refillEmptyList(edit: WatchlistEdit, leavesUnsent: boolean): Prom
  */
 function isUnfinishedSeed(edit: WatchlistEdit, serverItems: readonly WatchlistItem[]): boolean {
   const isBeginning =
-    serverItems.length < DEFAULT_WATCHLIST_SYMBOLS.length &&
-    serverItems.every(({ symbol }, index) => symbol === watchlistEntryKey(DEFAULT_WATCHLIST_SYMBOLS[index]!))
-  return isBeginning && !knownOfCurrentUser().isFilled && isDefaultButForEdits(edit)
+    serverItems.length < DEFAULT_KEYS.length && serverItems.every(({ symbol }, index) => symbol === DEFAULT_KEYS[index])
+  return isBeginning && isDefaultButForEdits(edit)
 }
 
 /** Whether the list is the built-in one, but for additions and removals that the service has not heard of. */
 function isDefaultButForEdits({ state }: WatchlistEdit): boolean {
   const removed = symbolsOf(listWatchlistDeletions())
   const unsent = symbolsOf(listUnsentItems())
-  const kept = DEFAULT_WATCHLIST_SYMBOLS.map(watchlistEntryKey).filter((symbol) => !removed.has(symbol))
+  const kept = DEFAULT_KEYS.filter((symbol) => !removed.has(symbol))
   const symbols = state.watchlist.map(watchlistEntryKey)
   return (
     kept.every((symbol, index) => symbols[index] === symbol) &&
@@ -130,8 +152,8 @@ function isDefaultButForEdits({ state }: WatchlistEdit): boolean {
  * itself.
  */
 async function seedDefaultList(edit: WatchlistEdit): Promise<boolean> {
-  const defaults = new Set(DEFAULT_WATCHLIST_SYMBOLS.map(watchlistEntryKey))
-  const local = edit.state.watchlist.map((stock) => edit.describe(stock)).filter(({ symbol }) => defaults.has(symbol))
+  const items = edit.state.watchlist.map((stock) => edit.describe(stock))
+  const local = items.filter(({ symbol }) => DEFAULT_KEYS.includes(symbol))
   const refused = await uploadMissingWatchlistItems(edit, local.slice(0, 1), [], { seed: 'default' })
   if (refused.length > 0) return false
   await uploadWhole(edit, local, 'default')

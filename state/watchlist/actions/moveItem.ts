@@ -5,7 +5,7 @@ import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { watchlistApi } from '#state/watchlist/server/watchlistApi.ts'
 import type { WatchlistCompletionTracker, WatchlistEdit } from '#state/watchlist/WatchlistEdit.ts'
 import { watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
-import { ensureListFilled } from './fillEmptyList.ts'
+import { ensureListFilled, showsForeignList } from './fillEmptyList.ts'
 
 const log = createLogger('Watchlist')
 
@@ -41,7 +41,9 @@ export async function sendOrder(edit: WatchlistEdit, before: readonly StockInfo[
   const order = edit.state.watchlist.map(watchlistEntryKey)
   takenOrder ??= before.map(watchlistEntryKey)
   const positions = order.map((symbol, index) => ({ symbol, order: index }))
-  const sending = ensureListFilled(edit).then(() => watchlistApi.reorder(positions))
+  const sending = ensureListFilled(edit).then(async () => {
+    if (!showsForeignList(edit)) await watchlistApi.reorder(positions)
+  })
   onTheirWay.add(sending)
   try {
     await sending
