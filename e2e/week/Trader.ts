@@ -47,6 +47,12 @@ export class Trader {
     await items.filter({ hasText: words }).first().click()
   }
 
+  /** Notices go by themselves after some seconds. Until then they cover what lies below them. */
+  async closeNotices(): Promise<void> {
+    const buttons = this.page.locator('.ks-toast__close')
+    await buttons.evaluateAll((shown: HTMLElement[]) => shown.forEach((button) => button.click()))
+  }
+
   row(id: string): Locator {
     return this.page.locator(`[data-row="${id}"]`)
   }

@@ -8,35 +8,38 @@ import type { TestAccount } from '#local-services/operations/client.testing.ts'
 import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { arrive, closeWithEscape, DAY_TIMEOUT_MS, readScreen, recordRequests, signIn, signOut } from './anyDay.ts'
 import * as day from './mondaySteps.ts'
-import type { Trader } from './Trader.ts'
+import type { Language, Trader } from './Trader.ts'
 
 const AWAY_MS = 40_000
 
-test.for(['en', 'zh-CN'] as const)('Monday in %s', { timeout: DAY_TIMEOUT_MS }, async (language) => {
-  const stage = await OwnStage.open({ timeMs: day.MORNING_MS })
-  const [ada, bob] = [await stage.registerAccount(), await stage.registerAccount()]
-  const trader = await arrive(stage, { day: 'monday', language, device: 'desktop' })
-  await signIn(trader, ada)
+/** Each language has a test file of its own, since the files share the cores. */
+export function monday(language: Language): void {
+  test(`Monday in ${language}`, { timeout: DAY_TIMEOUT_MS }, async () => {
+    const stage = await OwnStage.open({ timeMs: day.MORNING_MS })
+    const [ada, bob] = [await stage.registerAccount(), await stage.registerAccount()]
+    const trader = await arrive(stage, { day: 'monday', language, device: 'desktop' })
+    await signIn(trader, ada)
 
-  await day.buildWatchlist(trader)
-  await day.splitIntoFour(trader)
-  await day.layOutCharts(trader)
-  await day.addIndicators(trader)
-  await day.drawAndAnalyse(trader)
-  await day.undoAndRedo(trader)
-  await day.setAlerts(trader)
-  await seeAlertsFire(trader, stage)
-  await day.backtestOwnStrategy(trader)
-  await day.goToTrade(trader)
-  await day.sweepTwoInputs(trader)
-  await day.publish(trader)
-  await replayWithoutLaterBars(trader)
+    await day.buildWatchlist(trader)
+    await day.splitIntoFour(trader)
+    await day.layOutCharts(trader)
+    await day.addIndicators(trader)
+    await day.drawAndAnalyse(trader)
+    await day.undoAndRedo(trader)
+    await day.setAlerts(trader)
+    await seeAlertsFire(trader, stage)
+    await day.backtestOwnStrategy(trader)
+    await day.goToTrade(trader)
+    await day.sweepTwoInputs(trader)
+    await day.publish(trader)
+    await replayWithoutLaterBars(trader)
 
-  const onPhone = await arrive(stage, { day: 'monday', language, device: 'phone' })
-  await findEverything(onPhone, ada)
-  await changeOnBothSides(trader, onPhone, stage)
-  await handOver(trader, ada, bob)
-})
+    const onPhone = await arrive(stage, { day: 'monday', language, device: 'phone' })
+    await findEverything(onPhone, ada)
+    await changeOnBothSides(trader, onPhone, stage)
+    await handOver(trader, ada, bob)
+  })
+}
 
 async function seeAlertsFire(trader: Trader, stage: OwnStage): Promise<void> {
   const { page } = trader
@@ -44,6 +47,7 @@ async function seeAlertsFire(trader: Trader, stage: OwnStage): Promise<void> {
   await page.getByRole('status').getByText('ETH/USDT').first().waitFor()
   await page.locator('.alert-row').getByText(trader.words('Triggered')).nth(1).waitFor()
   await trader.look('fired')
+  await trader.closeNotices()
 }
 
 async function replayWithoutLaterBars(trader: Trader): Promise<void> {
@@ -70,6 +74,7 @@ async function findEverything(trader: Trader, account: TestAccount): Promise<voi
   await day.waitForWork(page, { drawings: 3, hasChanLun: true })
   await trader.look('chart')
 
+  await trader.closeNotices()
   await pressRow(page, 'alerts')
   const twoFired = new RegExp(`(?:${trader.words('Triggered').source}[^]*){2}`, 'm')
   // When one is missing, the page's own words tell what it shows in its place.
@@ -94,19 +99,20 @@ async function findEverything(trader: Trader, account: TestAccount): Promise<voi
 
 async function changeOnBothSides(atDesk: Trader, onPhone: Trader, stage: OwnStage): Promise<void> {
   await Promise.all([day.addToWatchlist(atDesk, ['SOL/USDT']), addOnPhone(onPhone, 'GBP/USD')])
+  const traders = [atDesk, onPhone]
+  for (const trader of traders) await trader.find('tab', 'All').click()
   let timeMs = await atDesk.page.evaluate(() => Date.now())
-  for (const trader of [atDesk, onPhone]) {
-    const { page } = trader
-    await trader.find('tab', 'All').click()
-    // A page looks for news when it comes to the front, unless it has just done so.
-    const comeBack = async () => {
-      await stage.setTime((timeMs += AWAY_MS))
+  // A page looks for news when it comes to the front, unless it has just done so.
+  const comeBack = async () => {
+    await stage.setTime((timeMs += AWAY_MS))
+    const countRows = async ({ page }: Trader) => {
       await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
       return rowOf(page, 'SOL/USDT').or(rowOf(page, 'GBP/USD')).count()
     }
-    await expect.poll(comeBack, { interval: 2000 }).toBe(2)
-    await trader.look('both-changes')
+    return Promise.all(traders.map(countRows))
   }
+  await expect.poll(comeBack, { interval: 2000 }).toEqual([2, 2])
+  for (const trader of traders) await trader.look('both-changes')
   await atDesk.page.waitForFunction(() => gridCharts.every(({ controller }) => controller.getChanLunResult()))
 }
 

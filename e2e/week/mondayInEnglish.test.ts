@@ -1,0 +1,3 @@
+import { monday } from './monday.ts'
+
+monday('en')
