@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { eventually } from '#tools/testing/eventually.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
+import { useConfirmStore } from '#app/kit/dialog/confirm/confirmDialog.ts'
 import { nameArchivedRounds, trainingArchiveOwner } from '#features/training/archive/trainingArchiveStore.ts'
 import { attachDrillFeed } from '#features/training/feed/externalChartFeed.ts'
 import { drillApi } from '#features/training/session/drillApi.ts'
@@ -194,6 +195,34 @@ test.each([{ isWhole: false }, { isWhole: true }])(
     })
   },
 )
+
+test.each([
+  {
+    name: 'ended',
+    end: async (dock: TrainingDock) => {
+      const isEnded = dock.endDrillQuestion()
+      await eventually(() => expect(useConfirmStore.getState().questions).toHaveLength(1))
+      useConfirmStore.getState().questions[0]!.resolve(true)
+      await isEnded
+    },
+  },
+  {
+    name: 'played to its last bar',
+    end: async (dock: TrainingDock) => {
+      while (dock.hasNextBar) dock.playback.stepForward()
+    },
+  },
+])("a visitor's question that is $name asks for no more prices of a plan", async ({ end }) => {
+  await Promise.all([speak('en'), openWorkspace()])
+  const dock = openOwnDock('random')
+  dock.plan.chooseTradeStyle('plan')
+  dock.plan.applyPick('entry', 900)
+  await end(dock)
+  expect({ asked: dock.plan.view.getState().pickMode, entry: dock.plan.shown().prices.entry }).toEqual({
+    asked: null,
+    entry: null,
+  })
+})
 
 test('an open trade counts as unsaved work, until the question is left before a sign-out', async () => {
   await Promise.all([speak('en'), openWorkspace()])

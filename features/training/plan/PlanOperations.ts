@@ -72,8 +72,10 @@ export class PlanOperations extends Owner {
   constructor(private readonly dock: TrainingDock) {
     super()
     this.own(
-      dock.view.subscribe(({ activeRun }, before) => {
+      dock.view.subscribe(({ activeRun, hasEnded }, before) => {
         if (activeRun && activeRun !== before.activeRun) this.followRun(activeRun, before.activeRun)
+        // The last round of a question that the page plays may still be open. The chart would go on asking for prices.
+        else if (hasEnded && !before.hasEnded) this.view.setState(NOTHING_CHOSEN)
       }),
     )
     this.own(this.view.subscribe(() => void this.sendPlan()))
@@ -241,6 +243,7 @@ export class PlanOperations extends Owner {
       // What is chosen after the end of a round is meant for the next one, which may be slow to arrive.
       if (before?.status !== 'finished' || this.dock.isOver) this.view.setState(NOTHING_CHOSEN)
     } else if (run.plan && !isSamePlan(run.plan, before?.plan ?? null)) this.adopt(run.plan)
+    else if (!run.plan && this.dock.isOver) this.view.setState(NOTHING_CHOSEN)
     if (run.position === null && before?.position) this.view.setState({ exitDraft: null })
     // The dock is still about to announce a new round, and a plan that was chosen before it comes after that.
     if (isNewRound) queueMicrotask(() => this.isDisposed || void this.sendPlan())
