@@ -12,12 +12,7 @@ import { watchlistApi } from '#state/watchlist/server/watchlistApi.ts'
 import { listUnsentItems, listWatchlistDeletions } from '#state/watchlist/server/watchlistOutbox.ts'
 import type { WatchedItem } from '#state/watchlist/server/WatchlistSyncMeta.ts'
 import type { WatchlistEdit } from '#state/watchlist/WatchlistEdit.ts'
-import {
-  DEFAULT_WATCHLIST_SYMBOLS,
-  isDefaultWatchlist,
-  isRealWatchlist,
-  watchlistEntryKey,
-} from '#state/watchlist/watchlistItems.ts'
+import { DEFAULT_WATCHLIST_SYMBOLS, isRealWatchlist, watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
 import { forgetExplicitClear, hasExplicitClear, readRecoverySnapshot } from '#state/watchlist/watchlistRecovery.ts'
 
 /** A failure after which the local list stays as it is. */
@@ -84,35 +79,30 @@ async function fillAndRead(
   list: KnownList,
   { leavesUnsent = false } = {},
 ): Promise<WatchlistItem[]> {
-  const serverItems = await watchlistApi.getAll()
+  const found = await watchlistApi.getAll()
   edit.assertCurrent()
-  const isCleared = serverItems.length === 0 && listUnsentItems().length === 0 && hasExplicitClear()
-  if (isCleared) log.info('自选股为用户显式清空，保持空列表（跳过本地/恢复快照回填）')
-  if (serverItems.length > 0) forgetExplicitClear()
-
-  const isRefilled =
-    serverItems.length === 0
-      ? !hasExplicitClear() && (await refillEmptyList(edit, leavesUnsent))
-      : !list.isFilled && isUnfinishedSeed(edit, serverItems) && (await seedDefaultList(edit))
-  const items = isRefilled ? await watchlistApi.getAll() : serverItems
+  if (found.length > 0) forgetExplicitClear()
+  const isUploaded =
+    found.length === 0
+      ? await fillEmptyList(edit, leavesUnsent)
+      : !list.isFilled && isUnfinishedSeed(edit, found) && (await seedDefaultList(edit))
+  const items = isUploaded ? await watchlistApi.getAll() : found
   list.isFilled = true
-  list.isAsShown ||= isRefilled || DEFAULT_KEYS.every((symbol, index) => serverItems[index]?.symbol === symbol)
+  list.isAsShown ||= isUploaded || DEFAULT_KEYS.every((symbol, index) => found[index]?.symbol === symbol)
   return items
 }
 
 /**
- * Uploads the user's own list, else the one of their last sign-out, else the built-in one. Resolves to false when the
- * service refuses it, since the user has emptied the list on another device.
+ * Uploads the user's own list, else the one of their last sign-out, else the built-in one. Resolves to false when there is
+ * nothing to upload, or when the service refuses it: the user has emptied the list, here or on another device.
  */
-async function refillEmptyList(edit: WatchlistEdit, leavesUnsent: boolean): Promise<boolean> {
-  const { watchlist } = edit.state
-  if (isRealWatchlist(watchlist)) {
-    if (isDefaultButForEdits(edit)) return seedDefaultList(edit)
-    const left = leavesUnsent ? symbolsOf(listUnsentItems()) : new Set<string>()
-    const local = watchlist.map((stock) => edit.describe(stock)).filter(({ symbol }) => !left.has(symbol))
-    return upload('云端自选为空，本地回写失败，保留本地数据:', uploadWhole(edit, local, 'refill'))
+async function fillEmptyList(edit: WatchlistEdit, leavesUnsent: boolean): Promise<boolean> {
+  if (hasExplicitClear()) {
+    log.info('自选股为用户显式清空，保持空列表（跳过本地/恢复快照回填）')
+    return false
   }
-  const snapshot = readRecoverySnapshot()
+  const { watchlist } = edit.state
+  const snapshot = isRealWatchlist(watchlist) ? [] : readRecoverySnapshot()
   if (snapshot.length > 0) {
     edit.replace(snapshot)
     const refill = uploadWhole(edit, snapshot, 'refill')
@@ -120,7 +110,11 @@ async function refillEmptyList(edit: WatchlistEdit, leavesUnsent: boolean): Prom
     if (isRefilled) log.info(`自选股从恢复快照回填云端 ${snapshot.length} 条`)
     return isRefilled
   }
-  return isDefaultWatchlist(watchlist) && seedDefaultList(edit)
+  if (watchlist.length === 0) return false
+  if (isDefaultButForEdits(edit)) return seedDefaultList(edit)
+  const left = leavesUnsent ? symbolsOf(listUnsentItems()) : new Set<string>()
+  const local = watchlist.map((stock) => edit.describe(stock)).filter(({ symbol }) => !left.has(symbol))
+  return upload('云端自选为空，本地回写失败，保留本地数据:', uploadWhole(edit, local, 'refill'))
 }
 
 /**
@@ -140,7 +134,8 @@ function isDefaultButForEdits({ state }: WatchlistEdit): boolean {
   const removed = symbolsOf(listWatchlistDeletions())
   const unsent = symbolsOf(listUnsentItems())
   const kept = DEFAULT_KEYS.filter((symbol) => !removed.has(symbol))
-  const symbols = state.watchlist.map(watchlistEntryKey)
+  // Another tab may have removed what this one still shows.
+  const symbols = state.watchlist.map(watchlistEntryKey).filter((symbol) => !removed.has(symbol))
   return (
     kept.every((symbol, index) => symbols[index] === symbol) &&
     symbols.slice(kept.length).every((symbol) => unsent.has(symbol))
