@@ -212,7 +212,8 @@ export function joinDays(docs: Documents, other: Documents, key: string): void {
 function joinWorkflows(own = EMPTY_REVIEW_WORKFLOW, theirs: ReviewWorkflow): ReviewWorkflow {
   const change = changeBetween(EMPTY_REVIEW_WORKFLOW, own, WORKFLOW_PLAN)
   const joined = change ? (withChange(theirs, change, WORKFLOW_PLAN) as ReviewWorkflow) : theirs
-  return normalizeReviewWorkflow({ ...joined, completedAt: own.completedAt })
+  const battleMemo = joinLines(own.battleMemo ?? '', theirs.battleMemo ?? '', '') || null
+  return normalizeReviewWorkflow({ ...joined, battleMemo, completedAt: own.completedAt })
 }
 
 /** The kinds under which the snapshots of the account's days are stored. */

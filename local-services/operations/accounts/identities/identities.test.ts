@@ -185,7 +185,7 @@ test("a claimed account takes over the other one's reviews of days that both hav
   }).toMatchObject({
     day: {
       notes: { summary: { text: 'both\nsummary 0\nsummary 1' }, 'note 0': { text: 'own' }, 'note 1': { text: 'own' } },
-      workflow: { battleMemo: 'memo 0', positionPct: 50 },
+      workflow: { battleMemo: 'memo 0\nmemo 1', positionPct: 50 },
       holdingReviews: [
         { holdingId: 'both', conclusion: '0' },
         { holdingId: 'holding 0', conclusion: '0' },
