@@ -138,6 +138,26 @@ test('a device that has not read the day changes of a watched stock only what th
   expect(await stored()).not.toHaveProperty('note')
 })
 
+test('a plan that is begun on a device that has not read the day adds to the stored one', async () => {
+  const service = await startTestServices()
+  const account = await service.register()
+  const [first, second] = [await ReviewTab.open(service, account), await ReviewTab.open(service, account)]
+  const stored = async () => {
+    await second.review.outbox.settle()
+    await first.state.hydrateFromCloud()
+    return first.state.workflowByDate[first.state.reviewDate]?.battlePlanItems
+  }
+  first.state.upsertBattlePlanItem('600519.SH', { stance: 'core', reason: 'theirs', condition: 'theirs' })
+  await first.review.outbox.settle()
+  second.state.upsertBattlePlanItem('600519.SH', { condition: 'mine' })
+  expect(await stored()).toMatchObject([{ stance: 'core', reason: 'theirs', condition: 'mine' }])
+  second.state.upsertBattlePlanItem('600519.SH', { condition: '' })
+  expect(await stored()).toMatchObject([{ stance: 'core', reason: 'theirs' }])
+  second.state.removeBattlePlanItem('600519.SH')
+  second.state.upsertBattlePlanItem('600519.SH', { priceLevel: '9' })
+  expect(await stored()).toMatchObject([{ stance: 'observe', priceLevel: '9' }])
+})
+
 test('the date that is chosen early stays, also when it is chosen back', async () => {
   const chosen = await openWhileReading()
   chosen.tab.state.setReviewDate('2026-03-05')

@@ -12,16 +12,12 @@ import type {
 } from '#packages/core/review/records/ReviewDay.ts'
 import {
   EMPTY_REVIEW_WORKFLOW,
+  joinAddedPlanItem,
   normalizeReviewWorkflow,
   WORKFLOW_PLAN,
   type ReviewWorkflow,
 } from '#packages/core/review/records/ReviewWorkflow.ts'
-import {
-  isOnlyCarriedOver,
-  joinAddedItem,
-  reviewSymbolKey,
-  type WatchItem,
-} from '#packages/core/review/records/watchItems.ts'
+import { isOnlyCarriedOver, joinAddedItem, reviewSymbolKey } from '#packages/core/review/records/watchItems.ts'
 import type { Completion, NoteWrite, WorkflowWrite } from '#packages/core/wire/review.ts'
 
 export const DAY = 'reviewDay'
@@ -103,12 +99,15 @@ export class StoredDays {
     const stored = { text: known.battleMemo ?? '', series: day.memoSeries ?? [] }
     const content = write.workflow.battleMemo ?? ''
     const memo = madeFrom === undefined ? undefined : this.joinText(stored, { content, madeFrom, series })
-    const { sent, names } = joinWatchItems(
-      memo ? { ...write.workflow, battleMemo: memo.text || null } : write.workflow,
-      changed,
-      known,
-    )
-    const own = withoutKnownCarriedItems(names, sent, known)
+    const names = new Set(changed)
+    const { watchItems, battlePlanItems } = write.workflow
+    const sent = {
+      ...write.workflow,
+      ...(memo && { battleMemo: memo.text || null }),
+      watchItems: joinFields(names, 'watchItems', known.watchItems, watchItems, joinAddedItem),
+      battlePlanItems: joinFields(names, 'battlePlanItems', known.battlePlanItems, battlePlanItems, joinAddedPlanItem),
+    }
+    const own = withoutKnownCarriedItems([...names], sent, known)
     const joined = withChange(known, changeOfNames(own, sent), WORKFLOW_PLAN)
     const workflow = normalizeReviewWorkflow(joined)
     const isReopened = changed.includes('completedAt') && workflow.completedAt === null
@@ -234,27 +233,26 @@ function snapshotsKindOf(address: DayAddress): string {
 }
 
 /**
- * Where single fields of a watch item are named, as "watchItems/ID/FIELD", the others stay as they are stored. The names
- * that are returned are those of whole items.
+ * Where single fields of an item are named, as "watchItems/ID/FIELD", its others stay as they are stored. `names` gets the
+ * name of each item that was joined so.
  */
-function joinWatchItems(
-  sent: ReviewWorkflow,
-  changed: readonly string[],
-  known: ReviewWorkflow,
-): { sent: ReviewWorkflow; names: string[] } {
-  const names = new Set(changed)
-  const watchItems = sent.watchItems.map((item) => {
-    const name = `watchItems/${item.id}`
-    const stored = known.watchItems.find(({ id }) => id === item.id)
+function joinFields<Item extends { id: string }>(
+  names: Set<string>,
+  list: 'watchItems' | 'battlePlanItems',
+  known: readonly Item[],
+  sent: readonly Item[],
+  joinAdded: (known: Item, added: Item) => Item,
+): Item[] {
+  return sent.map((item) => {
+    const name = `${list}/${item.id}`
+    const stored = known.find(({ id }) => id === item.id)
     const fields = Object.keys({ ...stored, ...item }).filter((field) => names.has(`${name}/${field}`))
     if (names.has(name) || fields.length === 0) return item
     names.add(name)
     if (!stored) return item
-    const base = fields.includes('id') ? joinAddedItem(stored, item) : stored
-    const set = Object.fromEntries(fields.map((field) => [field, item[field as keyof WatchItem]]))
-    return { ...base, ...set }
+    const base = fields.includes('id') ? joinAdded(stored, item) : stored
+    return { ...base, ...Object.fromEntries(fields.map((field) => [field, item[field as keyof Item]])) }
   })
-  return { sent: { ...sent, watchItems }, names: [...names] }
 }
 
 /**

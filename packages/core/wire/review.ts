@@ -30,7 +30,7 @@ export interface WorkflowWrite extends ReviewWrite {
   workflow: ReviewWorkflow
   /**
    * "watchItems/ID/FIELD" leaves the item's other fields as they are stored. With "id" as the field, the device has added
-   * the item. "watchItems/ID" replaces all of it.
+   * the item. "watchItems/ID" replaces all of it. The same holds for "battlePlanItems".
    */
   changed: string[]
   /** The memo that the user began with. Without it, a changed memo replaces the stored one. */

@@ -12,7 +12,7 @@ import { entryIds, type NoteEntry, type WorkflowEntry } from './ReviewOutboxEntr
 
 /** They are worked out from the trades, or belong to the save itself. */
 const DERIVED_HOLDING_FIELDS = ['quantity', 'avgCost', 'revision', 'mutationId', 'updatedAt']
-const WATCH_ITEMS = 'watchItems/'
+const JOINED_LISTS = ['watchItems', 'battlePlanItems'] as const
 
 /**
  * The ways in which a change goes to the service. Each names what has changed since the version before, so that the
@@ -31,7 +31,7 @@ export class CloudWrites {
     const id = entryIds.workflow(date, market)
     const owed = this.outbox.ofKind('workflow').filter((entry) => entry.id === id)
     const names = namesOfChange(changeBetween(before, workflow, WORKFLOW_PLAN)).flatMap((name) =>
-      name.startsWith(WATCH_ITEMS) ? namesInWatchItem(name, before, workflow) : name,
+      namesInItem(name, before, workflow),
     )
     const changed = [...new Set([...owed.flatMap((entry) => entry.changed), ...names])]
     const memoMadeFrom = changed.includes('battleMemo') ? this.originOf(id, before.battleMemo ?? '') : undefined
@@ -112,9 +112,11 @@ export class CloudWrites {
   }
 }
 
-/** The service may have a watch item that this device has not read, so only the fields that have changed are named. */
-function namesInWatchItem(name: string, before: ReviewWorkflow, after: ReviewWorkflow): string[] {
-  const [old, next] = [before, after].map(({ watchItems }) => watchItems.find(({ id }) => WATCH_ITEMS + id === name))
+/** The service may have an item that this device has not read, so only the fields that have changed are named. */
+function namesInItem(name: string, before: ReviewWorkflow, after: ReviewWorkflow): string[] {
+  const list = JOINED_LISTS.find((own) => name.startsWith(`${own}/`))
+  if (!list) return [name]
+  const [old, next] = [before, after].map((workflow) => workflow[list].find(({ id }) => name === `${list}/${id}`))
   if (!next) return [name]
   const fields = old ? namesOfChange(changeBetween(old, next, { each: 'whole' })) : ['id']
   return fields.map((field) => `${name}/${field}`)

@@ -110,7 +110,7 @@ export const WORKFLOW_PLAN = {
       join: (known: WatchItem, added: WatchItem) =>
         known.addedAt === added.addedAt ? added : joinAddedItem(known, added),
     },
-    battlePlanItems: { items: 'whole', newest: 'last' },
+    battlePlanItems: { items: 'whole', newest: 'last', join: joinAddedPlanItem },
     marketChecks: { each: 'whole' },
     newsActions: { each: 'whole' },
     sectorMarks: { each: 'whole' },
@@ -177,6 +177,13 @@ export function normalizeBattlePlanItems(value: unknown): BattlePlanItem[] {
     })
   }
   return [...items.values()].sort((a, b) => a.order - b.order || (a.symbol < b.symbol ? -1 : 1))
+}
+
+/** Joins an item that was added before the one that is there already had been read, as `joinAddedItem` does. */
+export function joinAddedPlanItem(known: BattlePlanItem, added: BattlePlanItem): BattlePlanItem {
+  const { symbol, name, market, order } = known
+  const stance = added.stance === 'observe' ? known.stance : added.stance
+  return { ...known, ...added, symbol, name, market, order, stance }
 }
 
 export function normalizeOpportunityItems(value: unknown): OpportunityItem[] {
