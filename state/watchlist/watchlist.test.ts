@@ -73,6 +73,7 @@ test('the default list is uploaded whole although the answer to its first entry 
 test.each([
   { name: 'a new account', own: [], list: DEFAULTS },
   { name: 'an account with a list', own: ['TSLA', 'AAPL'], list: ['TSLA', 'AAPL'] },
+  { name: 'an account with a longer list', own: [...DEFAULTS, 'TSLA'], list: [...DEFAULTS, 'TSLA'] },
 ])('what is added and removed before the list of $name has been read changes that list', async ({ own, list }) => {
   const edits: [() => unknown, change: (list: string[]) => string[]][] = [
     [() => workspace().addToWatchlist(usStock('MSFT')), (before) => [...before, 'MSFT']],

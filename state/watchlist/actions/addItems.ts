@@ -3,12 +3,11 @@ import { normalizeStockInfo, stockFromWatchlistItem } from '#packages/core/instr
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
-import type { WatchlistItem } from '#packages/core/wire/watchlist.ts'
+import { DEFAULT_GROUP_ID, MAX_WATCHLIST_ENTRIES, type WatchlistItem } from '#packages/core/wire/watchlist.ts'
 import { creationTimeOf, watchlistApi, type WatchlistAddOptions } from '#state/watchlist/server/watchlistApi.ts'
 import { cancelWatchlistDeletions } from '#state/watchlist/server/watchlistOutbox.ts'
 import type { WatchedItem } from '#state/watchlist/server/WatchlistSyncMeta.ts'
 import type { WatchlistCompletionTracker, WatchlistEdit } from '#state/watchlist/WatchlistEdit.ts'
-import { DEFAULT_GROUP_ID } from '#packages/core/wire/watchlist.ts'
 import { isSameGroupSet, mergeWatchlistItemMetadata, watchlistEntryKey } from '#state/watchlist/watchlistItems.ts'
 import { forgetExplicitClear } from '#state/watchlist/watchlistRecovery.ts'
 import { isExternalFeedSymbol } from '#state/workspace/externalFeeds.ts'
@@ -137,7 +136,8 @@ async function sendNewItem(edit: WatchlistEdit, item: WatchedItem & { order: num
       await cancelWatchlistDeletions([symbol])
       if (edit.isSignedIn) await ensureListFilled(edit)
       if (!edit.isSignedIn || !edit.find(symbol)) return []
-      const reply = await watchlistApi.add(stock, groupIds.length > 0 ? groupIds : undefined, order, options)
+      const givenGroupIds = groupIds.length > 0 ? groupIds : undefined
+      const reply = await watchlistApi.add(stock, givenGroupIds, placeOfNewItem(edit, order), options)
       edit.update(symbol, { addedAt: creationTimeOf(reply) ?? item.addedAt })
       return []
     } catch (error) {
@@ -148,6 +148,11 @@ async function sendNewItem(edit: WatchlistEdit, item: WatchedItem & { order: num
     }
   })
   if (failure) throw failure.error
+}
+
+/** New items follow the others. Before the account's list has come, this page can't tell how many those are. */
+function placeOfNewItem({ state }: WatchlistEdit, order: number): number {
+  return state.isWatchlistLoaded ? order : MAX_WATCHLIST_ENTRIES
 }
 
 function reportFailedAdd(edit: WatchlistEdit, { symbol, stock: { code, name } }: WatchedItem, error: unknown): void {
@@ -224,7 +229,10 @@ async function sendSteps(edit: WatchlistEdit, steps: Step[], result: WatchlistBa
       if (cancelled.status === 'rejected') throw cancelled.reason
       if (before === after) continue
       if (outage) throw outage
-      if (edit.isSignedIn) step.reply = await watchlistApi.add(after.stock, after.groupIds, order)
+      if (edit.isSignedIn) {
+        const place = before ? order : placeOfNewItem(edit, order)
+        step.reply = await watchlistApi.add(after.stock, after.groupIds, place)
+      }
       if (!before) result.success++
       else if (after.groupIds !== before.groupIds) result.grouped++
     } catch (error) {
