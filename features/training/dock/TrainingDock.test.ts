@@ -224,6 +224,19 @@ test.each([
   })
 })
 
+test('an order that waits until the last bar keeps nobody on the page, and is no part of the next try', async () => {
+  await Promise.all([speak('en'), openWorkspace()])
+  const dock = openOwnDock('random')
+  dock.plan.chooseTradeStyle('plan')
+  dock.plan.applyPick('entry', 500)
+  dock.plan.applyPick('stop', 400)
+  dock.plan.applyPick('target', 700)
+  while (dock.hasNextBar) dock.playback.stepForward()
+  expect({ isOver: dock.isOver, hasProgress: dock.hasProgressNow() }).toEqual({ isOver: true, hasProgress: false })
+  await redoQuestion(dock)
+  expect({ plan: dock.run!.plan, entry: dock.plan.shown().prices.entry }).toEqual({ plan: null, entry: null })
+})
+
 test('an open trade counts as unsaved work, until the question is left before a sign-out', async () => {
   await Promise.all([speak('en'), openWorkspace()])
   const dock = openOwnDock()

@@ -247,7 +247,7 @@ export class TrainingDock extends Owner {
   /** Whether leaving now would lose something, or leave a trade behind. */
   hasProgressNow(): boolean {
     const { run } = this
-    if (run?.status !== 'active') return false
+    if (run?.status !== 'active' || this.isOver) return false
     if (run.plan || run.position) return true
     const { view } = drillViewStore.getState()
     return this.isServerRun && !this.isOfficialRun && view?.status === 'active' && run.cursor > view.startIndex

@@ -239,11 +239,13 @@ export class PlanOperations extends Owner {
   private followRun(run: TrainingRun, before: TrainingRun | null): void {
     const isNewRound = before?.status !== 'active' && run.status === 'active'
     if (isNewRound) this.roundStartMs = Date.now()
+    // An order may wait until the end of a question that the page plays. A new try begins without it.
+    const isNewTry = before?.status === 'active' && before.plan !== null && run.cursor < before.cursor
     if (run.status === 'finished') {
       // What is chosen after the end of a round is meant for the next one, which may be slow to arrive.
       if (before?.status !== 'finished' || this.dock.isOver) this.view.setState(NOTHING_CHOSEN)
     } else if (run.plan && !isSamePlan(run.plan, before?.plan ?? null)) this.adopt(run.plan)
-    else if (!run.plan && this.dock.isOver) this.view.setState(NOTHING_CHOSEN)
+    else if (!run.plan && (this.dock.isOver || isNewTry)) this.view.setState(NOTHING_CHOSEN)
     if (run.position === null && before?.position) this.view.setState({ exitDraft: null })
     // The dock is still about to announce a new round, and a plan that was chosen before it comes after that.
     if (isNewRound) queueMicrotask(() => this.isDisposed || void this.sendPlan())
