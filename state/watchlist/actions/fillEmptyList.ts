@@ -85,7 +85,7 @@ async function fillAndRead(
   const isUploaded =
     found.length === 0
       ? await fillEmptyList(edit, leavesUnsent)
-      : !list.isFilled && isUnfinishedSeed(edit, found) && (await seedDefaultList(edit))
+      : isUnfinishedSeed(edit, list, found) && (await seedDefaultList(edit))
   const items = isUploaded ? await watchlistApi.getAll() : found
   list.isFilled = true
   list.isAsShown ||= isUploaded || DEFAULT_KEYS.every((symbol, index) => found[index]?.symbol === symbol)
@@ -123,10 +123,10 @@ async function fillEmptyList(edit: WatchlistEdit, leavesUnsent: boolean): Promis
  * other device's upload. It also refuses this one when the user has removed the missing entries, which a page that has
  * seen the whole list knows without asking.
  */
-function isUnfinishedSeed(edit: WatchlistEdit, serverItems: readonly WatchlistItem[]): boolean {
+function isUnfinishedSeed(edit: WatchlistEdit, list: KnownList, serverItems: readonly WatchlistItem[]): boolean {
   const isBeginning =
     serverItems.length < DEFAULT_KEYS.length && serverItems.every(({ symbol }, index) => symbol === DEFAULT_KEYS[index])
-  return isBeginning && isDefaultButForEdits(edit)
+  return isBeginning && !list.isFilled && isDefaultButForEdits(edit)
 }
 
 /** Whether the list is the built-in one, but for additions and removals that the service has not heard of. */
