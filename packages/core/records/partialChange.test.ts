@@ -47,6 +47,9 @@ test('a text that two have written is joined by its lines', () => {
   const plan: ChangePlan = { each: 'lines' }
   const change = changeBetween({ plan: 'a' }, { plan: 'a\nmine' }, plan)!
   expect(withChange({ plan: 'a\ntheirs' }, change, plan)).toEqual({ plan: 'a\ntheirs\nmine' })
+  const removal = changeBetween({ plan: 'a' }, { plan: null }, plan)!
+  expect(withChange({ plan: 'a\ntheirs' }, removal, plan)).toEqual({ plan: 'theirs' })
+  expect(withChange({ plan: 'a' }, removal, plan)).toEqual({ plan: null })
 })
 
 test('a change can be told by the names of its parts', () => {

@@ -46,9 +46,11 @@ export function changeBetween(before: unknown, after: unknown, plan: ChangePlan)
 
 export function withChange(current: unknown, change: PartialChange, plan: ChangePlan): unknown {
   if (!('parts' in change)) {
-    const { value, madeFrom } = change
-    const isJoined = plan === 'lines' && typeof current === 'string' && typeof value === 'string'
-    return isJoined ? joinLines(current, value, madeFrom ?? '') : value
+    const { value, madeFrom = '' } = change
+    if (plan !== 'lines' || typeof current !== 'string') return value
+    // An emptied text may be null.
+    if (value === null) return joinLines(current, '', madeFrom) || null
+    return typeof value === 'string' ? joinLines(current, value, madeFrom) : value
   }
   if (plan === 'whole' || plan === 'lines') return current
   const { parts } = change
