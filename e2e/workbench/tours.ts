@@ -59,7 +59,7 @@ export async function takeTour(
   await tour.walk(page, examine)
 }
 
-async function walkBars(page: Page, examine: Examine, bars?: string): Promise<void> {
+export async function walkBars(page: Page, examine: Examine, bars?: string): Promise<void> {
   for await (const button of eachBarButton(page, bars)) {
     const name = await nameOf(button)
     const hasMenu = (await button.getAttribute('aria-haspopup')) !== null

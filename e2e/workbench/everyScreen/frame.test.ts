@@ -1,3 +1,3 @@
 import { readsWell } from './readsWell.ts'
 
-readsWell('frame')
+readsWell('frame', '.title-bar, .status-bar')

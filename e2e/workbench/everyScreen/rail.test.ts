@@ -1,0 +1,3 @@
+import { readsWell } from './readsWell.ts'
+
+readsWell('frame', '.rail')
