@@ -15,7 +15,8 @@ const prepare = (page: Page) => Promise.all([loadAxe(page), page.addInitScript(f
 /**
  * Every screen of a part reads well in every language, and axe-core finds nothing serious in any theme. Each tour's page
  * changes its language and its theme in place, since further pages would only take the same way. Each part has a test file
- * of its own, since the files share the cores. Those of the frame, which has the most screens, take some of its bars each.
+ * of its own, since the files share the cores. The parts with the most screens have two files, and each takes
+ * some of the `bars`.
  */
 export function readsWell(part: Tour['part'], bars?: string): void {
   const place = bars ? `${part} (${bars})` : part

@@ -1,3 +1,3 @@
 import { readsWell } from './readsWell.ts'
 
-readsWell('toolbar')
+readsWell('toolbar', '.top-toolbar__group:not([data-group="chart"])')
