@@ -31,6 +31,12 @@ const LOCK_NAME = 'review-workspace'
 const WRITE_DELAY_MS = 3000
 const LONGEST_WRITE_DELAY_MS = 30_000
 
+/** An entry of unsaved changes, with its name in the page's store. */
+interface Leftover {
+  name: string
+  text: string
+}
+
 type Lock = (work: () => Promise<void>) => Promise<void>
 
 const log = createLogger('Review')
@@ -52,7 +58,7 @@ export class ReviewWorkspaceStorage {
   /** Names the last write of this tab. While no other tab has written since, nothing has to be read first. */
   private lastWriteId: string | undefined
   /** Unsaved changes of closed tabs, which the next write takes along. */
-  private leftovers: { name: string; text: string }[] = []
+  private leftovers: Leftover[] = []
   private readonly timer = new Timer()
   private firstUnwrittenMs = Infinity
   private readonly queue = new SerialQueue()
@@ -129,6 +135,8 @@ export class ReviewWorkspaceStorage {
     if (!base || !context || !this.persistence.isCurrent(context)) return
     const change = changeBetween(base, toReviewRecord(this.store.getState()), REVIEW_RECORD_PLAN)
     if (!this.keepUnsaved(context, change)) return void this.write()
+    // This tab's own entry holds them by now. If the next reload applied both, a line that was changed since would come back.
+    this.removeLeftovers(this.leftovers)
     const nowMs = Date.now()
     this.firstUnwrittenMs = Math.min(this.firstUnwrittenMs, nowMs)
     const latestMs = this.firstUnwrittenMs + LONGEST_WRITE_DELAY_MS
@@ -163,8 +171,7 @@ export class ReviewWorkspaceStorage {
     persistence.assertNamespaceContext(context)
     this.lastWriteId = crypto.randomUUID()
     entries.set(this.entryName(context, LAST_WRITER_KEY), this.lastWriteId)
-    for (const { name, text } of leftovers) if (entries.get(name) === text) entries.remove(name)
-    this.leftovers = this.leftovers.filter((leftover) => !leftovers.includes(leftover))
+    this.removeLeftovers(leftovers)
     this.takeInOthers(own, joined)
   }
 
@@ -215,7 +222,7 @@ export class ReviewWorkspaceStorage {
     }
   }
 
-  private findLeftovers(context: NamespaceContext): { name: string; text: string }[] {
+  private findLeftovers(context: NamespaceContext): Leftover[] {
     const { entries } = this.persistence.storage
     const prefix = this.entryName(context, UNSAVED_KEY)
     return entries
@@ -225,6 +232,12 @@ export class ReviewWorkspaceStorage {
         const text = entries.get(name)
         return text === null ? [] : { name, text }
       })
+  }
+
+  private removeLeftovers(leftovers: readonly Leftover[]): void {
+    const { entries } = this.persistence.storage
+    for (const { name, text } of leftovers) if (entries.get(name) === text) entries.remove(name)
+    this.leftovers = this.leftovers.filter((leftover) => !leftovers.includes(leftover))
   }
 
   private async load(context: NamespaceContext): Promise<ReviewRecord | undefined> {

@@ -94,3 +94,14 @@ test('a trade survives a crash although the page store is full', async () => {
   await tab.review.storage.flush()
   expect((await tab.reload()).state.holdings).toMatchObject([{ quantity: 150 }])
 })
+
+test('a line that is changed or removed between two quick reloads does not come back', async () => {
+  let tab = await ReviewTab.open(await startTestServices(), null)
+  const day = () => [tab.state.notesByDate, tab.state.workflowByDate].map((days) => days[tab.state.reviewDate])
+  for (const text of ['typed\nremoved', 'typed on']) {
+    tab.state.updateNote('plan', text)
+    tab.state.setBattleMemo(text)
+    tab = await tab.reload()
+  }
+  expect(day()).toMatchObject([{ plan: 'typed on' }, { battleMemo: 'typed on' }])
+})
