@@ -79,6 +79,7 @@ test.each([
     [() => workspace().addToWatchlist(usStock('MSFT')), (before) => [...before, 'MSFT']],
     [() => workspace().addManyToWatchlist([usStock('MSFT')]), (before) => [...before, 'MSFT']],
     [() => workspace().addToWatchlist({ ...usStock('AAPL'), aliases: ['Apple'] }), (before) => before],
+    [() => workspace().setStockGroups(DEFAULTS[0]!, ['g1']), (before) => [...new Set([...before, DEFAULTS[0]!])]],
     [() => workspace().removeFromWatchlist('AAPL'), (before) => before.filter((symbol) => symbol !== 'AAPL')],
     [() => [workspace().addToWatchlist(usStock('MSFT')), workspace().removeFromWatchlist('MSFT')], (before) => before],
   ]

@@ -12,7 +12,7 @@ import { isSameGroupSet, mergeWatchlistItemMetadata, watchlistEntryKey } from '#
 import { forgetExplicitClear } from '#state/watchlist/watchlistRecovery.ts'
 import { isExternalFeedSymbol } from '#state/workspace/externalFeeds.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
-import { ensureListFilled } from './fillEmptyList.ts'
+import { ensureListFilled, placeOfShownItem } from './fillEmptyList.ts'
 import { sendOrder, watchMoves } from './moveItem.ts'
 
 /** "ok" says that the item is in the list. Its write to the service may still be running. */
@@ -121,7 +121,7 @@ async function refreshKnownItem(edit: WatchlistEdit, known: StockInfo, fresh: St
   if (stock === known) return
   try {
     if (edit.isSignedIn) await ensureListFilled(edit)
-    if (edit.isSignedIn && edit.find(symbol)) await watchlistApi.add(stock, undefined, order)
+    if (edit.isSignedIn && edit.find(symbol)) await watchlistApi.add(stock, undefined, placeOfShownItem(edit, order))
   } catch (error) {
     log.warn(`重复自选股元数据修复同步失败（${symbol}）:`, messageOf(error))
     throw error
@@ -230,7 +230,7 @@ async function sendSteps(edit: WatchlistEdit, steps: Step[], result: WatchlistBa
       if (before === after) continue
       if (outage) throw outage
       if (edit.isSignedIn) {
-        const place = before ? order : placeOfNewItem(edit, order)
+        const place = before ? placeOfShownItem(edit, order) : placeOfNewItem(edit, order)
         step.reply = await watchlistApi.add(after.stock, after.groupIds, place)
       }
       if (!before) result.success++

@@ -5,7 +5,7 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { SerialQueue } from '#packages/core/lifetime/SerialQueue.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
-import type { WatchlistItem, WatchlistSeed } from '#packages/core/wire/watchlist.ts'
+import { MAX_WATCHLIST_ENTRIES, type WatchlistItem, type WatchlistSeed } from '#packages/core/wire/watchlist.ts'
 import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { uploadMissingWatchlistItems } from '#state/watchlist/server/uploadItems.ts'
 import { watchlistApi } from '#state/watchlist/server/watchlistApi.ts'
@@ -66,6 +66,11 @@ export async function ensureListFilled(edit: WatchlistEdit): Promise<void> {
 export function showsForeignList({ state }: WatchlistEdit): boolean {
   const isBuiltIn = (stock: StockInfo) => !Object.hasOwn(state.watchlistAddedAt, watchlistEntryKey(stock))
   return !state.isWatchlistLoaded && !listOfCurrentUser().isAsShown && state.watchlist.some(isBuiltIn)
+}
+
+/** Where the service inserts an item of this page that it lacks. In a list that the page doesn't show yet, that is the end. */
+export function placeOfShownItem(edit: WatchlistEdit, order: number): number {
+  return showsForeignList(edit) ? MAX_WATCHLIST_ENTRIES : order
 }
 
 function listOfCurrentUser(): KnownList {

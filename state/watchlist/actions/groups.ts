@@ -7,7 +7,7 @@ import type { WatchedItem } from '#state/watchlist/server/WatchlistSyncMeta.ts'
 import type { WatchlistCompletionTracker, WatchlistEdit } from '#state/watchlist/WatchlistEdit.ts'
 import { DEFAULT_GROUP_ID } from '#packages/core/wire/watchlist.ts'
 import { isSameGroupSet, type WatchlistGroup } from '#state/watchlist/watchlistItems.ts'
-import { ensureListFilled } from './fillEmptyList.ts'
+import { ensureListFilled, placeOfShownItem } from './fillEmptyList.ts'
 
 /** New groups take these in turn. They are stored with the group, so they cannot come from the theme. */
 const WATCHLIST_GROUP_COLORS = [
@@ -137,7 +137,9 @@ async function sendMemberships(edit: WatchlistEdit, { symbol, addedAt }: Watched
     if (!(error instanceof HttpError && error.status === 404)) throw error
     edit.assertCurrent()
     const stock = edit.find(symbol)
-    if (stock) await watchlistApi.add(stock, groupIds, edit.state.watchlist.indexOf(stock), { addedAt })
+    if (!stock) return
+    const order = placeOfShownItem(edit, edit.state.watchlist.indexOf(stock))
+    await watchlistApi.add(stock, groupIds, order, { addedAt })
   }
 }
 
