@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { ruleOf } from '#local-services/operations/alerts/alerts.testing.ts'
 import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import type { AlertSyncResponse } from '#packages/core/wire/alerts.ts'
@@ -7,6 +7,7 @@ import type { ScriptSyncResponse } from '#packages/core/wire/scriptSync.ts'
 import { changesOf, openWorkspace } from './requests/requests.testing.ts'
 
 const { services, agent, ask } = await openWorkspace()
+afterAll(() => services.close())
 
 /** Whatever is chosen behind "@" bears a name, which need not be the symbol that somebody would type. */
 const SHOWN = [

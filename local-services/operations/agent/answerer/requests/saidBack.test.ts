@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { changesOf, openWorkspace } from './requests.testing.ts'
 
 /** How an answer tells its reader what to say. */
@@ -23,7 +23,8 @@ const sources = ['../../answerer', '../../wording']
 test.each(Object.entries(ADVICE))(
   'what answers tell the user to say is understood (%s)',
   async (responseLanguage, told) => {
-    const { ask } = await openWorkspace()
+    const { services, ask } = await openWorkspace()
+    onTestFinished(() => services.close())
     const sentences = [...new Set([...sources.matchAll(told)].map(([, sentence]) => sentence!))]
     expect(sentences.length).toBeGreaterThan(3)
     const lost: string[] = []
