@@ -1,8 +1,9 @@
 import { EventEmitter } from 'node:events'
-import { mkdtempSync } from 'node:fs'
+import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { onTestFinished } from 'vitest'
 import type {
   Bounds,
   Box,
@@ -25,7 +26,10 @@ import type {
   WindowState,
 } from './Shell.ts'
 
-/** A shell without windows: a test plays the page and the system, and reads what the host asked for. */
+/**
+ * A shell without windows: a test plays the page and the system, and reads what the host asked for. Its folder goes with the
+ * test.
+ */
 export class FakeShell extends EventEmitter<ShellEvents> implements Shell {
   name = ''
   icon: Shell['icon'] = (edge) => ({ width: edge, height: edge, pixels: new Uint8Array(edge * edge * 4) })
@@ -58,6 +62,11 @@ export class FakeShell extends EventEmitter<ShellEvents> implements Shell {
 
   readonly #handlers = new Map<string, (from: Sender, ...args: unknown[]) => unknown>()
   readonly #listeners = new Map<string, (from: Sender, ...args: unknown[]) => void>()
+
+  constructor() {
+    super()
+    onTestFinished(() => rmSync(this.userDataDir, { recursive: true, force: true }))
+  }
 
   lockInstance() {
     return Promise.resolve(this.isFirstInstance)

@@ -1,4 +1,3 @@
-import { rmSync } from 'node:fs'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { createDesktopBridge } from '#bridge/createDesktopBridge.ts'
 import { DESKTOP_EDITION } from '#packages/core/desktop/desktopEdition.ts'
@@ -12,7 +11,6 @@ const SERVICES = { OPERATIONS_API_URL: 'http://127.0.0.1:9030//', KS_DATA_MARKET
 
 function createHost({ shell = new FakeShell(), ...options }: Partial<Parameters<typeof startHost>[0]> = {}) {
   const fake = shell as FakeShell
-  onTestFinished(() => rmSync(fake.userDataDir, { recursive: true, force: true }))
   // The host listens to failures of the whole process, which is the tests' own here.
   const spy = vi.spyOn(process, 'on').mockReturnThis()
   onTestFinished(() => spy.mockRestore())
@@ -86,6 +84,7 @@ test('the host answers all that the pages can ask of it', async () => {
   shell.packaged = true
   const [replies, listeners] = [vi.spyOn(shell, 'handle'), vi.spyOn(shell, 'onMessage')]
   await start()
+  onTestFinished(() => shell.quit())
   const [invoke, send] = [vi.fn(async (_channel: string) => {}), vi.fn((_channel: string) => {})]
   for (const role of ['main', 'chart']) {
     const bridge = createDesktopBridge({ args: [`--ks-window-role=${role}`], invoke, send, on: () => () => {} })

@@ -51,6 +51,7 @@ interface ForcedUpdateVerdict {
  */
 export class AppUpdater {
   private updateInfo: UpdateInfo | undefined
+  private firstCheckTimer: NodeJS.Timeout | undefined
   private checkTimer: NodeJS.Timeout | undefined
   private lastMinSupportedNotified: string | undefined
   private lastLoggedProgressBucket = -1
@@ -75,13 +76,15 @@ export class AppUpdater {
   }
 
   start(): void {
-    clearInterval(this.checkTimer)
-    setTimeout(() => void this.checkForUpdates(), FIRST_CHECK_MS).unref()
+    this.stop()
+    this.firstCheckTimer = setTimeout(() => void this.checkForUpdates(), FIRST_CHECK_MS)
+    this.firstCheckTimer.unref()
     this.checkTimer = setInterval(() => void this.checkForUpdates(), UPDATE_INTERVAL_MS)
     this.checkTimer.unref()
   }
 
   stop(): void {
+    clearTimeout(this.firstCheckTimer)
     clearInterval(this.checkTimer)
   }
 

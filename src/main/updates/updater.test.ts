@@ -86,7 +86,7 @@ function isRunning(processId: number): boolean {
 const typesOf = (statuses: { type: string }[]) => [...new Set(statuses.map(({ type }) => type))]
 
 test('a newer version is fetched at once, and its file has its name only when it is whole', async () => {
-  const { offer, check, folder, asked, updater } = await openUpdater()
+  const { offer, check, folder, asked } = await openUpdater()
   offer('1.3.0')
   const statuses = await check()
   expect(statuses).toContainEqual({
@@ -105,7 +105,7 @@ test('a newer version is fetched at once, and its file has its name only when it
   })
   expect(readFileSync(join(folder, '1.3.0-new.exe'), 'utf8')).toBe(INSTALLER)
 
-  await updater.checkForUpdates()
+  await check()
   expect(asked.filter((name) => name === 'new.exe')).toHaveLength(1)
 })
 
