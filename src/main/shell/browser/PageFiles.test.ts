@@ -1,11 +1,12 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { PageFiles } from './PageFiles.ts'
 
 function createFiles() {
   const root = mkdtempSync(join(tmpdir(), 'kestrune-page-'))
+  onTestFinished(() => rmSync(root, { recursive: true }))
   const folder = join(root, 'page')
   mkdirSync(join(folder, 'assets'), { recursive: true })
   writeFileSync(join(folder, 'index.html'), '<!doctype html><head><title>The page</title>')
