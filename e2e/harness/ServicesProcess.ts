@@ -102,6 +102,12 @@ export class ServicesProcess {
     rmSync(this.folder, { recursive: true })
   }
 
+  /** Instead of `close` where this process ends at once and can wait for nothing. After `close` it does nothing. */
+  abandon(): void {
+    this.child?.kill('SIGKILL')
+    rmSync(this.folder, { recursive: true, force: true, maxRetries: 10 })
+  }
+
   private get isRunning(): boolean {
     return this.child?.exitCode === null && this.child.signalCode === null
   }

@@ -24,6 +24,12 @@ declare module 'vitest' {
 
 export default async function setup(project: TestProject) {
   const product = new ServicesProcess()
+  const probedPages = mkdtempSync(join(tmpdir(), 'kestrune-probed-pages-'))
+  // A run that is interrupted ends without the teardown below.
+  process.once('exit', () => {
+    product.abandon()
+    rmSync(probedPages, { recursive: true, force: true, maxRetries: 10 })
+  })
   const [address, cn, global] = await Promise.all([product.start(), serveShowcase('cn'), serveShowcase('global')])
   const browser = await chromium.launchServer({
     executablePath: findBrowser(),
@@ -35,7 +41,6 @@ export default async function setup(project: TestProject) {
     browserEndpoint: browser.wsEndpoint(),
     showcaseOrigins: { cn: cn.origin, global: global.origin },
   })
-  const probedPages = mkdtempSync(join(tmpdir(), 'kestrune-probed-pages-'))
   project.provide('probedPages', probedPages)
   return async () => {
     await Promise.all([browser, product, cn, global].map((running) => running.close()))
