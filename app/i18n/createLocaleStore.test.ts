@@ -108,6 +108,16 @@ test('first texts that arrive after all others change nothing', async () => {
   expect(spoken()).toBe('zh-CN')
 })
 
+test('a return to a language that is here draws the screens once', async () => {
+  const { getState, subscribe } = openLanguage()
+  await getState().setLocale('ko')
+  await getState().setLocale('ja')
+  let draws = 0
+  subscribe(() => draws++)
+  await getState().setLocale('ko')
+  expect(draws).toBe(1)
+})
+
 test('a missing learning centre fails and leaves the catalogue usable', async () => {
   const { catalogs, spoken } = openLanguage()
   await expect(catalogs.ensureLearningCenterCatalog('zh-CN')).rejects.toThrow('LEARNING_CENTER_UNAVAILABLE')

@@ -44,9 +44,16 @@ export function createLocaleStore(catalogs: CatalogCache, host: LocaleHost): Sto
   return createStore<LocaleState>((set, get) => {
     const announceTexts = () =>
       set(({ catalogVersion }) => ({ catalogReady: true, catalogVersion: catalogVersion + 1 }))
-    const startCatalogLoad = () => catalogs.ensureLocaleCatalog(get().locale).then(announceTexts)
+    const startCatalogLoad = async () => {
+      await catalogs.ensureLocaleCatalog(get().locale)
+      // Texts that have come are announced already. To announce them again would draw every screen twice.
+      if (!get().catalogReady) announceTexts()
+    }
     const choose = (preference: LocalePreference, systemLocale = get().systemLocale) => {
-      set(applyLocalePreference(host, preference, systemLocale))
+      set(({ catalogVersion }) => ({
+        ...applyLocalePreference(host, preference, systemLocale),
+        catalogVersion: catalogVersion + 1,
+      }))
       return startCatalogLoad()
     }
     catalogs.onChange(announceTexts)

@@ -20,7 +20,7 @@ export function openLanguage(failures: Partial<Record<Locale, number>> = {}, hos
     },
     loadLearningCenter: async () => undefined,
   })
-  const { getState } = createLocaleStore(catalogs, host)
+  const { getState, subscribe } = createLocaleStore(catalogs, host)
   const spoken = () => formatMessage(catalogs.getCatalogWithFallback(getState().locale), 'language')
-  return { catalogs, getState, loads, spoken }
+  return { catalogs, getState, loads, spoken, subscribe }
 }
