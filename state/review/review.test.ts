@@ -98,6 +98,36 @@ test('a long note that is changed after every reload while offline still arrives
   expect({ owed: tab.state.outbox.length, error: tab.state.cloudError }).toEqual({ owed: 0, error: null })
 })
 
+test.each([
+  { connection: 'no connection', network: offline },
+  { connection: 'lost answers', network: loseAnswer },
+])(
+  'with $connection, a tab keeps what is typed there, and brings back no line that another device removes',
+  async (row) => {
+    const { tab, service, account } = await openReview()
+    let second = await ReviewTab.open(service, account)
+    const write = async ({ state, review }: ReviewTab, text: string) => {
+      state.updateNote('plan', text)
+      state.setBattleMemo(text)
+      await review.outbox.settle()
+    }
+    await write(tab, 'removed\nput back')
+    await second.state.hydrateFromCloud()
+    second.network = row.network
+    await write(tab, 'put back')
+    await write(second, 'removed')
+    await write(second, 'removed\nput back\ntyped')
+    second = await second.reload()
+    second.network = row.network
+    await write(second, 'removed\nput back\ntyped on')
+    second.network = (pass) => pass()
+    await second.state.hydrateFromCloud()
+    const { notesByDate, workflowByDate, reviewDate } = second.state
+    const text = 'put back\ntyped on'
+    expect([notesByDate[reviewDate], workflowByDate[reviewDate]]).toMatchObject([{ plan: text }, { battleMemo: text }])
+  },
+)
+
 test('what is written while unsent changes go out needs nobody’s attention', async () => {
   const { tab } = await openReview()
   tab.network = offline

@@ -95,10 +95,10 @@ export class StoredDays {
   saveWorkflow(address: DayAddress, write: Omit<WorkflowWrite, 'writeId' | 'ts'>): void {
     const day = this.open(address)
     const known = day.workflow ?? EMPTY_REVIEW_WORKFLOW
-    const { changed, memoMadeFrom: madeFrom, series } = write
+    const { changed, memoMadeFrom: madeFrom, memoUnsure: unsure, series } = write
     const stored = { text: known.battleMemo ?? '', series: day.memoSeries ?? [] }
     const content = write.workflow.battleMemo ?? ''
-    const memo = madeFrom === undefined ? undefined : this.joinText(stored, { content, madeFrom, series })
+    const memo = madeFrom === undefined ? undefined : this.joinText(stored, { content, madeFrom, unsure, series })
     const names = new Set(changed)
     const { watchItems, battlePlanItems } = write.workflow
     const sent = {
@@ -159,14 +159,17 @@ export class StoredDays {
     return session
   }
 
-  /** Joins what is sent with the lines that other devices have added. */
-  private joinText({ text: stored, series }: StoredNote, { content, madeFrom, series: id }: TextWrite): StoredNote {
+  /** Joins what is sent with what other devices have made of the text. */
+  private joinText({ text: stored, series }: StoredNote, write: TextWrite): StoredNote {
+    const { content, madeFrom, series: id } = write
     const sent = series.find((own) => own.id === id)?.text
     // The device may have read further lines since it sent that text, and the user may have removed them.
-    const before = sent === undefined ? madeFrom : [sent, ...linesBeyond(madeFrom, [sent])].join('\n')
+    const further = sent === undefined ? [] : linesBeyond(madeFrom, [sent])
+    const before = sent === undefined ? madeFrom : [sent, ...further].join('\n')
+    const unsure = sent === undefined ? (write.unsure ?? madeFrom) : further.join('\n')
     const others = this.docs.isFull ? [] : series.filter((own) => own.id !== id)
     return {
-      text: joinLines(stored, content, before),
+      text: joinLines(stored, content, before, unsure),
       series: [{ id, text: content }, ...others].slice(0, MAX_SERIES),
     }
   }

@@ -55,6 +55,7 @@ export function addReviewRoutes(api: Api, { now }: Operations): void {
     const note = {
       content: readText('content', body['content'], MAX_NOTE_OF_DAY_LENGTH),
       madeFrom: readText('madeFrom', body['madeFrom'], MAX_NOTE_OF_DAY_LENGTH),
+      unsure: readOptionalText('unsure', body['unsure'], MAX_NOTE_OF_DAY_LENGTH),
       series: readWrite(body).series,
     }
     return once(call, () => daysOf(call).saveNote(addressOf(call), key, note))
@@ -64,8 +65,10 @@ export function addReviewRoutes(api: Api, { now }: Operations): void {
     const workflow = normalizeReviewWorkflow(readRecord('workflow', call.body['workflow']))
     const changed = readChanged(call.body)
     const memoMadeFrom = readOptionalText('memoMadeFrom', call.body['memoMadeFrom'], MAX_NOTE_OF_DAY_LENGTH)
+    const memoUnsure = readOptionalText('memoUnsure', call.body['memoUnsure'], MAX_NOTE_OF_DAY_LENGTH)
     const { series } = readWrite(call.body)
-    return once(call, () => daysOf(call).saveWorkflow(addressOf(call), { workflow, changed, memoMadeFrom, series }))
+    const write = { workflow, changed, memoMadeFrom, memoUnsure, series }
+    return once(call, () => daysOf(call).saveWorkflow(addressOf(call), write))
   })
 
   api.signedIn('PUT', `${day}/holding-reviews/:id`, (call) => {

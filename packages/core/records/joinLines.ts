@@ -1,11 +1,14 @@
 /**
- * Joins a text that was written in one place with the lines that others have added since. `madeFrom` is the text that
- * the writer began with. Each added line stays behind the one that it followed.
+ * Joins a text that was written in one place with what others have made of the stored one since. `madeFrom` is the text
+ * that the writer began with. Each line that others have added stays behind the one that it followed, and a line that
+ * they have removed stays away. `unsure` has the lines of `madeFrom` that may never have been stored, so that their
+ * absence doesn't count as a removal.
  */
-export function joinLines(stored: string, written: string, madeFrom: string): string {
+export function joinLines(stored: string, written: string, madeFrom: string, unsure = ''): string {
   if (stored === madeFrom || stored === written) return written
   const known = countLines(madeFrom)
-  const lines = written ? written.split('\n') : []
+  const removed = new Set(linesBeyond(madeFrom, [stored, unsure]))
+  const lines = written ? written.split('\n').filter((line) => !removed.has(line)) : []
   const placesOf = placesByLine(lines)
   const joined: string[] = []
   // How many of the written lines are in `joined`.

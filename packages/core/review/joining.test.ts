@@ -8,7 +8,14 @@ test.each([
   { name: 'a line was added in between', stored: 'a\nx\nb', written: 'a\nb!', madeFrom: 'a\nb', joined: 'a\nx\nb!' },
   { name: 'a line was added at the end', stored: 'a\nx', written: 'a\nmine', madeFrom: 'a', joined: 'a\nx\nmine' },
   { name: 'both added the same line', stored: 'a\nx', written: 'a\nx\ny', madeFrom: 'a', joined: 'a\nx\ny' },
-  { name: 'the other one removed a line', stored: 'a', written: 'a\nb\nc', madeFrom: 'a\nb', joined: 'a\nb\nc' },
+  { name: 'the other one removed a line', stored: 'a', written: 'a\nb\nc', madeFrom: 'a\nb', joined: 'a\nc' },
+  {
+    name: 'a line that is there already is added once more',
+    stored: '-',
+    written: '-\na\n-',
+    madeFrom: '-\n-',
+    joined: '-\na\n-',
+  },
   { name: 'two began with nothing', stored: 'x', written: 'mine', madeFrom: '', joined: 'x\nmine' },
   { name: 'everything was deleted here', stored: 'a\nx', written: '', madeFrom: 'a', joined: 'x' },
 ])('two devices write one note: $name', ({ stored, written, madeFrom, joined }) => {

@@ -24,6 +24,11 @@ export interface NoteWrite extends ReviewWrite {
   content: string
   /** The text that the user began with. */
   madeFrom: string
+  /**
+   * The lines of `madeFrom` that may not have been stored, since their own write may not have arrived. Any other line that
+   * is missing there was removed by another device. Without this, nothing counts as removed.
+   */
+  unsure?: string
 }
 
 export interface WorkflowWrite extends ReviewWrite {
@@ -35,6 +40,8 @@ export interface WorkflowWrite extends ReviewWrite {
   changed: string[]
   /** The memo that the user began with. Without it, a changed memo replaces the stored one. */
   memoMadeFrom?: string
+  /** As `unsure` of a note. */
+  memoUnsure?: string
 }
 
 export interface HoldingReviewWrite extends ReviewWrite {

@@ -23,8 +23,8 @@ export class CloudWrites {
 
   saveReviewNote({ date, market }: DayAddress, noteKey: NoteKey, content: string, before: string): void {
     const id = entryIds.note(date, noteKey, market)
-    const madeFrom = this.originOf(id, before)
-    this.outbox.write({ kind: 'note', id, reviewDate: date, market, noteKey, content, madeFrom })
+    const origin = this.originOf(id, before)
+    this.outbox.write({ kind: 'note', id, reviewDate: date, market, noteKey, content, ...origin })
   }
 
   saveWorkflowToCloud({ date, market }: DayAddress, workflow: ReviewWorkflow, before: ReviewWorkflow): void {
@@ -34,8 +34,9 @@ export class CloudWrites {
       namesInItem(name, before, workflow),
     )
     const changed = [...new Set([...owed.flatMap((entry) => entry.changed), ...names])]
-    const memoMadeFrom = changed.includes('battleMemo') ? this.originOf(id, before.battleMemo ?? '') : undefined
-    this.outbox.write({ kind: 'workflow', id, reviewDate: date, market, workflow, changed, memoMadeFrom })
+    const memo = changed.includes('battleMemo') ? this.originOf(id, before.battleMemo ?? '') : undefined
+    const origin = { memoMadeFrom: memo?.madeFrom, memoUnsure: memo?.unsure }
+    this.outbox.write({ kind: 'workflow', id, reviewDate: date, market, workflow, changed, ...origin })
   }
 
   /** Without a version before, the holding is new. */
@@ -98,17 +99,28 @@ export class CloudWrites {
    * has what this tab has read since. Offline, it grows with every reload. What the service has is most likely the first
    * of it.
    */
-  private originOf(id: string, before: string): string {
+  private originOf(id: string, before: string): Pick<NoteEntry, 'madeFrom' | 'unsure'> {
     const own = this.outbox.ownWriteOf(id)
-    const owed = [...this.outbox.ofKind('note'), ...this.outbox.ofKind('workflow')].filter((entry) => entry.id === id)
-    const texts = owed.flatMap((entry) => {
+    const entries = [...this.outbox.ofKind('note'), ...this.outbox.ofKind('workflow')].filter(
+      (entry) => entry.id === id,
+    )
+    const texts = entries.flatMap((entry) => {
       const text = textOf(entry)
       return text ? { ...text, isOwn: entry === own } : []
     })
-    if (texts.length === 0) return before
+    if (texts.length === 0) return { madeFrom: before, unsure: '' }
     const known = texts.flatMap(({ madeFrom, content }) => [madeFrom, content])
     const told = texts.flatMap(({ madeFrom, content, isOwn }) => (isOwn ? madeFrom : [madeFrom, content]))
-    return [...linesBeyond(before, known), ...told].join('\n').slice(0, MAX_NOTE_OF_DAY_LENGTH)
+    const madeFrom = [...linesBeyond(before, known), ...told].join('\n').slice(0, MAX_NOTE_OF_DAY_LENGTH)
+    // Whether the service has a line that an owed write adds or removes depends on whether that write has arrived.
+    const unsure = texts
+      .flatMap(({ madeFrom: first, unsure: earlier = first, content }) => [
+        earlier,
+        ...linesBeyond(content, [first]),
+        ...linesBeyond(first, [content]),
+      ])
+      .join('\n')
+    return { madeFrom, unsure: unsure.length > MAX_NOTE_OF_DAY_LENGTH ? undefined : unsure }
   }
 }
 
@@ -123,8 +135,9 @@ function namesInItem(name: string, before: ReviewWorkflow, after: ReviewWorkflow
 }
 
 /** The text that a write changes line by line. Undefined when it leaves the memo alone. */
-function textOf(entry: NoteEntry | WorkflowEntry): Pick<NoteEntry, 'madeFrom' | 'content'> | undefined {
+function textOf(entry: NoteEntry | WorkflowEntry): Pick<NoteEntry, 'madeFrom' | 'unsure' | 'content'> | undefined {
   if (entry.kind === 'note') return entry
-  const { workflow, changed, memoMadeFrom = '' } = entry
-  return changed.includes('battleMemo') ? { madeFrom: memoMadeFrom, content: workflow.battleMemo ?? '' } : undefined
+  const { workflow, changed, memoMadeFrom = '', memoUnsure: unsure } = entry
+  if (!changed.includes('battleMemo')) return undefined
+  return { madeFrom: memoMadeFrom, unsure, content: workflow.battleMemo ?? '' }
 }

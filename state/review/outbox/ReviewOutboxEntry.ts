@@ -29,6 +29,8 @@ export interface NoteEntry extends DatedEntry {
   content: string
   /** The text that the user began with. */
   madeFrom: string
+  /** The lines of `madeFrom` that the service may not have. Earlier versions have not stored it. */
+  unsure?: string
 }
 
 /** `changed` names what this device has changed since its last write that was answered, or that is owed before this. */
@@ -38,6 +40,7 @@ export interface WorkflowEntry extends DatedEntry {
   changed: string[]
   /** The memo that the user began with, where the memo has changed. Earlier versions have not stored it. */
   memoMadeFrom?: string
+  memoUnsure?: string
 }
 
 export interface HoldingEntry extends EntryBase {

@@ -15,13 +15,13 @@ export async function sendReviewOutboxEntry(api: ReviewApi, entry: ReviewOutboxE
   const write = { writeId, series, ts }
   switch (entry.kind) {
     case 'note': {
-      const { reviewDate, noteKey, content, madeFrom, market = DEFAULT_REVIEW_MARKET } = entry
-      await api.saveNote(reviewDate, noteKey, { ...write, content, madeFrom }, market)
+      const { reviewDate, noteKey, content, madeFrom, unsure, market = DEFAULT_REVIEW_MARKET } = entry
+      await api.saveNote(reviewDate, noteKey, { ...write, content, madeFrom, unsure }, market)
       return undefined
     }
     case 'workflow': {
-      const { reviewDate, workflow, changed, memoMadeFrom, market = DEFAULT_REVIEW_MARKET } = entry
-      await api.saveWorkflow(reviewDate, { ...write, workflow, changed, memoMadeFrom }, market)
+      const { reviewDate, workflow, changed, memoMadeFrom, memoUnsure, market = DEFAULT_REVIEW_MARKET } = entry
+      await api.saveWorkflow(reviewDate, { ...write, workflow, changed, memoMadeFrom, memoUnsure }, market)
       return undefined
     }
     case 'holding': {
