@@ -1,6 +1,10 @@
 // The records of the operations service's review routes. Every write has an id, and a repeat gets the first answer and
 // changes nothing. A record is sent whole, with the names of the parts that this device has changed, as `namesOfChange`
 // writes them, so that what other devices have changed stays.
+//
+// The service joins what several devices have written: notes and the battle memo line by line, watch items and battle
+// plans field by field, and everything else by its named parts. Of two changes of one part, the later one to arrive
+// stays.
 import type { CapitalEntry } from '#packages/core/review/ledger/capital.ts'
 import type { Holding } from '#packages/core/review/ledger/Holding.ts'
 import type { HoldingReview, ReviewSession, ReviewSnapshot } from '#packages/core/review/records/ReviewDay.ts'
@@ -25,8 +29,8 @@ export interface NoteWrite extends ReviewWrite {
   /** The text that the user began with. */
   madeFrom: string
   /**
-   * The lines of `madeFrom` that may not have been stored, since their own write may not have arrived. Any other line that
-   * is missing there was removed by another device. Without this, nothing counts as removed.
+   * The lines of `madeFrom` that may not have been stored, since their own write may not have arrived. Any other line
+   * that is missing there was removed by another device. Without this, nothing counts as removed.
    */
   unsure?: string
 }

@@ -84,6 +84,7 @@ export const REVIEW_RECORD_PLAN: ChangePlan = {
         each: BY_DATE,
         except: {
           notesByDate: { each: { each: 'lines' } },
+          // The service, which shares the plan, joins the memo before it applies the rest of a write.
           workflowByDate: { each: { ...WORKFLOW_PLAN, except: { ...WORKFLOW_PLAN.except, battleMemo: 'lines' } } },
           holdingReviewsByDate: { each: { items: 'whole', newest: 'last' } },
         },
