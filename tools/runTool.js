@@ -32,3 +32,13 @@ export function runOrExit(/** @type {string} */ script, /** @type {string[]} */ 
   if (error) console.error(error.message)
   if (status !== 0) process.exit(status ?? 1)
 }
+
+/**
+ * Runs scripts with this Node side by side, on this terminal. When one fails, the calling script ends with its status, after
+ * the others are done.
+ */
+export async function runAllOrExit(/** @type {string[][]} */ ...commands) {
+  const running = commands.map((command) => once(spawn(process.execPath, command, { stdio: 'inherit' }), 'close'))
+  const failed = (await Promise.all(running)).find(([status]) => status !== 0)
+  if (failed) process.exit(failed[0] ?? 1)
+}

@@ -1,5 +1,5 @@
 // Check, build, all tests. With folder names: the check and the tests of those folders only.
-import { runOrExit, scriptOf } from './runTool.js'
+import { runAllOrExit, runOrExit, scriptOf } from './runTool.js'
 import { isWithin, listSources, namedPaths } from './sources.js'
 
 // Each test says by its file's name which edition it expects; the journeys expect the default one.
@@ -7,7 +7,7 @@ delete process.env['KESTRUNE_EDITION']
 
 const paths = namedPaths()
 const tests = listSources().filter((file) => /\.test\.tsx?$/.test(file) && isWithin(file, paths))
+const hasJourneys = tests.some((file) => file.startsWith('e2e/'))
 
-runOrExit('tools/check.js', ...paths)
-if (tests.some((file) => file.startsWith('e2e/'))) runOrExit('tools/build.js')
+await runAllOrExit(['tools/check.js', ...paths], ...(hasJourneys ? [['tools/build.js']] : []))
 if (tests.length > 0) runOrExit(scriptOf('vitest'), 'run', ...(paths.length > 0 ? tests : []))
