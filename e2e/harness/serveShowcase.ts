@@ -17,6 +17,8 @@ import { fingerprintOf } from '#tools/whenChanged.js'
 import { buildSettings } from '#vite.config.ts'
 
 const SHOWCASES = 'dist/showcase'
+/** Journeys and what they share, but for this folder, which says how to bundle. */
+const NOT_IN_THE_SHOWCASE = /^e2e\/(?!harness\/)|\.test\.tsx?$|\.md$/
 /** A bundle that no run has begun with for so long is in no one's use. */
 const LONGEST_RUN_MS = 3 * 60 * 60_000
 
@@ -25,7 +27,7 @@ const LONGEST_RUN_MS = 3 * 60 * 60_000
  * stays for later runs, which mostly begin with the same sources. Runs that begin at once share the first that is done.
  */
 export async function serveShowcase(edition: Edition) {
-  const files = listSources().filter((file) => !/\.test\.tsx?$|\.md$/.test(file))
+  const files = listSources().filter((file) => !NOT_IN_THE_SHOWCASE.test(file))
   const outDir = join(SHOWCASES, `${edition}-${fingerprintOf(files.flatMap((file) => [file, readFileSync(file)]))}`)
   if (!existsSync(outDir)) {
     mkdirSync(SHOWCASES, { recursive: true })
