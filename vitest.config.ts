@@ -10,7 +10,7 @@ import page, { buildSettings } from './vite.config.ts'
 
 const GLOBAL_EDITION_TESTS = '**/*.global.test.ts'
 /** They watch the desktop window's processes in a way that only Linux has. */
-const DESKTOP_JOURNEYS = ['e2e/desktop/**', 'e2e/workbench/everyButton/chartWindow.test.ts', 'e2e/week/sunday.test.ts']
+const DESKTOP_JOURNEYS = ['e2e/desktop/**', 'e2e/everyButton/chartWindow.test.ts', 'e2e/week/sunday.test.ts']
 /**
  * It only ends a test that hangs. The longest take a minute and a half by themselves, and four times as long on a machine
  * that runs several suites at once.

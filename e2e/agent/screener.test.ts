@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { changeLanguage, findWordingFaults, followBrowserLanguage } from '#e2e/workbench/wording.ts'
+import { changeLanguage, findWordingFaults, followBrowserLanguage } from '#e2e/everyScreen/wording.ts'
 import { answersIn, ask, openAgent } from './agentJourney.ts'
 
 test('a search is put together from conditions, kept over a reload, changed, and sent with a question', async () => {

@@ -6,7 +6,7 @@ import type { PageOptions } from '#e2e/harness/openPage.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { showTimeframe, waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
-import { settle } from '#e2e/workbench/tours.ts'
+import { settle } from '#e2e/everyScreen/tours.ts'
 
 /** The markets follow from the time alone. At this one, ETH/USDT has a ChanLun point, patterns and a Wyckoff range. */
 export const SATURDAY_MS = Date.parse('2026-03-07T10:00+08:00')

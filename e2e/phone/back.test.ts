@@ -3,9 +3,9 @@ import { expect, test } from 'vitest'
 import { PHONE } from '#e2e/harness/openPage.ts'
 import { addHolding } from '#e2e/holdings/addHolding.ts'
 import { waitForSeries } from '#e2e/liveChart/openChart.ts'
-import { closeLayers, LAYERS } from '#e2e/workbench/frameButtons.ts'
+import { closeLayers, LAYERS } from '#e2e/everyButton/frameButtons.ts'
 import { openWorkbench, pressRow } from '#e2e/workbench/openWorkbench.ts'
-import { settle } from '#e2e/workbench/tours.ts'
+import { settle } from '#e2e/everyScreen/tours.ts'
 
 const IPHONE =
   'Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X) AppleWebKit/605.1.15 Version/17.0 Mobile/15E148 Safari/604.1'

@@ -7,7 +7,7 @@ import { waitForSeries } from '#e2e/liveChart/openChart.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { openWorkbench, pressRow } from './openWorkbench.ts'
-import { settle } from './tours.ts'
+import { settle } from '#e2e/everyScreen/tours.ts'
 
 /** A Saturday, when no news come that would push the others down. */
 const MORNING = Date.parse('2026-12-19T10:00:00+08:00')

@@ -8,7 +8,7 @@ import { holdToasts, RESTING_MS, ToldScreens } from '#e2e/harness/ToldScreens.ts
 import type { TestAccount, TestClient } from '#local-services/operations/client.testing.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { openWorkbench } from './openWorkbench.ts'
-import { settle } from './tours.ts'
+import { settle } from '#e2e/everyScreen/tours.ts'
 
 const CHOICES = `:is(
   [role="tab"], [role="radio"], [role="switch"], [aria-pressed], [aria-sort] button, [aria-expanded="false"]

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { PageOptions } from '#e2e/harness/openPage.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { holdToasts, RESTING_MS, ToldScreens } from '#e2e/harness/ToldScreens.ts'
-import { takeTour, TOURS, type Tour } from './tours.ts'
+import { takeTour, TOURS, type Tour } from '#e2e/everyScreen/tours.ts'
 
 /** The training draws its questions by lot. */
 const CHANCE = 'training'

@@ -5,7 +5,7 @@ import { openProduct } from '#e2e/harness/openPage.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import { buildProbedProduct } from '#e2e/harness/probedProduct.ts'
 import { openWorkbench } from './openWorkbench.ts'
-import { takeTour, TOURS } from './tours.ts'
+import { takeTour, TOURS } from '#e2e/everyScreen/tours.ts'
 
 /** What the screens say when figures can't be had. For a visitor nothing has failed: only the account is missing. */
 const FAILURES =

@@ -3,7 +3,7 @@ import { test } from 'vitest'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { PHONE, photograph } from '#e2e/harness/openPage.ts'
 import { showTimeframe } from '#e2e/liveChart/openChart.ts'
-import { closeLayers, LAYERS } from './frameButtons.ts'
+import { closeLayers, LAYERS } from '#e2e/everyButton/frameButtons.ts'
 import { NINE_INSTRUMENTS, showGrid } from './grid.ts'
 import { chooseFromMenu, openWorkbench } from './openWorkbench.ts'
 

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright'
-import { LAYERS } from '#e2e/workbench/frameButtons.ts'
+import { LAYERS } from '#e2e/everyButton/frameButtons.ts'
 import { DEFAULT_SHORTCUT_BINDINGS } from '#packages/core/shortcuts/shortcutTable.ts'
 import { dragFinger } from '#e2e/phone/gestures.ts'
 import { findTarget, type Target } from './findTarget.ts'

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
-import { findBarriers, loadAxe } from '#e2e/workbench/accessibility.ts'
-import { takeTour, TOURS, walkBars, type Tour } from '#e2e/workbench/tours.ts'
-import { findWordingFaults, followBrowserLanguage } from '#e2e/workbench/wording.ts'
+import { findBarriers, loadAxe } from './accessibility.ts'
+import { takeTour, TOURS, walkBars, type Tour } from './tours.ts'
+import { findWordingFaults, followBrowserLanguage } from './wording.ts'
 
 const TIMEOUT_MS = 1_200_000
 

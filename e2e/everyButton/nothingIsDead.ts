@@ -1,6 +1,6 @@
 import { test } from 'vitest'
 import type { PageOptions } from '#e2e/harness/openPage.ts'
-import { pressAll } from '#e2e/workbench/frameButtons.ts'
+import { pressAll } from './frameButtons.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 
 /** A page with a single chart has few parts, and must not offer the others. */

@@ -4,15 +4,15 @@ import { ask } from '#e2e/agent/agentJourney.ts'
 import { PHONE, type openProduct, type PageOptions } from '#e2e/harness/openPage.ts'
 import { AVERAGES_WITH_INPUTS } from '#e2e/scripts/optimizerJourney.ts'
 import { closeEditor, editInStudio, openStudio, runFirstBacktest, studioOf } from '#e2e/scripts/studioJourney.ts'
-import { closeLayers, eachBarButton, eachMenuItem, LAYERS, press } from './frameButtons.ts'
-import { openWorkbench } from './openWorkbench.ts'
+import { closeLayers, eachBarButton, eachMenuItem, LAYERS, press } from '#e2e/everyButton/frameButtons.ts'
+import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
 
 /** Called once a screen has loaded. `screen` tells the way to it, as "settings > Chart". */
 type Examine = (page: Page, screen: string) => Promise<void>
 
 export interface Tour {
   name: string
-  /** Names the test file of `everyScreen/` that examines its screens. */
+  /** Names the test file beside this one that examines its screens. */
   part: 'frame' | 'toolbar' | 'panels' | 'studio' | 'training' | 'review' | 'phone'
   options?: PageOptions
   walk: (page: Page, examine: Examine) => Promise<void>

@@ -1,6 +1,6 @@
 import { test } from 'vitest'
 import { DOCK, openDesktop, popOut } from '#e2e/desktop/chartWindow.ts'
-import { pressAll } from '#e2e/workbench/frameButtons.ts'
+import { pressAll } from './frameButtons.ts'
 
 /** Without a display, no window can stay above others. */
 const PIN = '[data-row="chart-window-pin"]'
