@@ -43,13 +43,15 @@ test('a script goes from its author to a second account by a link, until the aut
   const own = await openGallery(author, 'My scripts')
   await press(own, /^Publish to the community/)
   await own.getByLabel(/^Contact/).fill(MARKUP)
+  const synced = author.waitForResponse((response) => response.request().postData()?.includes('publishedId') ?? false)
   await press(own, 'Publish')
   // The button says so for two seconds.
   await Promise.all([own.getByText('Copied').waitFor(), press(own, /^Copy the link to Midline/)])
   const link = new URL(await author.evaluate(() => navigator.clipboard.readText()))
   expect(link.origin).toBe(new URL(author.url()).origin)
 
-  // Another browser of the author's knows it too.
+  // Another browser of the author's knows it too. It reads the scripts as it opens.
+  await synced
   const elsewhere = await openWorkbench('/', { account: alice })
   await (await openGallery(elsewhere, 'My scripts')).locator('.ks-badge', { hasText: 'Published' }).waitFor()
 
