@@ -1,4 +1,4 @@
-import type { Locator, Page } from 'playwright'
+import type { Locator, Page, Response } from 'playwright'
 import { expect, test } from 'vitest'
 import { operationsClient, registerAccount } from '#e2e/harness/accounts.ts'
 import { enterText } from '#e2e/harness/enterText.ts'
@@ -22,6 +22,12 @@ async function openGallery(page: Page, tab: string): Promise<Locator> {
   return page.locator('.script-gallery')
 }
 
+/** Ends once the service knows which script was published. Other browsers of the author's read that as they open. */
+async function publish(gallery: Locator): Promise<void> {
+  const isTold = (response: Response) => response.request().postData()?.includes('publishedId') ?? false
+  await Promise.all([gallery.page().waitForResponse(isTold), press(gallery, 'Publish')])
+}
+
 /** Finds a published script by its title, and opens its page. */
 async function openFound(gallery: Locator, title: string): Promise<void> {
   await gallery.getByRole('tab', { name: 'Community' }).click()
@@ -43,15 +49,13 @@ test('a script goes from its author to a second account by a link, until the aut
   const own = await openGallery(author, 'My scripts')
   await press(own, /^Publish to the community/)
   await own.getByLabel(/^Contact/).fill(MARKUP)
-  const synced = author.waitForResponse((response) => response.request().postData()?.includes('publishedId') ?? false)
-  await press(own, 'Publish')
+  await publish(own)
   // The button says so for two seconds.
   await Promise.all([own.getByText('Copied').waitFor(), press(own, /^Copy the link to Midline/)])
   const link = new URL(await author.evaluate(() => navigator.clipboard.readText()))
   expect(link.origin).toBe(new URL(author.url()).origin)
 
-  // Another browser of the author's knows it too. It reads the scripts as it opens.
-  await synced
+  // Another browser of the author's knows it too.
   const elsewhere = await openWorkbench('/', { account: alice })
   await (await openGallery(elsewhere, 'My scripts')).locator('.ks-badge', { hasText: 'Published' }).waitFor()
 
@@ -153,7 +157,7 @@ test('a strategy trades for whoever loads it as for its author, whose other brow
   const author = await openWorkbench('/', { account: alice })
   const own = await openGallery(author, 'My scripts')
   await press(own, /^Publish to the community/)
-  await press(own, 'Publish')
+  await publish(own)
   await own.locator('.gallery-row').getByText('Live').waitFor()
   await openFound(own, title)
   await press(own, 'Add to favorites')
