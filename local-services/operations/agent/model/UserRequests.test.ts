@@ -63,6 +63,18 @@ test.each([
     call: indicator('RSI', '趋势怎么样'),
     waits: true,
   },
+  {
+    name: 'a mark that is forbidden in traditional characters',
+    text: '走勢如何？不要動我的圖表',
+    call: mark(),
+    waits: true,
+  },
+  {
+    name: 'a mark that is forbidden in words with a quotation',
+    text: `Where is the support? Don't touch the "old" lines`,
+    call: mark(),
+    waits: true,
+  },
 ])('what a model proposes for $name waits for a click: $waits', async ({ text, call, waits }) => {
   const { model, services, agent } = await openAgentWithModel()
   model.follow({ calls: [call] }, { text: 'Fine.' })

@@ -83,7 +83,7 @@ export class UserRequests {
   quoteFor(quote: string, proposal?: Pick<Proposal, 'payload'>): string | undefined {
     const asked = this.requestQuotedIn(quote, proposal)
     const forbidding = asked === undefined && proposal && this.clauses.find((clause) => clause.forbids)
-    return forbidding ? wordsIn(this.request.question, forbidding.text) : asked
+    return forbidding ? writtenPart(this.request.question, forbidding.text) : asked
   }
 
   private requestQuotedIn(quote: string, proposal?: Pick<Proposal, 'payload'>): string | undefined {
