@@ -8,6 +8,7 @@ import { MarketDays } from './days/MarketDays.ts'
 import { DragonLists } from './dragon-tiger/DragonLists.ts'
 import { NewsDesk } from './news/NewsDesk.ts'
 import { PriceHistory } from './prices/PriceHistory.ts'
+import { registerKoreanHolidays } from './registerKoreanHolidays.ts'
 import { readBars, type BarPage, type BarQuery } from './readings/readBars.ts'
 import { readBook, type OrderBook } from './readings/readBook.ts'
 import { readAuction, readDay, type AuctionReport, type DayReport } from './readings/readDay.ts'
@@ -38,6 +39,7 @@ export class SimulatedMarket {
   readonly news = new NewsDesk(this)
 
   constructor(readonly seed = DEFAULT_SEED) {
+    registerKoreanHolidays()
     this.dragonLists = new DragonLists(this.days, seed)
   }
 

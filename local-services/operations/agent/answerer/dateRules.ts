@@ -1,7 +1,7 @@
 // How people write dates and spans of days, and what each way means.
 import { toDigits } from '#local-services/operations/canvases/sentences/spokenWords.ts'
-import { SPRING_FESTIVALS } from '#packages/core/markets/calendars/closedDays.ts'
-import { dateOfDay, type Day, dayOfDate, dayOfDateKey, weekdayOfDay } from '#packages/core/markets/zones/days.ts'
+import { movingHolidaysOf, type MovingHolidays } from '#packages/core/markets/calendars/movingHolidays.ts'
+import { dateOfDay, type Day, dayOfDate, weekdayOfDay } from '#packages/core/markets/zones/days.ts'
 import { ABOVE, BELOW } from './prices.ts'
 
 export interface DaySpan {
@@ -100,7 +100,7 @@ const LISTED_BEFORE = String.raw`(?:${OF_YEAR})?(?<!\d)${MONTH} ?[月월] ?(?:[\
 const AT_PRICE = String.raw`(?:${ABOVE.source}|${BELOW.source}|\b(?:at|near|around|hits?|reach(?:es)?|touch(?:es)?|breaks?|crosse?s?|line to|alert for|price)|[改移挪调设][到至成为在]|[画加标](?:一?[条根]?[^，\d]{0,2}线)?在|[破过价损盈])\s*(?:\d[\d.]*\s*(?:and|or|[和或、,])\s*)?`
 const IS_PRICE = String.raw`\s*(?:[元块点円원]|ドル|달러|usd|dollars|提醒|通知|叫我|到了|[处附]|支撑|压力|阻力|[那这]?[条根]|(?:[这那]里)?[画标]|に.{0,4}線|を[超上下割切]|에 ?(?:선|닿|도달)|[을를]? ?(?:넘|돌파|이상|이하|아래|위로|깨))`
 /** No calendar is known beyond them: "2041.10" can only be a price. */
-const LAST_KNOWN_YEAR = Number(SPRING_FESTIVALS.at(-1)!.slice(0, 4))
+const LAST_KNOWN_YEAR = 2027
 const KNOWN_YEARS = Array.from({ length: LAST_KNOWN_YEAR - 1999 }, (_, later) => 2000 + later).join('|')
 
 /** "From 2024 to 2025", but not "move the line from 2010 to 2020". */
@@ -259,53 +259,55 @@ export const DAYS_AHEAD = 364
 /** Mainland traders call the last session in New York so. */
 export const LAST_NIGHT = /昨晚|昨夜|\blast night\b|昨日の夜|어젯밤/i
 
-/** With their month and day. */
-const FIXED_HOLIDAYS: [RegExp, month: number, day: number][] = [
-  [/元旦|\bnew year['’]?s?(?: day)?\b|正月|신정|새해/i, 1, 1],
-  [/五一|劳动节|\b(?:labou?r|may) day\b/i, 5, 1],
-  [/国庆|\bnational day\b/i, 10, 1],
-  [/独立日|\bindependence day\b/i, 7, 4],
-  [/圣诞|\bchristmas\b|クリスマス|크리스마스|성탄/i, 12, 25],
-]
-
-/** With their dates of the years that the calendars of the exchanges know. */
-const MOVING_HOLIDAYS: [RegExp, dates: readonly string[]][] = [
+/** With their date in a year, which is no number for a year whose holidays aren't known. */
+const HOLIDAY_DATES: [RegExp, dateOf: (year: number) => Day][] = [
   [
     /春[节節]|农历新年|\b(?:spring festival|(?:chinese|lunar) new year)\b|旧正月|설날|구정|(?<![가-힣])설(?= (?:이후|연휴|전))/i,
-    SPRING_FESTIVALS,
+    moving(({ chineseNewYear }) => chineseNewYear),
   ],
-  [/清明/, ['2025-04-04', '2026-04-05', '2027-04-05']],
-  [/端午|\bdragon boat\b/i, ['2025-05-31', '2026-06-19', '2027-06-09']],
-  [/中秋|\bmid-autumn\b|추석/i, ['2025-10-06', '2026-09-25', '2027-09-15']],
-  [/耶稣受难日|\bgood friday\b/i, ['2025-04-18', '2026-04-03', '2027-03-26']],
-  [/\beaster monday\b/i, ['2025-04-21', '2026-04-06', '2027-03-29']],
-  [/复活节|\beaster\b/i, ['2025-04-20', '2026-04-05', '2027-03-28']],
-  [/感恩节|\bthanksgiving\b|感謝祭|추수감사절/i, ['2025-11-27', '2026-11-26', '2027-11-25']],
+  [/清明/, moving(({ qingming }) => qingming)],
+  [/端午|\bdragon boat\b/i, moving(({ dragonBoat }) => dragonBoat)],
+  [/中秋|\bmid-autumn\b|추석/i, moving(({ midAutumn }) => midAutumn)],
+  [/耶稣受难日|\bgood friday\b/i, moving(({ easter }) => easter - 2)],
+  [/\beaster monday\b/i, moving(({ easter }) => easter + 1)],
+  [/复活节|\beaster\b/i, moving(({ easter }) => easter)],
+  [/感恩节|\bthanksgiving\b|感謝祭|추수감사절/i, moving(({ thanksgiving }) => thanksgiving)],
+  [/元旦|\bnew year['’]?s?(?: day)?\b|正月|신정|새해/i, fixed(1, 1)],
+  [/五一|劳动节|\b(?:labou?r|may) day\b/i, fixed(5, 1)],
+  [/国庆|\bnational day\b/i, fixed(10, 1)],
+  [/独立日|\bindependence day\b/i, fixed(7, 4)],
+  [/圣诞|\bchristmas\b|クリスマス|크리스마스|성탄/i, fixed(12, 25)],
 ]
+
+function moving(pick: (holidays: MovingHolidays) => Day): (year: number) => Day {
+  return (year) => {
+    const holidays = movingHolidaysOf(year)
+    return holidays ? pick(holidays) : NaN
+  }
+}
+
+function fixed(month: number, day: number): (year: number) => Day {
+  return (year) => dayOfDate(year, month, day)
+}
 
 export const HOLIDAYS = new RegExp(
   [
-    ...[...MOVING_HOLIDAYS, ...FIXED_HOLIDAYS].map(([{ source }]) => `(?:${source})节?`),
+    ...HOLIDAY_DATES.map(([{ source }]) => `(?:${source})节?`),
     String.raw`节[前后]|[周週]末|\bweekends?\b|주말|双十一|双11|黑色星期[一二三四五]|\b(?:black friday|cyber monday)\b`,
   ].join('|'),
   'i',
 )
 
 /** "春节以来", "since Christmas" */
-const SINCE_HOLIDAYS = [
-  ...MOVING_HOLIDAYS.map(([words, dates]) => ({
-    words,
-    lastBefore: (today: Day) => Math.max(...dates.map(dayOfDateKey).filter((day) => day <= today)),
-  })),
-  ...FIXED_HOLIDAYS.map(([words, month, day]) => ({
-    words,
-    lastBefore: (today: Day) => latestDate(today, month, day),
-  })),
-].map(({ words: { source }, lastBefore }): SpanRule => {
+const SINCE_HOLIDAYS = HOLIDAY_DATES.map(([{ source }, dateOf]): SpanRule => {
   const behind = '节?(?:以来|[之以]?后|到现在|至今|以降| ?이후)'
   return {
     words: new RegExp(String.raw`\b(?:since|after) (?:the )?(?:${source})|(?:${source})${behind}`, 'i'),
-    read: (today) => ({ from: lastBefore(today), to: today }),
+    read(today) {
+      const { year } = dateOfDay(today)
+      const thisYear = dateOf(year)
+      return { from: thisYear > today ? dateOf(year - 1) : thisYear, to: today }
+    },
   }
 })
 
@@ -452,13 +454,13 @@ export const AHEAD = (
   [
     { words: /后天|day after tomorrow|明後日|모레/i, read: (today) => oneDay(today + 2) },
     { words: /明[天日]|tomorrow|내일/i, read: (today) => oneDay(today + 1) },
-    ...MOVING_HOLIDAYS.map(([words, dates]) => ({
+    ...HOLIDAY_DATES.map(([words, dateOf]) => ({
       words,
-      read: (today: Day) => oneDay(dates.map(dayOfDateKey).find((day) => day >= today) ?? NaN),
-    })),
-    ...FIXED_HOLIDAYS.map(([words, month, day]) => ({
-      words,
-      read: (today: Day) => oneDay(latestDate(today + DAYS_AHEAD, month, day)),
+      read(today: Day) {
+        const { year } = dateOfDay(today)
+        const thisYear = dateOf(year)
+        return oneDay(thisYear < today ? dateOf(year + 1) : thisYear)
+      },
     })),
     ...DATES.map((rule) => later(rule, DAYS_AHEAD)),
     ...[

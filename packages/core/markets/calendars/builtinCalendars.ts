@@ -1,5 +1,6 @@
 import { byEdition } from '#packages/core/markets/edition.ts'
 import type { SessionProfileId, SessionSegment } from '#packages/core/markets/sessions/SessionProfile.ts'
+import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import {
   CME_HALF_DAYS,
   CME_HOLIDAYS,
@@ -11,6 +12,8 @@ import {
   US_HOLIDAYS,
   type DatesByYear,
 } from './closedDays.ts'
+import { planHolidays, type CalendarMarket } from './holidayRules.ts'
+import { LAST_KNOWN_YEAR } from './movingHolidays.ts'
 
 /** A closed day, or the segments that replace the weekly schedule on a shortened one. */
 export type CalendarEntry = 'closed' | readonly SessionSegment[]
@@ -37,36 +40,72 @@ export const HK_HALF_DAY: readonly SessionSegment[] = [{ startMinute: 570, endMi
 export const US_HALF_DAY: readonly SessionSegment[] = [{ startMinute: 570, endMinute: 780 }]
 const CME_HALF_DAY: readonly SessionSegment[] = [{ startMinute: 0, endMinute: 810 }]
 
+/** The first year in which the rules stand in for a missing row. In those before it, prices exist already. */
+const FIRST_RULED_YEAR = 2028
+
 interface BuiltinCalendar {
   profiles: readonly SessionProfileId[]
+  rules: CalendarMarket
   closed: DatesByYear
   shortened?: { dates: DatesByYear; segments: readonly SessionSegment[] }
 }
 
+export const KOREAN_CALENDAR: BuiltinCalendar = {
+  profiles: ['kr-stock-rth'],
+  rules: 'KR',
+  closed: COUNTRY_MARKET_HOLIDAYS.KR,
+}
+
 const BUILTIN_CALENDARS: readonly BuiltinCalendar[] = [
-  { profiles: CN_PROFILES, closed: CN_HOLIDAYS },
-  { profiles: ['hk-stock'], closed: HK_HOLIDAYS, shortened: { dates: HK_HALF_DAYS, segments: HK_HALF_DAY } },
-  { profiles: US_PROFILES, closed: US_HOLIDAYS, shortened: { dates: US_HALF_DAYS, segments: US_HALF_DAY } },
-  { profiles: CME_PROFILES, closed: CME_HOLIDAYS, shortened: { dates: CME_HALF_DAYS, segments: CME_HALF_DAY } },
+  { profiles: CN_PROFILES, rules: 'CN', closed: CN_HOLIDAYS },
+  {
+    profiles: ['hk-stock'],
+    rules: 'HK',
+    closed: HK_HOLIDAYS,
+    shortened: { dates: HK_HALF_DAYS, segments: HK_HALF_DAY },
+  },
+  {
+    profiles: US_PROFILES,
+    rules: 'US',
+    closed: US_HOLIDAYS,
+    shortened: { dates: US_HALF_DAYS, segments: US_HALF_DAY },
+  },
+  {
+    profiles: CME_PROFILES,
+    rules: 'CME',
+    closed: CME_HOLIDAYS,
+    shortened: { dates: CME_HALF_DAYS, segments: CME_HALF_DAY },
+  },
   ...byEdition<BuiltinCalendar[]>({
     cn: [],
     global: [
-      { profiles: ['jp-stock-rth'], closed: COUNTRY_MARKET_HOLIDAYS.JP },
-      { profiles: ['kr-stock-rth'], closed: COUNTRY_MARKET_HOLIDAYS.KR },
-      { profiles: ['in-stock-rth'], closed: COUNTRY_MARKET_HOLIDAYS.IN },
-      { profiles: ['tw-stock-rth'], closed: COUNTRY_MARKET_HOLIDAYS.TW },
+      { profiles: ['jp-stock-rth'], rules: 'JP', closed: COUNTRY_MARKET_HOLIDAYS.JP },
+      KOREAN_CALENDAR,
+      { profiles: ['in-stock-rth'], rules: 'IN', closed: COUNTRY_MARKET_HOLIDAYS.IN },
+      { profiles: ['tw-stock-rth'], rules: 'TW', closed: COUNTRY_MARKET_HOLIDAYS.TW },
     ],
   }),
 ]
 
 export function buildBuiltinCalendars(): [SessionProfileId, ReadonlyMap<string, CalendarEntry>][] {
-  return BUILTIN_CALENDARS.flatMap(({ profiles, closed, shortened }) => {
-    const calendar = new Map([
-      ...entriesOf(closed, 'closed'),
-      ...(shortened ? entriesOf(shortened.dates, shortened.segments) : []),
-    ])
-    return profiles.map((id): [SessionProfileId, typeof calendar] => [id, calendar])
+  return BUILTIN_CALENDARS.flatMap((builtin) => {
+    const calendar = buildCalendar(builtin)
+    return builtin.profiles.map((id): [SessionProfileId, typeof calendar] => [id, calendar])
   })
+}
+
+export function buildCalendar({ rules, closed, shortened }: BuiltinCalendar): ReadonlyMap<string, CalendarEntry> {
+  const calendar = new Map([
+    ...entriesOf(closed, 'closed'),
+    ...(shortened ? entriesOf(shortened.dates, shortened.segments) : []),
+  ])
+  for (let year = FIRST_RULED_YEAR; year <= LAST_KNOWN_YEAR; year++) {
+    if (closed[year]) continue
+    const planned = planHolidays(rules, year)
+    for (const day of planned.closed) calendar.set(dateKeyOfDay(day), 'closed')
+    if (shortened) for (const day of planned.shortened) calendar.set(dateKeyOfDay(day), shortened.segments)
+  }
+  return calendar
 }
 
 function entriesOf(table: DatesByYear, entry: CalendarEntry): [string, CalendarEntry][] {

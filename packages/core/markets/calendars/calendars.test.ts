@@ -32,7 +32,7 @@ test('trading days follow the date in Beijing', () => {
   expect(isCnTradingDay(new Date(at('10-01 00:00')))).toBe(false)
   expect(isHkTradingDay(at('10-02 10:00'))).toBe(true)
   expect(isCnTradingDay(at('09-20 10:00')), 'a Sunday on which offices work').toBe(false)
-  expect(isCnTradingDay(at('2031-10-01 10:00')), 'beyond the tables').toBe(true)
+  expect(isCnTradingDay(at('2041-10-01 10:00')), 'beyond the tables').toBe(true)
 })
 
 test("the exchange's list decides inside its range, and an empty one nowhere", () => {
