@@ -3,6 +3,8 @@ import { useStore } from 'zustand'
 import { hasInfowayBinding } from '#market-data/instruments/sources/resolveMarketDataSource.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { hasEditionFeature, type EditionFeature } from '#packages/core/markets/edition.ts'
+import { OVERSEAS_MARKETS } from '#packages/core/markets/marketCode.ts'
+import { isOneOf } from '#packages/core/records/readFields.ts'
 import { lowerText, upperText } from '#packages/core/records/trimmedText.ts'
 import { rightPanelSectionStore } from '#state/workspace/ui/rightPanelSectionStore.ts'
 import { hasTradingRules } from './MarketInstrument.ts'
@@ -64,7 +66,7 @@ export function sceneGroupsForMarket(
   if (['FUTURES', 'FUT'].includes(market)) return [OVERVIEW, POSITIONS]
   if (type === 'futures') return [OVERVIEW, RULES_OF_INSTRUMENT]
   const isCovered = ['HK', 'US'].includes(market)
-  const hasCalendar = isCovered || ['JP', 'IN', 'TW', 'KR'].includes(market)
+  const hasCalendar = isOneOf(market, OVERSEAS_MARKETS)
   if (['stock', ''].includes(type)) {
     if (isMainland) return A_SHARES
     if (isCovered) return HK_AND_US

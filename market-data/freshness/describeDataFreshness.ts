@@ -4,6 +4,7 @@ import { timeframeClassOf } from '#market-data/bars/options.ts'
 import { resolveMarketDataSource } from '#market-data/instruments/sources/resolveMarketDataSource.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { EDITION_COUNTRY_STOCK_MARKETS } from '#packages/core/markets/edition.ts'
+import type { MarketCode } from '#packages/core/markets/marketCode.ts'
 
 export interface FreshnessTag {
   level: 'loading' | 'updating' | 'cache' | 'realtime' | 'delayed'
@@ -11,7 +12,20 @@ export interface FreshnessTag {
   detail?: string
 }
 
-const REALTIME_MARKETS = new Set('SH SZ BJ CSI FUTURES HK US JP IN FX'.split(' '))
+const REALTIME_MARKETS: Record<MarketCode, boolean> = {
+  SH: true,
+  SZ: true,
+  BJ: true,
+  CSI: true,
+  HK: true,
+  US: true,
+  JP: true,
+  KR: false,
+  IN: true,
+  TW: EDITION_COUNTRY_STOCK_MARKETS.has('TW'),
+  FUTURES: true,
+  FX: true,
+}
 const POLLED_SOURCES = ['hyperliquid', 'infoway', 'binance', 'okx']
 
 /** Says how current a series is. Bars of a day or longer get a tag only while they load or come from a cache. */
@@ -47,6 +61,5 @@ export function freshnessTag(level: FreshnessTag['level'], textKey: string, deta
 }
 
 export function hasOfficialRealtime({ market, availabilityStatus }: StockInfo): boolean {
-  if (availabilityStatus === 'unsupported') return false
-  return REALTIME_MARKETS.has(market) || (market === 'TW' && EDITION_COUNTRY_STOCK_MARKETS.has(market))
+  return availabilityStatus !== 'unsupported' && REALTIME_MARKETS[market]
 }

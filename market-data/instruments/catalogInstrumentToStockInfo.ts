@@ -6,12 +6,12 @@ import { normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarke
 import { EDITION } from '#packages/core/markets/edition.ts'
 import { normalizeFuturesExchange } from '#packages/core/markets/futures/futuresExchanges.ts'
 import { contractNameOf, MAIN_CONTRACT_DIGITS, productByCode } from '#packages/core/markets/futures/futuresProducts.ts'
-import type { MarketCode } from '#packages/core/markets/marketCode.ts'
+import { OVERSEAS_MARKETS, type MarketCode } from '#packages/core/markets/marketCode.ts'
 import { lowerText, trimmedText, upperText } from '#packages/core/records/trimmedText.ts'
 import type { CatalogInstrument } from '#packages/core/wire/catalogue.ts'
 import { dataVenueOf } from './isTimeframeSupported.ts'
 
-const COUNTRY_CLASS = /^(?:global\.)?(hk|us|kr|jp|in|tw)-/
+const COUNTRY_CLASS = new RegExp(String.raw`^(?:global\.)?(${OVERSEAS_MARKETS.join('|').toLowerCase()})-`)
 const CONTRACT = /^([A-Z]+)(\d{3,4})\.([A-Z]+)$/
 const CHINESE = /\p{Script=Han}/u
 const FX_CLASSES = ['fx', 'commodity', 'global-futures', 'crypto-spot', 'perpetual']

@@ -20,13 +20,14 @@ import { formatResearchNumber } from '#features/market/research/researchValues.t
 import { useInfowayReference } from '#features/market/research/useResearchResource.ts'
 import { useResearchSubject } from '#features/market/research/useResearchSubject.ts'
 import { usePanelChoice } from '#features/market/usePanelChoice.ts'
+import { OVERSEAS_MARKETS } from '#packages/core/markets/marketCode.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
+import { isOneOf } from '#packages/core/records/readFields.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import { InfowaySectionTable } from './InfowaySectionTable.tsx'
 import { recentResearchPeriods } from './researchItems.ts'
 
-const MARKETS = ['HK', 'US', 'JP', 'KR', 'IN', 'TW']
 const PERIODS_ASKED = 6
 const PERIOD_TYPES = { fq: 'quarter', fh: 'halfYear', fy: 'year' } as const
 const SECTIONS = [
@@ -45,7 +46,7 @@ export function InfowayFinancialsPanel() {
   const [periodType, setPeriodType] = usePanelChoice<PeriodType>('financialPeriod', 'fq')
   /** How many periods each open section shows, for the agent. */
   const [periods, setPeriods] = useState<{ key: string; counts: Record<string, number> }>({ key: '', counts: {} })
-  const isSupported = MARKETS.includes(market)
+  const isSupported = isOneOf(market, OVERSEAS_MARKETS)
   const profile = useInfowayReference('infoway_symbol_info', { symbol, lang }, enabled && isSupported)
   const key = `${symbol}|${periodType}`
   const count = periods.key === key ? Math.max(0, ...Object.values(periods.counts)) : 0

@@ -8,9 +8,13 @@ import { defaultPickerCategories } from '#market-data/instruments/categories/pic
 import { writtenCodeText } from '#packages/core/instruments/coinVenues.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { EDITION, EDITION_COUNTRY_STOCK_MARKETS } from '#packages/core/markets/edition.ts'
+import { COUNTRY_MARKETS } from '#packages/core/markets/marketCode.ts'
 import { BOARDS_CATEGORY, pickerSearchScopes } from './categoryRules.ts'
 
-const COUNTRIES = ['JP', 'IN', 'TW']
+/** Korea is offered by every edition. */
+const UNOFFERED_MARKETS: readonly string[] = COUNTRY_MARKETS.filter(
+  (market) => market !== 'KR' && !EDITION_COUNTRY_STOCK_MARKETS.has(market),
+)
 
 /** Lists every category and searches every code as this edition writes it. Returns what is empty, mislabelled or not found first. */
 export async function findCatalogueFaults(): Promise<string[]> {
@@ -36,7 +40,7 @@ export async function findCatalogueFaults(): Promise<string[]> {
   for (const instrument of catalogue.instruments) {
     const { displaySymbol, instrumentId } = instrument
     const keyword = writtenCodeText({ displaySymbol } as StockInfo)
-    const isOffered = !COUNTRIES.includes(instrument.market) || EDITION_COUNTRY_STOCK_MARKETS.has(instrument.market)
+    const isOffered = !UNOFFERED_MARKETS.includes(instrument.market)
     const groups = await within(0, marketDataApi.searchPickerCatalogGroups({ keyword, scopes, limit: 50 }))
     const isFirst = rankPickerSearchResults(groups, keyword, { edition: EDITION })[0]?.instrumentId === instrumentId
     if (isFirst !== (isOffered && statusOn(instrument, catalogue.day) !== 'inactive'))

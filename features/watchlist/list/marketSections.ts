@@ -10,25 +10,25 @@ import { ALL_GROUPS } from '#state/watchlist/watchlistSlice.ts'
 
 const COLLAPSED_KEY = HABIT_KEYS.foldedMarkets
 
-const DEFAULT_ORDER = [
-  'INDEX',
-  'A_STOCK',
-  'ETF',
-  'BOND',
-  'HK',
-  'US_STOCK',
-  'KR',
-  'JP',
-  'IN',
-  'TW',
-  'FUTURES',
-  'PRECIOUS_METALS',
-  'ENERGY',
-  'INTL_FUTURES',
-  'CRYPTO',
-  'FX',
-  'OTHER',
-] as const satisfies WatchlistMarketGroup[]
+const DEFAULT_ORDER = Object.keys({
+  INDEX: true,
+  A_STOCK: true,
+  ETF: true,
+  BOND: true,
+  HK: true,
+  US_STOCK: true,
+  KR: true,
+  JP: true,
+  IN: true,
+  TW: true,
+  FUTURES: true,
+  PRECIOUS_METALS: true,
+  ENERGY: true,
+  INTL_FUTURES: true,
+  CRYPTO: true,
+  FX: true,
+  OTHER: true,
+} satisfies Record<WatchlistMarketGroup, true>) as WatchlistMarketGroup[]
 
 interface MarketSection {
   key: WatchlistMarketGroup

@@ -1,10 +1,11 @@
 import type { WatchlistQuote } from '#market-data/quotes/watchlist/WatchlistQuote.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { OVERSEAS_MARKETS } from '#packages/core/markets/marketCode.ts'
 import { getMarketSessionStatus } from '#packages/core/markets/sessions/getMarketSessionStatus.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 
-const MARKETS_JUDGED_BY_DAY = ['SH', 'SZ', 'BJ', 'CSI', 'HK', 'US', 'KR', 'JP', 'IN', 'TW']
+const MARKETS_JUDGED_BY_DAY: readonly string[] = ['SH', 'SZ', 'BJ', 'CSI', ...OVERSEAS_MARKETS]
 /** The clock that judges ticks slowly, and the service's may be ahead of it. */
 const FUTURE_TOLERANCE_MS = 120_000
 

@@ -4,10 +4,11 @@ import type { BoardStanding, ShareStanding } from '#local-services/market/days/b
 import type { Steps } from '#local-services/market/days/MarketDays.ts'
 import type { MarketQuote } from '#local-services/market/readings/readQuote.ts'
 import type { SimulatedMarket } from '#local-services/market/SimulatedMarket.ts'
+import { OVERSEAS_MARKETS } from '#packages/core/markets/marketCode.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
 import type { OverviewLanguage } from '#packages/core/wire/marketBoards.ts'
 
-export const STOCK_MARKETS = ['CN', 'HK', 'US', 'JP', 'KR', 'IN', 'TW'] as const
+export const STOCK_MARKETS = ['CN', ...OVERSEAS_MARKETS] as const
 
 export type StockMarket = (typeof STOCK_MARKETS)[number]
 

@@ -1,3 +1,4 @@
+import type { OverseasMarket } from '#packages/core/markets/marketCode.ts'
 import { dayOfDate } from '#packages/core/markets/zones/days.ts'
 import { conceptsOf, inventCompany, inventName, OVERSEAS_CONCEPTS, OVERSEAS_INDUSTRIES } from './companies.ts'
 import { defineInstrument, type Instrument, type InstrumentFacts } from './Instrument.ts'
@@ -74,14 +75,13 @@ const MARKETS = {
     price: 220,
     turnover: 6e9,
   },
-}
-type Market = keyof typeof MARKETS
+} satisfies Record<OverseasMarket, object>
 
 /** The shares that examples and defaults name. */
 const KNOWN_PRICES: Record<string, number> = { '00700.HK': 480, AAPL: 230, '7203.JP': 2800 }
 
 const INDICES_AND_FUNDS: [
-  market: Market,
+  market: OverseasMarket,
   type: 'index' | 'etf',
   code: string,
   zh: string,
@@ -103,7 +103,7 @@ const INDICES_AND_FUNDS: [
 ]
 
 export function overseasStocks(): Instrument[] {
-  const places = (Object.keys(MARKETS) as Market[]).flatMap((market) =>
+  const places = (Object.keys(MARKETS) as OverseasMarket[]).flatMap((market) =>
     Array.from({ length: MARKETS[market].count }, (_, i) => ({ market, i })),
   )
   return [
@@ -112,7 +112,7 @@ export function overseasStocks(): Instrument[] {
   ]
 }
 
-function stock(market: Market, i: number, number: number): Instrument {
+function stock(market: OverseasMarket, i: number, number: number): Instrument {
   const facts = listing(market, 'stock', MARKETS[market].code(i))
   const industry = OVERSEAS_INDUSTRIES[(i + 5) % OVERSEAS_INDUSTRIES.length]!
   const company = inventCompany(
@@ -147,7 +147,7 @@ function indexOrFund([market, type, code, zh, en, referencePrice]: (typeof INDIC
 }
 
 function listing(
-  market: Market,
+  market: OverseasMarket,
   type: 'stock' | 'index' | 'etf',
   code: string,
 ): Omit<InstrumentFacts, 'names' | 'model'> {

@@ -1,5 +1,6 @@
 // How a category, or a caller's market and asset type, is put to the catalogue.
 import { EDITION_COUNTRY_STOCK_MARKETS } from '#packages/core/markets/edition.ts'
+import { COUNTRY_MARKETS } from '#packages/core/markets/marketCode.ts'
 import { lowerText, trimmedText, upperText } from '#packages/core/records/trimmedText.ts'
 import type { CatalogRowFilter } from '#packages/core/wire/catalogue.ts'
 
@@ -28,6 +29,9 @@ const listed = (assetClass: string): CatalogFilter => ({
   productKind: assetClass,
   marketGroup: assetClass.slice(0, 2),
 })
+
+/** What begins the asset classes of these markets' listings. */
+const REGIONS = ['US', ...COUNTRY_MARKETS].map(lowerText)
 
 const GLOBAL_FILTERS = {
   'intl-futures': {
@@ -67,9 +71,7 @@ const CATEGORY_FILTERS = new Map(
     ...GLOBAL_FILTERS,
     'crypto/binance': { ...GLOBAL_FILTERS.crypto, exchange: 'BINANCE' },
     'crypto/okx': { ...GLOBAL_FILTERS.crypto, exchange: 'OKX' },
-    ...Object.fromEntries(
-      ['us-stock', 'kr-stock', 'jp-stock', 'in-stock', 'tw-stock'].map((key) => [key, listed(key)]),
-    ),
+    ...Object.fromEntries(REGIONS.map((region) => [`${region}-stock`, listed(`${region}-stock`)])),
   }),
 )
 
@@ -87,7 +89,7 @@ const MARKETS = new Map<string, { region?: string; exchange?: string }>([
   ['SZ', { exchange: 'SZSE' }],
   ['BJ', { exchange: 'BSE' }],
   ['HK', { region: 'hk', exchange: 'HKEX' }],
-  ...['US', 'KR', 'JP', 'IN', 'TW'].map((market) => [market, { region: market.toLowerCase() }] as const),
+  ...REGIONS.map((region) => [region.toUpperCase(), { region }] as const),
   ['FUTURES', {}],
   ['FX', {}],
 ])

@@ -1,5 +1,6 @@
 import type { ProviderBinding } from '#packages/core/instruments/StockInfo.ts'
 import { EDITION_COUNTRY_STOCK_MARKETS } from '#packages/core/markets/edition.ts'
+import { COUNTRY_MARKETS } from '#packages/core/markets/marketCode.ts'
 import { invertGroups } from '#packages/core/records/invertGroups.ts'
 import { lowerText, upperText } from '#packages/core/records/trimmedText.ts'
 
@@ -28,8 +29,8 @@ const HYPERLIQUID_SYMBOL = /^(?:XYZ|HL):|-PERP$/
 const offered = (markets: string) => [...markets.split(' '), ...EDITION_COUNTRY_STOCK_MARKETS]
 
 const SOURCE_BY_SUFFIX = invertGroups({
-  unsupported: ['JP', 'IN', 'TW', 'SG', 'SI'],
-  // A later row wins, so the edition's own countries are served.
+  unsupported: [...COUNTRY_MARKETS, 'SG', 'SI'],
+  // A later row wins, so Korea and the edition's own countries are served.
   infoway: offered('HK US KR KQ'),
   tushare: 'SH SZ BJ CSI SHF DCE ZCE CFX INE GFEX'.split(' '),
 })

@@ -3,11 +3,10 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { CRYPTO_BASE_SYMBOLS } from '#packages/core/markets/codes/cryptoSymbols.ts'
 import { normalizeAssetType, pairBaseOf } from '#packages/core/markets/codes/normalizeAssetType.ts'
 import { EDITION_COUNTRY_STOCK_MARKETS } from '#packages/core/markets/edition.ts'
+import { COUNTRY_MARKETS, type CountryMarket } from '#packages/core/markets/marketCode.ts'
 import { invertGroups } from '#packages/core/records/invertGroups.ts'
 import { isOneOf } from '#packages/core/records/readFields.ts'
 import { lowerText, upperText } from '#packages/core/records/trimmedText.ts'
-
-const COUNTRIES = ['JP', 'IN', 'TW'] as const
 
 export type WatchlistMarketGroup =
   | 'INDEX'
@@ -16,8 +15,7 @@ export type WatchlistMarketGroup =
   | 'BOND'
   | 'HK'
   | 'US_STOCK'
-  | 'KR'
-  | (typeof COUNTRIES)[number]
+  | CountryMarket
   | 'FUTURES'
   | 'PRECIOUS_METALS'
   | 'ENERGY'
@@ -29,7 +27,7 @@ export type WatchlistMarketGroup =
 type Groups = ReadonlyMap<string, WatchlistMarketGroup>
 
 const MAINLAND_MARKETS = ['SH', 'SZ', 'BJ', 'CN', 'CSI']
-const MARKETS_BY_CATEGORY = ['', 'FX', 'US', 'KR', ...COUNTRIES]
+const MARKETS_BY_CATEGORY = ['', 'FX', 'US', ...COUNTRY_MARKETS]
 
 const BY_MARKET: Groups = invertGroups({ HK: ['HK'], US_STOCK: ['US'], KR: ['KR'], FUTURES: ['FUTURES'] })
 const BY_MAINLAND_TYPE: Groups = invertGroups({ ETF: ['etf'], BOND: ['bond'] })
@@ -102,6 +100,6 @@ export function marketGroupOf({
 }
 
 function countryGroupOf(market: string): WatchlistMarketGroup | undefined {
-  if (!isOneOf(market, COUNTRIES)) return undefined
+  if (!isOneOf(market, COUNTRY_MARKETS)) return undefined
   return EDITION_COUNTRY_STOCK_MARKETS.has(market) ? market : 'OTHER'
 }

@@ -1,5 +1,4 @@
 import { isConvertibleBondCode } from '#packages/core/markets/codes/mainlandInstruments.ts'
-import { COUNTRY_MARKET_CODES } from '#packages/core/markets/codes/marketSpellings.ts'
 import { normalizeAssetType, refineFxAssetType } from '#packages/core/markets/codes/normalizeAssetType.ts'
 import {
   isAShareMarket,
@@ -7,6 +6,7 @@ import {
   normalizeMarketCode,
 } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { splitSuffix } from '#packages/core/markets/codes/splitSuffix.ts'
+import { COUNTRY_MARKETS } from '#packages/core/markets/marketCode.ts'
 import { lowerText, upperText } from '#packages/core/records/trimmedText.ts'
 import type { KeyedSymbol } from './canonicalSymbolKey.ts'
 import { normalizeInstrumentId } from './instrumentId.ts'
@@ -27,10 +27,15 @@ const GLOBAL_HK_ID = /^global\.hk-(?:stock|index|etf)\./
 const US_EQUITY_ID = /^global\.us-(?:stock|etf)\./
 const CATALOG_ID = /^(?:global|cn)\./
 
-const GLOBAL_MARKETS = new Set(['US', 'FX', ...COUNTRY_MARKET_CODES])
-const GLOBAL_GROUPS = new Set('us kr jp in tw forex crypto intl-futures precious-metals energy'.split(' '))
+const GLOBAL_MARKETS = new Set(['US', 'FX', ...COUNTRY_MARKETS])
+const GLOBAL_GROUPS = new Set([
+  ...'us forex crypto intl-futures precious-metals energy'.split(' '),
+  ...COUNTRY_MARKETS.map(lowerText),
+])
 const GLOBAL_TYPES = new Set(['forex', 'crypto'])
-const GLOBAL_ENDING = /(?:\.(?:US|NASDAQ|NYSE|AMEX|KR|JP|IN|TW)|-(?:PERP|USDT|USDC))$/
+const GLOBAL_ENDING = new RegExp(
+  String.raw`(?:\.(?:US|NASDAQ|NYSE|AMEX|${COUNTRY_MARKETS.join('|')})|-(?:PERP|USDT|USDC))$`,
+)
 const PAIR = /^[\w.-]+\/[\w.-]+$/
 
 export function convertibleBondKind(instrument: {

@@ -1,4 +1,4 @@
-import type { MarketCode } from '#packages/core/markets/marketCode.ts'
+import { OVERSEAS_MARKETS, type MarketCode } from '#packages/core/markets/marketCode.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
 
 /** What an identifier such as "global.hk-stock.infoway.00700-hk" tells of its instrument. */
@@ -19,7 +19,7 @@ const MARKETS = new Map<string, MarketCode>([
   ['hkex', 'HK'],
 ])
 
-const COUNTRY_CLASS = /^(hk|us|kr|jp|in|tw)-/
+const COUNTRY_CLASS = new RegExp(`^(${OVERSEAS_MARKETS.join('|').toLowerCase()})-`)
 const PAIRS_BY_CLASS: [RegExp, RegExp][] = [
   [/^(?:fx|commodity)$/, /^([A-Z]{3})([A-Z]{3})$/],
   [/^crypto/, /^([A-Z\d]+?)-?(USD[TC]?)$/],

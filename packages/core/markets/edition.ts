@@ -1,4 +1,4 @@
-import type { MarketCode } from './marketCode.ts'
+import { COUNTRY_MARKETS, type MarketCode } from './marketCode.ts'
 import { parseEdition, type Edition } from './parseEdition.ts'
 
 /** Written in by the build. */
@@ -19,7 +19,7 @@ export const OWN_MARKET = byEdition<'CN' | 'US'>({ cn: 'CN', global: 'US' })
 
 /** The stock markets that only some editions offer. Korea is offered by all. */
 export const EDITION_COUNTRY_STOCK_MARKETS: ReadonlySet<MarketCode> = new Set(
-  byEdition<MarketCode[]>({ cn: [], global: ['JP', 'IN', 'TW'] }),
+  byEdition<MarketCode[]>({ cn: [], global: COUNTRY_MARKETS.filter((market) => market !== 'KR') }),
 )
 
 /** Whether a crypto instrument shows the tag of its trading venue. */

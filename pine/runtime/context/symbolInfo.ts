@@ -3,6 +3,7 @@
 import { normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { EDITION_COUNTRY_STOCK_MARKETS } from '#packages/core/markets/edition.ts'
 import type { MarketCode } from '#packages/core/markets/marketCode.ts'
+import { MARKET_CURRENCIES } from '#packages/core/markets/marketCurrencies.ts'
 import type { SessionInstrument } from '#packages/core/markets/sessions/SessionProfile.ts'
 import { defaultSessionString } from '#packages/core/markets/sessions/sessionString.ts'
 import { marketTimeZoneForMarket } from '#packages/core/markets/zones/marketTimeZone.ts'
@@ -41,14 +42,20 @@ const FUND_MINTICK = 0.001
 /** Here ETFs and bonds are quoted in `FUND_MINTICK`. */
 const FUND_TICK_MARKETS: ReadonlySet<MarketCode> = new Set(['SH', 'SZ', 'BJ', 'CSI', 'HK'])
 
-/** Markets that are not listed trade in yuan. */
-const MARKET_CURRENCIES: Partial<Record<MarketCode, { currency: string; mintick?: number }>> = {
-  HK: { currency: 'HKD' },
-  US: { currency: 'USD' },
-  JP: { currency: 'JPY', mintick: 1 },
-  KR: { currency: 'KRW', mintick: 1 },
-  IN: { currency: 'INR', mintick: 0.05 },
-  TW: EDITION_COUNTRY_STOCK_MARKETS.has('TW') ? { currency: 'TWD' } : undefined,
+/** The usual price steps. That of FX is for the shares that it lists, and not for its pairs. */
+const MARKET_MINTICKS: Record<MarketCode, number> = {
+  SH: DEFAULT_MINTICK,
+  SZ: DEFAULT_MINTICK,
+  BJ: DEFAULT_MINTICK,
+  CSI: DEFAULT_MINTICK,
+  HK: DEFAULT_MINTICK,
+  US: DEFAULT_MINTICK,
+  JP: 1,
+  KR: 1,
+  IN: 0.05,
+  TW: DEFAULT_MINTICK,
+  FUTURES: DEFAULT_MINTICK,
+  FX: DEFAULT_MINTICK,
 }
 
 export function describeScriptSymbol(info: PineSymbolInfo = {}): ScriptSymbol {
@@ -102,8 +109,10 @@ export function resolvePineSymbolInfo(market?: string, symbol?: string, assetTyp
 
 function marketSymbolDefaults(code: MarketCode, symbol?: string, assetType?: string): MarketSymbolDefaults {
   if (code === 'FX' && assetType !== 'stock') return pairDefaults(symbol, assetType)
-  const { currency = 'CNY', mintick = DEFAULT_MINTICK } = MARKET_CURRENCIES[code === 'FX' ? 'US' : code] ?? {}
-  return { currency, basecurrency: currency, mintick, pointvalue: 1, volumetype: 'base' }
+  // Where the edition doesn't offer Taiwan's market, scripts see its shares in yuan.
+  const isInYuan = code === 'TW' && !EDITION_COUNTRY_STOCK_MARKETS.has(code)
+  const currency = isInYuan ? 'CNY' : MARKET_CURRENCIES[code]
+  return { currency, basecurrency: currency, mintick: MARKET_MINTICKS[code], pointvalue: 1, volumetype: 'base' }
 }
 
 function pairDefaults(symbol = '', assetType = 'forex'): MarketSymbolDefaults {

@@ -37,9 +37,22 @@ const COIN_EXCHANGES = new Set(
 )
 /**
  * The length of a market's codes. Beside a number as long as that, its letters need no sign: SH600519, but SH2703 is a
- * futures contract. Hong Kong's codes may lack their leading zeros.
+ * futures contract. Hong Kong's codes may lack their leading zeros. A market with 0 needs a sign: its codes have letters.
  */
-const CODE_DIGITS: Partial<Record<MarketCode, number>> = { SH: 6, SZ: 6, BJ: 6, CSI: 6, HK: 5, JP: 4, KR: 6, TW: 4 }
+const CODE_DIGITS: Record<MarketCode, number> = {
+  SH: 6,
+  SZ: 6,
+  BJ: 6,
+  CSI: 6,
+  HK: 5,
+  US: 0,
+  JP: 4,
+  KR: 6,
+  IN: 0,
+  TW: 4,
+  FUTURES: 0,
+  FX: 0,
+}
 
 /** CME_MINI:ES1 is listed with the exchange's other contracts. */
 const MARKET_FIRST = /^([A-Z]+)(?:_MINI)?([^\p{L}\d]+)([\p{L}\d].*)$/u
@@ -97,7 +110,7 @@ function inMarket(code: string, name: string): WrittenCode | undefined {
 function readWithoutSign(written: string, canBeBeginning: boolean): WrittenCode | undefined {
   const [code, name] = [written.replaceAll(/\D/g, ''), written.replaceAll(/\d/g, '')]
   const market = [name + code, code + name].includes(written) ? MARKET_NAMES.get(name) : undefined
-  const length = (market && CODE_DIGITS[market]) ?? 0
+  const length = market ? CODE_DIGITS[market] : 0
   const isLongEnough = code.length === length || market === 'HK' || canBeBeginning
   return market && code && code.length <= length && isLongEnough ? { code, market } : undefined
 }

@@ -1,5 +1,5 @@
 import { CN_FUTURES_EXCHANGE_CODES } from '#packages/core/markets/futures/futuresExchanges.ts'
-import type { MarketCode } from '#packages/core/markets/marketCode.ts'
+import { COUNTRY_MARKETS, type MarketCode } from '#packages/core/markets/marketCode.ts'
 import { invertGroups } from '#packages/core/records/invertGroups.ts'
 
 const CHINA_SPELLINGS = {
@@ -14,8 +14,7 @@ export const MARKET_SUFFIX_ALIASES = invertGroups<MarketCode>(CHINA_SPELLINGS)
 export const US_MARKET_SUFFIXES: ReadonlySet<string> = new Set(['US', 'NYSE', 'NASDAQ', 'AMEX', 'N', 'OQ', 'OB'])
 export const FX_MARKET_SUFFIXES: ReadonlySet<string> = new Set(['FX', 'FXCM', 'FOREX'])
 
-/** The codes of these markets always carry the market as a suffix. */
-export const COUNTRY_MARKET_CODES: ReadonlySet<string> = new Set(['JP', 'KR', 'IN', 'TW'])
+export const COUNTRY_MARKET_CODES: ReadonlySet<string> = new Set(COUNTRY_MARKETS)
 export const CN_MARKET_CODES: ReadonlySet<string> = new Set(['CN', 'SH', 'SZ', 'BJ', 'CSI', 'SSE', 'SZSE', 'BSE'])
 export const FUTURES_MARKET_CODES: ReadonlySet<string> = new Set(['FUT', 'FUTURES', ...CN_FUTURES_EXCHANGE_CODES])
 
@@ -31,7 +30,7 @@ export const MARKET_BY_SUFFIX = invertGroups<MarketCode>({
   US: [...US_MARKET_SUFFIXES],
   FUTURES: [...CN_FUTURES_EXCHANGE_CODES],
   FX: [...FX_MARKET_SUFFIXES],
-})
+} satisfies Record<MarketCode, readonly string[]>)
 
 /**
  * The spellings accepted in a record's market field. "CN" is missing because only the code tells which exchange is
@@ -46,4 +45,4 @@ export const MARKET_BY_NAME = invertGroups<MarketCode>({
   US: ['US'],
   FUTURES: [...FUTURES_MARKET_CODES],
   FX: [...FX_MARKET_SUFFIXES, 'CRYPTO', 'CRYPTOCURRENCY', 'COMMODITY', 'COMMODITIES'],
-})
+} satisfies Record<MarketCode, readonly string[]>)

@@ -1,4 +1,7 @@
+import type { CountryMarket } from '#packages/core/markets/marketCode.ts'
 import type { WeekdayKey } from '#packages/core/markets/zones/zonedDate.ts'
+
+type CountryProfileId = `${Lowercase<CountryMarket>}-stock-rth`
 
 export type SessionProfileId =
   | 'cn-stock'
@@ -8,10 +11,7 @@ export type SessionProfileId =
   | 'hk-stock'
   | 'us-stock-rth'
   | 'us-stock-extended'
-  | 'jp-stock-rth'
-  | 'kr-stock-rth'
-  | 'in-stock-rth'
-  | 'tw-stock-rth'
+  | CountryProfileId
   | 'forex-spot'
   | 'crypto-24x7'
   | 'intl-metals-spot'
@@ -20,6 +20,10 @@ export type SessionProfileId =
   | 'cme-energy'
   | 'cme-grains'
   | 'cme-index'
+
+export function profileOfCountry(market: CountryMarket): SessionProfileId {
+  return `${market.toLowerCase() as Lowercase<CountryMarket>}-stock-rth`
+}
 
 /** Minutes after local midnight, 0 to 1440. */
 export interface SessionSegment {

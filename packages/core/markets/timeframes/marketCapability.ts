@@ -1,5 +1,6 @@
 // These lists spell hour, day, week and month by their legacy aliases: compare through `normalizeTimeframe`.
 import { EDITION_COUNTRY_STOCK_MARKETS } from '#packages/core/markets/edition.ts'
+import type { MarketCode } from '#packages/core/markets/marketCode.ts'
 
 type Timeframes = readonly string[]
 
@@ -36,5 +37,5 @@ export const MARKET_SUPPORTED_TIMEFRAMES: ReadonlyMap<string, Timeframes> = new 
     IN: COUNTRY_STOCK_TFS,
     TW: COUNTRY_STOCK_TFS,
     FUTURES: LONG_SESSION_TFS,
-  }),
+  } satisfies Record<MarketCode | 'SSE' | 'SZSE', Timeframes>),
 )

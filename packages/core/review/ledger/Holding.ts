@@ -1,6 +1,6 @@
 import { normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { byEdition } from '#packages/core/markets/edition.ts'
-import type { MarketCode } from '#packages/core/markets/marketCode.ts'
+import { MARKET_CURRENCIES } from '#packages/core/markets/marketCurrencies.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import { marketTimeZoneForMarket } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
@@ -86,27 +86,12 @@ export interface Holding {
   thesisValid?: unknown
 }
 
-const CURRENCIES: Record<MarketCode, string> = {
-  SH: 'CNY',
-  SZ: 'CNY',
-  BJ: 'CNY',
-  CSI: 'CNY',
-  FUTURES: 'CNY',
-  HK: 'HKD',
-  US: 'USD',
-  JP: 'JPY',
-  KR: 'KRW',
-  IN: 'INR',
-  TW: 'TWD',
-  FX: 'USD',
-}
-
 /** The one currency of deposits, withdrawals and the cash balance. */
 export const CAPITAL_CURRENCY = byEdition({ cn: 'CNY', global: 'USD' })
 
 export function defaultCurrencyOf(market: string): string {
   const code = normalizeMarketCode(market)
-  return code ? CURRENCIES[code] : CAPITAL_CURRENCY
+  return code ? MARKET_CURRENCIES[code] : CAPITAL_CURRENCY
 }
 
 export function holdingCurrency({ market, currency }: { market: string; currency?: string }): string {

@@ -3,9 +3,14 @@ import { normalizeAssetType } from '#packages/core/markets/codes/normalizeAssetT
 import { isFuturesMarketCode, normalizeMarketCode } from '#packages/core/markets/codes/normalizeMarketCode.ts'
 import { beforeFirstDot } from '#packages/core/markets/codes/splitSuffix.ts'
 import { normalizeFuturesExchange } from '#packages/core/markets/futures/futuresExchanges.ts'
+import { COUNTRY_MARKETS } from '#packages/core/markets/marketCode.ts'
 import { getFuturesSessionInfo } from '#packages/core/markets/sessions/futures/getFuturesSessionInfo.ts'
 import { suffixExchangeOf } from '#packages/core/markets/sessions/futures/mainlandFutures.ts'
-import type { SessionInstrument, SessionProfileId } from '#packages/core/markets/sessions/SessionProfile.ts'
+import {
+  profileOfCountry,
+  type SessionInstrument,
+  type SessionProfileId,
+} from '#packages/core/markets/sessions/SessionProfile.ts'
 import { invertGroups } from '#packages/core/records/invertGroups.ts'
 import { lowerText, upperText } from '#packages/core/records/trimmedText.ts'
 import { GROUP_BY_ROOT, isJoinedCurrencyPair, rootOf, US_SYMBOLS, type CommodityGroup } from './internationalSymbols.ts'
@@ -22,10 +27,7 @@ interface Facts {
 /** The profiles that a catalogue may name. Mainland, Hong Kong and extended hours follow from market and type alone. */
 const NAMEABLE_PROFILES: readonly SessionProfileId[] = [
   'us-stock-rth',
-  'jp-stock-rth',
-  'kr-stock-rth',
-  'in-stock-rth',
-  'tw-stock-rth',
+  ...COUNTRY_MARKETS.map(profileOfCountry),
   'forex-spot',
   'crypto-24x7',
   'intl-metals-spot',
@@ -46,12 +48,9 @@ const PROFILE_BY_CHINA_MARKET = invertGroups<SessionProfileId>({
   'cn-stock': ['SH', 'SZ', 'BJ', 'CSI'],
 })
 
-const PROFILE_BY_COUNTRY_MARKET = invertGroups<SessionProfileId>({
-  'jp-stock-rth': ['JP'],
-  'kr-stock-rth': ['KR'],
-  'in-stock-rth': ['IN'],
-  'tw-stock-rth': ['TW'],
-})
+const PROFILE_BY_COUNTRY_MARKET = new Map<string, SessionProfileId>(
+  COUNTRY_MARKETS.map((market) => [market, profileOfCountry(market)]),
+)
 
 /** In the order in which they claim an instrument whose root and category disagree. */
 const COMMODITY_GROUPS: readonly {
