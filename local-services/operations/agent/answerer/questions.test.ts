@@ -861,6 +861,8 @@ test.each<[string[], RegExp]>([
   [['到2100提醒我', '取消'], /^那项改动还在等你确认/],
   [['Open AAPL', 'undo'], /^Nothing|still waits|toInstrumentId:cn\.stock\.sse\.600519/],
   [['How does it stand?', 'take that back'], /^Nothing has been changed/],
+  [['Make the 20-day average red', 'add MACD', 'put the colour back how it was'], /^(?!.*(?:>|Nothing))/s],
+  [['add RSI', 'set RSI to 9', 'add MACD', 'undo the parameters'], /^(?!.*(?:MACD|Nothing))/s],
 ])('%j', async (texts, leads) => {
   expect(look(await converse(texts))).toMatch(leads)
 })

@@ -107,7 +107,7 @@ export class RequestDetails extends QuestionDetails {
 
 const ENDS_BY_ITSELF = /zoom_range|scroll_to|alertProposal|"replay"/
 export const UNTIL =
-  /\b(?:until|till)\b[^,.]*|\bfor (?:today|tonight|now only)(?: only)?\b|\b(?:today only|overnight|tonight)\b|(?:直?到|等到)(?:今[天晚]|明|后天|[下本]周|周[一二三四五六日天末](?!线)|收盘|开盘|月底)[^，。]*|[^，。]{1,8}前(?=[先都也]*(?:别|不要|不用))|今[天晚日]は?(?=[先都也]*(?:别|不要|不用)|通知しない)|(?<=\bme )(?:today|tonight)\b|오늘은?(?= 알림)|[^、。\sをはにも]+まで|\S+까지/i
+  /\b(?:until|till)\b[^,.]*|\bfor (?:today|tonight|now only)(?: only)?\b|\b(?:today only|overnight|tonight)\b|(?:直?到|等到)(?:今[天晚]|明|后天|[下本]周|周[一二三四五六日天末](?!线)|收盘|开盘|月底)[^，。]*|[^，。]{1,8}前(?=[先都也]*(?:别|不要|不用))|今[天晚日]は?(?=[先都也]*(?:别|不要|不用)|通知しない)|(?<=\bme )(?:today|tonight)\b|오늘은?(?= 알림)|[^、。\sをはにも]+まで|(?<!\S)(?!\d[\d,.]*[원만]?까지)\S+까지/i
 /** Every change is made at once. */
 const LATER =
   /\btomorrow\b(?!['’]s)|\b(?:every|each) (?:day|morning|evening|night|week|month)\b|\bin (?:an?|half an|\d+) (?:minutes?|hours?)\b|\bat \d{1,2}(?::\d\d)? ?[ap]m\b|明天(?!的)|每天(?!的)|\d+(?:分钟|小时)后|明日(?!の)|毎[日朝晩](?!の)|\d+(?:分|時間)後|내일(?! ?의)|매일|\d+(?:분|시간) ?[뒤후]/i

@@ -75,7 +75,7 @@ import { ALERTS, manageAlerts, tellsWhichAlert } from './manageAlerts.ts'
 import { arrangeWatchlist, unwatch, watch, WATCHLIST } from './memberRequests.ts'
 import { offerOf, pressedOfferIn, REQUEST_KINDS, takenAwayBy } from './requestKinds.ts'
 import { controlReplay, REPLAY } from './replayRequests.ts'
-import { forbids, isOrder, requestIn, withoutQuotations } from './requestIn.ts'
+import { forbids, isOrder, onlyTalks, requestIn, withoutQuotations } from './requestIn.ts'
 import { scriptCommandOf } from '#local-services/operations/agent/answerer/scriptCommand.ts'
 import { ABOUT_ALERT, DRAWINGS_STAY, NAME_EACH, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import { changeSettings, isOfProgram } from './settingsRequests.ts'
@@ -459,7 +459,8 @@ const EXPLAINS_ALL = /^(?!.*(?:\b(?:it|this|that)\b|[它这](?![们些])|[そこ
 function asksForChange({ text, guesses, meant }: Clause): boolean {
   const { kind } = guesses[0]!
   if (HANDLERS[kind] === undefined || asksForFigure(kind, text)) return false
-  return meant !== undefined || (!REQUEST_KINDS[kind]?.isAnswered?.test(text) && requestIn(text) !== undefined)
+  if (meant !== undefined) return !onlyTalks(text)
+  return !REQUEST_KINDS[kind]?.isAnswered?.test(text) && requestIn(text) !== undefined
 }
 
 /** "Show AAPL's dividends", "显示财报": no chart shows these, so they are told. "Show the news" opens its panel. */

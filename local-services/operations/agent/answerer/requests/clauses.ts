@@ -671,7 +671,7 @@ function onlyIn(text: string, request: TurnRequest, catalogue: Catalogue): Claus
   const havePeriods = /\d/.test(alone) && 'periods' in (INDICATOR_META_MAP.get(id)?.defaultParams ?? {})
   if (havePeriods && others.length === 0 && !REST.test(text))
     return asking(clause, 'indicator.change', { meant: 'change' })
-  const sort = CANDLES.test(alone) ? 'indicator' : sortOf(text, request)
+  const sort = areCandlesAlone(alone) ? 'indicator' : sortOf(text, request)
   // "只看K线" is only for now.
   const meant = /[看显]|\b(?:see|show|display)\b|見|表示|보|표시/i.test(text) ? 'hide' : 'remove'
   // "선만 표시해 줘" asks for a line to be drawn.
@@ -683,6 +683,13 @@ function onlyIn(text: string, request: TurnRequest, catalogue: Catalogue): Claus
   if (!sort || hidesNone || isType || (id && !isNameAlone(alone.replace(CANDLES, ' '), catalogue))) return undefined
   return asking(clause, `${sort}.remove`, { things: id ? '' : `${meant} all`, spared: alone, meant, isForAll: true })
 }
+
+/** "Just the candles and my lines", but neither "the price of AAPL" nor "the last 50 bars". */
+function areCandlesAlone(text: string): boolean {
+  const others = text.replaceAll(RegExp(CANDLES, 'gi'), ' ').replaceAll(VOLUME, ' ')
+  return CANDLES.test(text) && (findDrawingType(others) !== undefined || namesNothing(others))
+}
+const VOLUME = /\bvolume\b|(?:成交)?量|出来高|거래량/gi
 
 function isOneChart(text: string, request: TurnRequest): boolean {
   const chart = chartsInRequest(text, request)

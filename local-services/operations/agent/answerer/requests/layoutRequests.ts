@@ -11,11 +11,13 @@ import { chartsInRequest, PLACES } from './chartsInRequest.ts'
 import type { ClauseRequest, RequestHandler } from './ClauseRequest.ts'
 import { listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { partsBeside } from './looks.ts'
+import { takesAway } from './verbs.ts'
 
 type Grid = (typeof CHART_GRIDS)[number]
 /** How many charts there are to be: "three panes", "四宫格", "チャートを2つ", "차트 네 개". */
 const COUNTS = Object.entries({
-  '1x1': '[1单]|一(?!屏|个?画面)|one|single|한|하나',
+  // "Four charts in one window" says nothing of their number.
+  '1x1': '[1单]|一(?!屏|个?画面|个?[窗视]口?窗?[里中内])|(?:one|single)(?! window)|한|하나',
   '1x2': '[2两二双]|two|둘|두',
   '1x3': '[3三]|three|셋|세',
   '2x2': '[4四]|four|넷|네',
@@ -209,7 +211,8 @@ export function gridFor(clauses: readonly { text: string }[], request: TurnReque
 function chartsLeftIn({ text, change }: ClauseRequest, request: TurnRequest) {
   const { rows = 1, panes = [] } = request.layout ?? {}
   const { chartIds: [named, ...others] = [] } = chartsInRequest(text, request) ?? {}
-  const isAlone = ONLY.test(text)
+  // "Close just the left chart" names the one that goes.
+  const isAlone = ONLY.test(text) && !takesAway(text)
   const isClosed = isAlone || change === 'remove' || change === 'hide'
   if (named === undefined || others.length > 0 || !isClosed) return undefined
   const left = panes.filter(({ chartId }) => (chartId === named) === isAlone)

@@ -1,6 +1,7 @@
 // How lines are to look: their color, width and stroke.
 import { numberOf } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { anyWord, anyWordOf } from '#local-services/operations/agent/answerer/words.ts'
+import { asPattern } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 
 export interface Look {
   color?: string
@@ -82,5 +83,8 @@ export function partsBeside(
 
 export function withoutLooks(text: string): string {
   // "파랑으로 바꿔줘": with its ending, or a number before it would seem to change.
-  return looksIn(text).reduce((rest, { word }) => rest.replace(RegExp(`${word}(?:으?로(?= )|く)?`), ' '), text)
+  return looksIn(text).reduce(
+    (rest, { word }) => rest.replace(RegExp(`${asPattern(word)}(?:으?로(?= )|く)?`), ' '),
+    text,
+  )
 }

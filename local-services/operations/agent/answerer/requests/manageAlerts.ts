@@ -14,7 +14,7 @@ import { ALL_VERBS, ANY_ONE, BOTH, changesIn, LIST, OTHERS, PAUSED_ONES, REST, s
 import type { RequestHandler } from './ClauseRequest.ts'
 import { findNamed, listedInstrumentsIn } from './instrumentsInRequest.ts'
 import { lastChange, takeBack } from './lastChange.ts'
-import { shiftIn, withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
+import { moveIn, withPricesInDigits } from '#local-services/operations/agent/answerer/spokenPrices.ts'
 
 export const ALERTS = anyWord('(?:价格)?预警|提醒|闹钟|(?:到价)?警示|alerts?|price alerts?|alarms?|アラート|알림|알람')
 
@@ -34,7 +34,7 @@ const AROUND = [
   }),
 ]
 const MOVES = anyWord(
-  '改到|移到|移动|换成|挪到|改|调高|调低|调|往上|往下|上移|下移|移|挪|拖|提到|放回|设|一点|move|lower|raise|drag|bump|shift|update|edit|should be|down|instead|移動|移し|上げて|下げて|ずらして|옮겨|올려|내려|수정|맞춰',
+  '改到|移到|移动|换成|挪到|改|调高|调低|调|往上|往下|上移|下移|移|挪|拖|提到|放回|设|一点|move|lower|raise|drag|bump|shift|update|edit|should be|down|instead|移動|移し|上げて|下げて|ずらして|옮겨|올려|내려|수정|맞춰|까지',
 )
 /** One alone, so that several can't be meant. */
 const ONE =
@@ -72,7 +72,7 @@ export const manageAlerts: RequestHandler = async (answering, request) => {
   const isMove = op === 'set_threshold'
   const asked = withPricesInDigits(request.text)
   if (isMove && priceIn(asked) === undefined && !/[%％]/.test(asked)) return false
-  const shift = isMove && !NEW_PRICE.test(asked) ? shiftIn(asked) : undefined
+  const shift = isMove && !NEW_PRICE.test(asked) ? moveIn(asked) : undefined
   const { markets, request: workspace } = answering.reading
   const mentioned = mentionedIn(asked, workspace, 'alert')
   // "Too many lines, clear them" is about no alerts.

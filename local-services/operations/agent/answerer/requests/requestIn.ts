@@ -129,10 +129,17 @@ export function requestIn(text: string): string | undefined {
   const spoken = ownWordsOf(text)
   // Whoever quotes a request doesn't make it.
   if (!GIVES_NAME.test(text) && hasChartVerb(text) && !hasChartVerb(spoken)) return undefined
-  const request = withoutPoliteness(spoken).replace(WHAT_WAS_DONE, ' ').replace(EXCEPTS_THOSE, ' ')
-  const isAsked = !FORBIDS.test(request) && (POLITE_ENDING.test(request) || !TALKS.test(request))
-  return isAsked ? withoutPoliteness(text) : undefined
+  return forbids(withoutPoliteness(spoken)) || onlyTalks(spoken) ? undefined : withoutPoliteness(text)
 }
+
+/** Whether a text asks about a change, or tells of one, and doesn't want it: "No alerts?", "Can I trade without the RSI?" */
+export function onlyTalks(text: string): boolean {
+  const plain = text.replace(CAN_YOU_NOT, '$1')
+  const request = withoutPoliteness(ownWordsOf(plain)).replace(WHAT_WAS_DONE, ' ').replace(EXCEPTS_THOSE, ' ')
+  return TALKS.test(request) && !POLITE_ENDING.test(request)
+}
+/** "Can you not show the grid" asks for it to go. */
+const CAN_YOU_NOT = /^(\W*(?:can|could|would|will) you) not\b/i
 
 /** A new name may hold a verb: `Create a group called "Add later"`. */
 const GIVES_NAME = /(?:\b(?:called|named)|\brename\b.*\bto|叫做?|改名[为成]?|重命名为)\s*["“「『]/i

@@ -3,6 +3,7 @@ import type { Answering } from '#local-services/operations/agent/answerer/Answer
 import { holdsAny } from '#local-services/operations/agent/answerer/words.ts'
 import { asPattern } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import { ABOUT_LAST, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
+import type { EarlierAction } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import type { RequestHandler } from './ClauseRequest.ts'
 import { findDrawingType } from './drawingsInRequest.ts'
@@ -24,7 +25,7 @@ const SEVERAL =
 const SUBJECTS: readonly { words: RegExp; deeds: RegExp }[] = [
   {
     words: /颜色|参数|\b(?:colou?rs?|settings?|parameters?)\b|色|设定|設定|설정|색/i,
-    deeds: /^(?:settings_change|user_drawing_edit|indicator |display)/,
+    deeds: /^(?:settings_change|user_drawing_edit|indicator configure|display)/,
   },
   { words: /主题|\btheme\b|テーマ|테마/i, deeds: /^settings_change/ },
   { words: /布局|版面|\blayout\b|レイアウト|레이아웃/i, deeds: /^layout/ },
@@ -43,7 +44,9 @@ export const undo: RequestHandler = async (answering, request) => {
   const isRestored = RESTORES.test(`${request.before}\n${text}`)
   if (isRestored && findDrawingType(text) !== undefined) return answering.say(ABOUT_LAST.onChart)
   const meant = isRestored ? REMOVALS : deedsNamedIn(answering, text)
-  const changes = changesBefore(answering).filter(({ action }) => deedsOf(action).some((deed) => meant.test(deed)))
+  const changes = changesBefore(answering).filter(({ action }, place, all) =>
+    deedsOf(action, all.slice(0, place)).some((deed) => meant.test(deed)),
+  )
   // "Undo all of that" is about the last answer.
   const isForAll = holdsAny(text, OTHERS) && !/\b(?:that|this|it)\b|[这那]/i.test(text)
   await takeBack(answering, request, isForAll ? changes : changes.slice(-1))
@@ -62,10 +65,22 @@ function deedsNamedIn({ reading }: Answering, text: string): RegExp {
   return findDrawingType(text) === undefined ? /^/ : /^(?:user_drawing_edit|draw|erase)/
 }
 
-/** What an action has done: "indicator open MACD", "draw", "watchlist_change remove". */
-function deedsOf({ type, chartOps = [], watchlistChange }: AgentAction): string[] {
-  const ops = chartOps.map((op) => {
-    return op.kind === 'indicator' ? `indicator ${op.indicator.op} ${op.indicator.indicatorId}` : op.kind
+/**
+ * What an action has done: "indicator open MACD", "draw", "watchlist_change remove". An indicator that was there before it
+ * has got another look or other parameters: "indicator configure MACD".
+ */
+function deedsOf(action: AgentAction, before: readonly EarlierAction[]): string[] {
+  const { type, chartOps = [], chartOpResults = [], watchlistChange } = action
+  const wasThere = (id: string) => !id.includes('#') || before.some((one) => objectsOf(one.action).includes(id))
+  const ops = chartOps.map((op, place) => {
+    if (op.kind !== 'indicator') return op.kind
+    const [id] = chartOpResults.find(({ index }) => index === place)?.objectIds ?? []
+    const way = op.indicator.op === 'open' && id && wasThere(id) ? 'configure' : op.indicator.op
+    return `indicator ${way} ${op.indicator.indicatorId}`
   })
   return [`${type} ${watchlistChange?.op}`, ...ops]
+}
+
+function objectsOf({ chartOpResults = [] }: AgentAction): string[] {
+  return chartOpResults.flatMap(({ objectIds }) => objectIds)
 }
