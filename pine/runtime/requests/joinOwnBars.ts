@@ -1,7 +1,16 @@
-import { createBarColumns, sliceBars, writeBars } from '#packages/core/bars/BarColumns.ts'
+import { copyBars, createBarColumns, sliceBars, writeBars, type Column } from '#packages/core/bars/BarColumns.ts'
+import { barAt } from '#packages/core/markets/bar-grid/barGrid.ts'
+import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import type { PineTimeframeInfo } from '#pine/engine/pineTimeframe.ts'
-import { closeTimeReader, resampleCandles, type TimedBars } from './barTimes.ts'
+import {
+  closeTimeReader,
+  isCoarserTimeframe,
+  isIntraday,
+  resampleCandles,
+  timeBeforeFirstBar,
+  type TimedBars,
+} from './barTimes.ts'
 
 /** What the host has read of the chart's instrument. */
 interface SuppliedBars {
@@ -24,12 +33,60 @@ export function joinOwnBars(
   // The last bar shows the newest period, so one that closes later would be the future.
   const closed = longer && upToClose(longer, chart.closeTimes.at(-1)!)
   if (!closed?.bars.length) return resampleCandles(known, timeframe)
-  const joined = resampleCandles(known, closed.timeframe)
-  const closeTimeOf = closeTimeReader(chart.instrument, joined.timeframe.period)
+  return resampleCandles(continueWith(closed, barsAfter(closed, known)), timeframe)
+}
+
+/** What the chart shows beyond the closed bars, in their timeframe. */
+function barsAfter(closed: TimedBars, chart: TimedBars): TimedBars {
   const lastClose = closed.closeTimes.at(-1)!
+  const joined = resampleCandles(chart, closed.timeframe)
   const { length, time } = joined.bars
-  const firstNewer = lastIndexWhere(length, (index) => closeTimeOf(time[index]!) <= lastClose) + 1
-  return resampleCandles(continueWith(closed, slice(joined, firstNewer, length)), timeframe)
+  if (!isCoarserTimeframe(closed.timeframe, chart.timeframe)) {
+    const closeTimeOf = closeTimeReader(chart.instrument, joined.timeframe.period)
+    return slice(joined, lastIndexWhere(length, (index) => closeTimeOf(time[index]!) <= lastClose) + 1, length)
+  }
+  const newer = closingAfter(chart, lastClose)
+  return newer.bars.time[0]! < lastClose ? cutOffClosed(newer, closed, chart) : newer
+}
+
+/**
+ * The first of the newer bars began before the last closed one ended, like a week of which two days are over. It becomes
+ * the next of the shorter bars, and keeps only what it has beyond the closed ones. Its open is not known, so it takes the
+ * last close. Its high and low count where no closed bar has reached them.
+ */
+function cutOffClosed(newer: TimedBars, closed: TimedBars, chart: TimedBars): TimedBars {
+  const first = chart.bars.length - newer.bars.length
+  const startOf = (index: number) => chart.closeTimes[index - 1] ?? timeBeforeFirstBar(chart)
+  // Volumes can be compared from where a bar of each began together: with 90 minutes and hours, that is every second one.
+  let common = first
+  while (common > 0 && !closed.closeTimes.includes(startOf(common))) common--
+  const volume =
+    sumOf(chart.bars.volume.subarray(common, first + 1)) - sumOf(closingAfter(closed, startOf(common)).bars.volume)
+
+  const inside = closingAfter(closed, startOf(first)).bars
+  const bars = copyBars(newer.bars)
+  const open = closed.bars.close.at(-1)!
+  const [high, low, close] = [bars.high[0]!, bars.low[0]!, bars.close[0]!]
+  bars.time[0] = timeAfter(closed)
+  bars.open[0] = open
+  bars.high[0] = inside.high.every((price) => price < high) ? high : Math.max(open, close)
+  bars.low[0] = inside.low.every((price) => price > low) ? low : Math.min(open, close)
+  bars.volume[0] = Math.max(0, volume)
+  return { ...newer, bars }
+}
+
+/** The time of the bar that follows the last one. */
+function timeAfter({ bars, timeframe, instrument, closeTimes }: TimedBars): number {
+  const lastClose = closeTimes.at(-1)!
+  if (!instrument) return lastClose
+  const schedule = tradingScheduleOf(instrument)
+  if (isIntraday(timeframe)) return barAt(schedule, lastClose, timeframe.seconds / 60).startMs
+  return schedule.dailyBarTime(schedule.nextTradingDay(schedule.dayOfDailyBar(bars.time.at(-1)!)))
+}
+
+function closingAfter(series: TimedBars, time: number): TimedBars {
+  const { length } = series.closeTimes
+  return slice(series, lastIndexWhere(length, (index) => series.closeTimes[index]! <= time) + 1, length)
 }
 
 function upToClose(series: TimedBars, closeTime: number): TimedBars {
@@ -50,4 +107,8 @@ function continueWith(older: TimedBars, newer: TimedBars): TimedBars {
 
 function slice(series: TimedBars, start: number, end: number): TimedBars {
   return { ...series, bars: sliceBars(series.bars, start, end), closeTimes: series.closeTimes.subarray(start, end) }
+}
+
+function sumOf(column: Column): number {
+  return column.reduce((sum, value) => sum + (value || 0), 0)
 }

@@ -167,13 +167,19 @@ test.each([
   expect(found.join(' ')).toBe(own)
 })
 
-test('a report of an evening counts for its daily bar, and for the hours from the next day on', () => {
+test('a report of an evening counts for its daily bar, unless somebody could trade on it before it is out', () => {
   // Of Tuesday, March 17.
   const financialData = { 'EPS:FQ': [{ endDate: '2025-12-31', annDate: '2026-03-17', value: 7 }] }
-  const knownOn = (timeframe: BarInterval, count: number) => {
+  const knownOn = (timeframe: BarInterval, count: number, declaration = '') => {
     const chart = seriesOf(SHANGHAI, timeframe, count)
-    const [values] = plotsOf('plot(request.financial("", "EPS", "FQ"))', chart, { financialData })
+    const code = `${declaration}\nplot(request.financial("", "EPS", "FQ"))`
+    const [values] = plotsOf(code, chart, { financialData })
     return new Date(chart.bars.time[values!.findIndex((value) => value === 7)]! + 8 * HOUR_MS).getUTCDate()
   }
-  expect([knownOn('1d', 5), knownOn('1h', 12)]).toEqual([17, 18])
+  expect({
+    daily: knownOn('1d', 5),
+    hourly: knownOn('1h', 12),
+    ordersAtNextOpen: knownOn('1d', 5, 'strategy("")'),
+    ordersAtClose: knownOn('1d', 5, 'strategy("", process_orders_on_close=true)'),
+  }).toEqual({ daily: 17, hourly: 18, ordersAtNextOpen: 17, ordersAtClose: 18 })
 })

@@ -1,7 +1,9 @@
 // What a script reads of another timeframe is what a chart of that timeframe shows, however many bars its own chart has.
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { connectDataService, listedStock, marketBars, within } from '#market-data/dataService.testing.ts'
+import { fetchCandlesFirstPage } from '#market-data/facade/candleReads.ts'
 import { sliceBars, toBarColumns, type BarColumns } from '#packages/core/bars/BarColumns.ts'
+import type { Candle } from '#packages/core/bars/Candle.ts'
 import { barCloseTime } from '#packages/core/markets/bar-grid/barCloseTime.ts'
 import type { BarInterval } from '#packages/core/wire/bars.ts'
 import { loadScriptRunOptions } from '#scripts/run/loadScriptRunOptions.ts'
@@ -33,6 +35,7 @@ const FIGURES = [
 
 const OWN = 'ETH/USDT'
 const OTHER = 'BTC/USDT'
+const HONG_KONG = '00700.HK'
 const OLD_SHARE = '600519.SH'
 
 beforeEach(() => {
@@ -89,6 +92,32 @@ describe.each([OWN, OTHER])('%s', (symbol) => {
       }
     }
     expect(found).toEqual(expected)
+  })
+})
+
+describe('on the second of a month, which is a Thursday', () => {
+  test.each([
+    { symbol: OWN, timeframe: '1w', periods: { M: '1mo' } },
+    { symbol: HONG_KONG, timeframe: '1w', periods: { M: '1mo' } },
+    { symbol: HONG_KONG, timeframe: 'custom_90m', periods: { 120: '2h', D: '1d', W: '1w', M: '1mo' } },
+  ] as const)('a chart of $symbol on $timeframe counts each time once, and in its own period', async (row) => {
+    const { symbol, timeframe, periods } = row
+    // An hour has closed in the middle of a bar of 90 minutes.
+    vi.setSystemTime(Date.parse('2026-04-02T03:45:30Z'))
+    const page = await within(LIMIT_MS, fetchCandlesFirstPage(listedStock(symbol), timeframe))
+    const names = Object.keys(periods)
+    const requests = names.flatMap((period) =>
+      ['open', 'close', 'volume'].map((field) => `plot(request.security(syminfo.tickerid, "${period}", ${field}))`),
+    )
+    const values = await plotsOf(requests.join('\n'), toBarColumns(page.candles), timeframe, true, symbol)
+    const shown = values.map((series) => series.at(-1))
+    const found = names.map((period, at) => ({ period, values: rounded(shown.slice(3 * at, 3 * at + 3)) }))
+    expect(found).toEqual(
+      Object.entries(periods).map(([period, interval]) => {
+        const [{ open, close, volume }] = marketBars(listedStock(symbol), interval, 1) as [Candle]
+        return { period, values: rounded([open, close, volume]) }
+      }),
+    )
   })
 })
 
