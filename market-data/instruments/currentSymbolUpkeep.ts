@@ -1,4 +1,4 @@
-// The current instrument is stored with the workspace, and the catalogue changes underneath it. These two hooks, which
+// The charts' instruments are stored with the workspace, and the catalogue changes underneath them. These two hooks, which
 // the page's root mounts, replace an instrument that is no longer listed and bring the record of a listed one up to date.
 import { useEffect, useRef } from 'react'
 import { t } from '#app/i18n/i18n.ts'
@@ -14,6 +14,7 @@ import { DEFAULT_SYMBOL } from '#state/watchlist/watchlistItems.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { isExternalFeedSymbol } from '#state/workspace/externalFeeds.ts'
+import { chartCellSymbol } from '#state/workspace/symbols/chartSlots.ts'
 import { isSymbolFromAddress, updateChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
 import { catalogDisplayName } from './catalogInstrumentToStockInfo.ts'
 import { instrumentDisplayName } from './instrumentNames.ts'
@@ -49,18 +50,19 @@ export function useAutoSwitchInactiveSymbol({ enabled, accountKey }: { enabled: 
   }, [enabled, hasSymbol, accountKey])
 }
 
-/** Adds what the catalogue knows to the current instrument's record, whenever another one becomes current. */
-export function useRefreshCurrentSymbolBinding(enabled = true): void {
-  const symbol = useAppStore((state) => state.currentSymbol)
+/** Adds what the catalogue knows to the record of a chart's instrument, whenever the chart shows another one. */
+export function useRefreshCurrentSymbolBinding(chartIndex: number, enabled = true): void {
+  const symbol = useAppStore((state) => chartCellSymbol(state, chartIndex))
   const symbolKey = canonicalSymbolKey(symbol)
-  // Opening the current instrument again, as from the watchlist, replaces its record with one that lacks the details.
-  const hasDetails = symbol?.tickSize !== undefined
+  // Opening the same instrument again, as from the watchlist, replaces its record with one that lacks the details. That of
+  // an account's watchlist has a price step, but no lot.
+  const hasDetails = symbol?.tickSize !== undefined && symbol.lotSize !== undefined
   useEffect(() => {
     if (!enabled || !symbolKey) return undefined
     const lookup = new AbortController()
-    void refreshCurrentSymbolBinding(lookup.signal)
+    void refreshCurrentSymbolBinding(lookup.signal, chartIndex)
     return () => lookup.abort()
-  }, [enabled, symbolKey, hasDetails])
+  }, [enabled, symbolKey, hasDetails, chartIndex])
 }
 
 export async function switchInactiveSymbols(signal: AbortSignal): Promise<void> {
@@ -123,15 +125,15 @@ export async function findActiveSymbolReplacement(
  * A record from the watchlist or the address has neither hours nor a price step, so it gets those too. The name in an
  * address may be any.
  */
-export async function refreshCurrentSymbolBinding(signal: AbortSignal): Promise<void> {
-  const symbol = useAppStore.getState().currentSymbol
+export async function refreshCurrentSymbolBinding(signal: AbortSignal, chartIndex = 0): Promise<void> {
+  const symbol = chartCellSymbol(useAppStore.getState(), chartIndex)
   if (!symbol || isExternalFeedSymbol(symbol)) return
   const row = await fetchInstrumentBindings(symbol, signal)
   if (!row || signal.aborted) return
   const bindings = normalizeProviderBindings(row.providerBindings)
   const hasNewBindings =
     instrumentBindingFingerprint(bindings) !== instrumentBindingFingerprint(symbol.providerBindings)
-  updateChartSymbol(0, canonicalSymbolKey(symbol), {
+  updateChartSymbol(chartIndex, canonicalSymbolKey(symbol), {
     instrumentId: row.instrumentId,
     sessionProfile: row.sessionProfile,
     tickSize: row.priceTick,

@@ -16,6 +16,7 @@ import {
   chartCountOf,
   chartTimeframeOf,
   normalizeChartLayout,
+  ownSymbolOf,
   withSlot,
   type BySlot,
   type ChartLayout,
@@ -111,9 +112,10 @@ export function createGridSlice({ get, set, save }: SliceAccess): GridSlice {
       if (!options.transient && !isExternalFeedSymbol(symbol)) {
         if (!options.addsDetails) return get().setChartOverride(chartIndex, symbol)
         // The record also has the instruments of the other charts, and those of another tab may be newer.
-        const chartOverrides = withSlot(get().chartOverrides, chartIndex, symbol)
-        keepAppStoreKeyForTab('chartOverrides', chartOverrides)
-        return rearrange({}, { chartOverrides })
+        const field = ownSymbolOf(get(), chartIndex) ? 'chartOverrides' : 'chartBorrowedSymbols'
+        const symbols = withSlot(get()[field], chartIndex, symbol)
+        keepAppStoreKeyForTab(field, symbols)
+        return rearrange({}, { [field]: symbols })
       }
       rearrange({}, { chartTransientOverrides: withSlot(get().chartTransientOverrides, chartIndex, symbol) })
     },

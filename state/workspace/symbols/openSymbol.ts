@@ -22,7 +22,7 @@ import { eventBus } from '#services/events/pageEvents.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { excludeFromPersistence } from '#state/workspace/persistAppStoreKey.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
-import { ownSymbolOf } from './chartSlots.ts'
+import { chartCellSymbol, ownSymbolOf } from './chartSlots.ts'
 import type { Transience } from './gridSlice.ts'
 
 /** An open that is quicker than this shows no sign of waiting, which would only flicker. */
@@ -221,7 +221,7 @@ export function setChartOnlySymbol(symbol: StockInfo): void {
  */
 export function updateChartSymbol(chartIndex: number, symbolKey: string, details: Partial<StockInfo>): boolean {
   const state = useAppStore.getState()
-  const symbol = ownSymbolOf(state, chartIndex)
+  const symbol = chartCellSymbol(state, chartIndex)
   if (!symbol || canonicalSymbolKey(symbol) !== symbolKey) return false
   const updated = withDetails(symbol, details)
   if (updated === symbol) return false

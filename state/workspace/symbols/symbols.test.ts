@@ -1,9 +1,10 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
-import { connectDataService, listedStock, within } from '#market-data/dataService.testing.ts'
+import { connectDataService, listedStock, listedStocks, within } from '#market-data/dataService.testing.ts'
 import { refreshCurrentSymbolBinding } from '#market-data/instruments/currentSymbolUpkeep.ts'
 import { searchUniverse } from '#market-data/instruments/searchUniverse.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
+import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { fakeClock } from '#state/persistence/storage.testing.ts'
 import { DEFAULT_WATCHLIST_SYMBOLS } from '#state/watchlist/watchlistItems.ts'
@@ -22,6 +23,7 @@ import {
   usStock,
   workspace,
 } from '#state/workspace/workspace.testing.ts'
+import { chartIdOf } from '#state/workspace/sessions/ChartSession.ts'
 import { assignChartSlotSymbols } from './chartSlots.ts'
 import { coerceWorkspaceTimeframes } from './coerceWorkspaceTimeframes.ts'
 import { openSymbolFromAddress, selectChartSymbol, updateChartSymbol, useOpenIndicatorStore } from './openSymbol.ts'
@@ -198,6 +200,21 @@ test('a name that came with the address gives way to that of the catalogue', asy
   await openSymbolFromAddress({ ...listed, name: 'Another company' })
   await refreshCurrentSymbolBinding(new AbortController().signal)
   expect(workspace().currentSymbol?.name).toBe(listed.name)
+})
+
+test('every chart learns the lot of its instrument, also of one that it has only borrowed from the watchlist', async () => {
+  await openWorkspace()
+  connectDataService()
+  const listed = listedStocks(({ displaySymbol }) => displaySymbol.endsWith('.HK')).slice(0, 2)
+  const [own, borrowed] = listed.map(({ code, name, market, type }) => ({ code, name, market, type, tickSize: 0.1 }))
+  useAppStore.setState({ watchlist: [own!, borrowed!] })
+  workspace().setChartLayout({ rows: 1, cols: 3 })
+  workspace().setChartSymbolAt(1, own!)
+  for (const chartIndex of [1, 2])
+    await within(5000, refreshCurrentSymbolBinding(new AbortController().signal, chartIndex))
+  const lotOf = ({ code, lotSize }: Partial<StockInfo>) => ({ code, lotSize })
+  const shown = [1, 2].map((index) => workspace().getChartSession(chartIdOf(index)).symbol!)
+  expect(shown.map(lotOf)).toEqual(listed.map(lotOf))
 })
 
 test('details reach a symbol only while its chart shows it, and a transient one stays transient', async () => {
