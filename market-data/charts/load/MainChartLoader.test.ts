@@ -8,14 +8,14 @@ import { beijing, listedStock, pass, within } from '#market-data/dataService.tes
 import { refreshCurrentSymbolBinding } from '#market-data/instruments/currentSymbolUpkeep.ts'
 import { instrumentDisplayName } from '#market-data/instruments/instrumentNames.ts'
 import { IDLE_DISCONNECT_MS, realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
-import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
 import { adoptCredentials, clearInMemoryCredentials } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { useChartPreferencesStore } from '#state/preferences/useChartPreferencesStore.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { attachExternalFeed } from '#state/workspace/externalFeeds.ts'
-import { workspace } from '#state/workspace/workspace.testing.ts'
+import { collectToasts, workspace } from '#state/workspace/workspace.testing.ts'
 
 const EVENING = beijing('03-03 20:00:07')
 const BARS_FAIL = { kind: 'route', path: DATA_ROUTES.bars, status: 500 } as const
@@ -215,15 +215,36 @@ describe('another price adjustment', () => {
   })
 })
 
-test('a replay that changes to a shorter timeframe gets bars back to its moment', async () => {
-  await openCharts({ timeframe: '1d' })
-  workspace().setReplayMode(true)
-  workspace().setReplayIndex(sessionOf().candles.length - 40)
-  const day = sessionOf().candles.at(-40)!
-  workspace().setTimeframe('5m')
-  await pass(3 * SETTLE_MS)
-  workspace().rebaseReplayToSession('chart-0')
-  expect(workspace()).toMatchObject({ timeframe: '5m', replayCursorTime: day.time + (14 * 60 + 55) * MINUTE_MS })
+describe('a replay that changes to a shorter timeframe', () => {
+  test.each([
+    { symbol: '600519.SH', timeframe: '5m', days: 40, lastBar: (14 * 60 + 55) * MINUTE_MS },
+    { symbol: 'BTC/USDT', timeframe: '1m', days: 20, lastBar: DAY_MS - MINUTE_MS },
+  ])('gets bars of $timeframe from $days days ago', async ({ symbol, timeframe, days, lastBar }) => {
+    await openCharts({ symbol, timeframe: '1d' })
+    workspace().setReplayMode(true)
+    workspace().setReplayIndex(sessionOf().candles.length - days)
+    const day = sessionOf().candles.at(-days)!
+    workspace().setTimeframe(timeframe)
+    await pass(3 * SETTLE_MS)
+    workspace().rebaseReplayToSession('chart-0')
+    expect(workspace()).toMatchObject({ timeframe, replayCursorTime: day.time + lastBar })
+  })
+
+  test('says so when its bars could not be read, and goes on with the old ones', async () => {
+    await speak('en')
+    const { network } = await openCharts({ timeframe: '1d' })
+    const toasts = collectToasts()
+    workspace().setReplayMode(true)
+    workspace().setReplayIndex(10)
+    network.isCut = true
+    workspace().setTimeframe('5m')
+    await pass(30 * SETTLE_MS)
+    workspace().rebaseReplayToSession('chart-0')
+    expect({ timeframe: workspace().timeframe, toasts }).toEqual({
+      timeframe: '1d',
+      toasts: ['Bars from that time could not be loaded'],
+    })
+  })
 })
 
 test('a stopped runtime reads nothing more, and leaves no timer and no stream behind', async () => {

@@ -1,6 +1,6 @@
 import { localeStore } from '#app/i18n/i18n.ts'
 import { countBefore, preserveNewerTail } from '#market-data/bars/candleFacts.ts'
-import { BAR_SIZES, MAX_CANDLES_PER_ENTRY } from '#market-data/bars/options.ts'
+import { BAR_SIZES } from '#market-data/bars/options.ts'
 import { priceBasisOf } from '#market-data/bars/Series.ts'
 import type { ChartDataItem } from '#market-data/charts/chartEvents.ts'
 import { seriesKeyOf } from '#market-data/charts/chartItems.ts'
@@ -29,6 +29,7 @@ import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { ReturnRetry } from '#services/http/readThroughOutage.ts'
+import { MAX_BARS_PER_PAGE } from '#packages/core/wire/bars.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { isSignedIn } from '#services/auth/credentials.ts'
 import { finishFirstPageTiming, startFirstPageTiming } from '#services/data/firstPageTiming.ts'
@@ -46,6 +47,8 @@ import { resolveMainChartReplayCutoff } from './resolveMainChartReplayCutoff.ts'
 const RETRY_DELAY_MS = { first: 2000, max: 60_000 }
 /** A read may be refused because it overtook the restoring of the session. */
 const AUTH_RACE = { delayMs: 1000, maxRetries: 3 }
+/** A replay's moment is looked for in this many bars, which is about as far as a jump to a date goes. */
+const MAX_REPLAY_BARS = 50_000
 
 export interface LoadOptions {
   /** The session says that it is loading, and its error goes. Other reloads are not noticed until they have ended. */
@@ -54,6 +57,11 @@ export interface LoadOptions {
   trustsCache?: boolean
   /** A load that is under way will do. Otherwise another one follows it. */
   coalesceIfBusy?: boolean
+}
+
+interface SeriesAnswer extends BarsAnswer {
+  /** The series begins with these bars. */
+  noMoreHistory?: boolean
 }
 
 const log = createLogger('AppDataRuntime')
@@ -216,7 +224,7 @@ export class SeriesLoad extends Owner {
   }
 
   /** Even a cached series that counts as fresh may end in a bar that has closed since, so the service is always asked. */
-  private async read(trustsCache = false): Promise<BarsAnswer> {
+  private async read(trustsCache = false): Promise<SeriesAnswer> {
     const { datafeed, item } = this
     const period = { signal: this.lifetime.signal, requestPriority: this.priorityOf(), countBack: BAR_SIZES.firstPage }
     const answer = await readBars(datafeed, item, { ...period, firstDataRequest: true, bypassLocalCache: !trustsCache })
@@ -224,19 +232,19 @@ export class SeriesLoad extends Owner {
     let { bars } = answer
     // A replay that changes its timeframe needs a bar that has ended by its moment, and as many before that as a live chart
     // begins with, or its indicators would have other values.
-    const lacksBars = (momentMs: number) => {
-      const count = countBefore(bars, momentMs)
-      return count > 0 ? count < BAR_SIZES.firstPage : bars.length < MAX_CANDLES_PER_ENTRY
-    }
-    while (cutoffMs !== undefined && bars[0] && lacksBars(cutoffMs)) {
-      const earlier = await readBars(datafeed, item, { ...period, firstDataRequest: false, toMs: bars[0].time })
+    while (cutoffMs !== undefined && bars[0]) {
+      const count = countBefore(bars, cutoffMs)
+      if (count > 0 ? count >= BAR_SIZES.firstPage : bars.length >= MAX_REPLAY_BARS) break
+      const countBack = count > 0 ? BAR_SIZES.firstPage : Math.min(bars.length, MAX_BARS_PER_PAGE)
+      const page = { ...period, countBack, firstDataRequest: false, toMs: bars[0].time }
+      const earlier = await readBars(datafeed, item, page)
       bars = earlier.bars.concat(bars)
-      if (earlier.meta.noData || earlier.bars.length === 0) break
+      if (earlier.meta.noData || earlier.bars.length === 0) return { ...answer, bars, noMoreHistory: true }
     }
     return { ...answer, bars }
   }
 
-  private take({ bars, meta }: BarsAnswer): void {
+  private take({ bars, meta, noMoreHistory }: SeriesAnswer): void {
     const { chartId, symbol, timeframe } = this.item
     const { shownBars } = this
     const status = sessionStatusOf(meta, timeframe, bars.length > 0)
@@ -251,7 +259,7 @@ export class SeriesLoad extends Owner {
     const isSameScale = (shownAdjustment ?? meta.effectiveAdjustment) === meta.effectiveAdjustment
     const candles = isSameScale ? preserveNewerTail(shownBars, bars).candles : bars
     const emptyMessage = bars.length === 0 ? describeUnsupportedData(symbol, timeframe) : null
-    this.commit(candles, { ...status, emptyMessage })
+    this.commit(candles, { ...status, emptyMessage, ...(noMoreHistory && { noMoreHistory }) })
     this.lastSuccessAt = Date.now()
     if (status.freshness === 'stale') return this.scheduleRetry()
     this.attempts = 0

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { speak } from '#app/i18n/speak.testing.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
 import { barAt, collectToasts, usStock, workspace } from '#state/workspace/workspace.testing.ts'
+import type { ReplaceCandlesOptions } from '#state/workspace/sessions/sessionSlice.ts'
 import { buildReplayPartialBar } from './replayBars.ts'
 import { hiddenReasonKey, isReplayed } from './replaySlice.ts'
 
@@ -11,11 +12,11 @@ const MAIN = 'chart-0'
 const barsOf = (length: number, ...times: number[]) => times.map((time) => barAt(time, 10, { endTime: time + length }))
 const HOURS = barsOf(25, 175, 200, 225, 250, 275, 300, 325)
 
-function switchTo(timeframe: string, bars: Candle[]): void {
+function switchTo(timeframe: string, bars: Candle[], options: ReplaceCandlesOptions = {}): void {
   workspace().setTimeframe(timeframe)
   // The chart may ask before the bars are there.
   workspace().rebaseReplayToSession(MAIN)
-  workspace().replaceChartSessionCandles(MAIN, bars)
+  workspace().replaceChartSessionCandles(MAIN, bars, options)
   workspace().rebaseReplayToSession(MAIN)
 }
 
@@ -81,14 +82,15 @@ test('a look at longer timeframes takes nobody back, unless they move there', ()
 })
 
 test.each([
-  { name: 'has no bar for the moment', index: 0, floor: null, bars: HOURS.slice(1), toast: 'no bars' },
+  { name: 'begins after the moment', begins: true, bars: HOURS.slice(1), toast: 'no bars' },
+  { name: 'was not read as far back as the moment', bars: HOURS.slice(1), toast: 'could not be loaded' },
   { name: 'would land before the training began', index: 1, floor: 300, bars: HOURS, toast: 'since training began' },
-])('the old timeframe returns when the new one $name', ({ index, floor, bars, toast }) => {
+])('the old timeframe returns when the new one $name', ({ index = 0, floor = null, begins = false, bars, toast }) => {
   const toasts = collectToasts()
   workspace().setReplayIndex(index)
   workspace().setReplayRebaseFloorTime(floor)
   const before = position()
-  switchTo('1h', bars)
+  switchTo('1h', bars, { noMoreHistory: begins })
   expect({ position: position(), toasts }).toEqual({ position: before, toasts: [expect.stringContaining(toast)] })
 })
 

@@ -205,7 +205,13 @@ export function createReplaySlice({ get, set, save }: SliceAccess): ReplaySlice 
       const cutoff = replayRebaseCutoffTime ?? replayCursorTime
       const index = lastIndexWhere(candles.length, (at) => barEndTime(session, candles[at]!) <= cutoff)
       const bar = candles[index]
-      if (!bar) return returnToOldTimeframe(chartId, 'chartUi.replay.shell.timeframeNoHistory')
+      if (!bar) {
+        const mayHaveOne = session.error !== null || (candles.length > 0 && !session.noMoreHistory)
+        return returnToOldTimeframe(
+          chartId,
+          mayHaveOne ? 'chartUi.chartShell.barsFromThenNotLoaded' : 'chartUi.replay.shell.timeframeNoHistory',
+        )
+      }
       if (replayRebaseFloorTime !== null && barEndTime(session, bar) <= replayRebaseFloorTime) {
         return returnToOldTimeframe(chartId, 'chartUi.replay.shell.timeframeTrainingUnfinished')
       }

@@ -46,6 +46,8 @@ export interface SessionWriteOptions {
 export interface ReplaceCandlesOptions extends SessionWriteOptions {
   /** Keeps the pages that were loaded before the new bars, as long as they join them. */
   preserveEarlierHistory?: boolean
+  /** The series begins with these bars. */
+  noMoreHistory?: boolean
   emptyMessage?: string | null
 }
 
@@ -175,7 +177,7 @@ export function createSessionSlice({ get, set, save }: SliceAccess): SessionSlic
           error: null,
           emptyMessage: options.emptyMessage ?? null,
           marketAuthority: null,
-          noMoreHistory: session.noMoreHistory && beginsAlike,
+          noMoreHistory: options.noMoreHistory ?? (session.noMoreHistory && beginsAlike),
         }
         return withStatus(replaced, options)
       }),
