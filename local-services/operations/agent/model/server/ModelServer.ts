@@ -19,7 +19,10 @@ const LONGEST_TRANSCRIPTION_MS = 40 * SECOND_MS
 /** A minute of speech has some hundred words. */
 const MAX_TRANSCRIPTION_BYTES = 2 ** 16
 const UNKNOWN_FIELD = [400, 422]
-/** Fields that a question can do without. Some servers refuse those that they don't know. */
+/**
+ * Fields that a question can do without, beside those in which its model has reasoned. Some servers refuse those that they
+ * don't know.
+ */
 const OPTIONAL_FIELDS = ['stream_options', 'reasoning_effort', 'tool_choice']
 /** No model's tokens hold so many on average. A server that counts fewer tokens hasn't read the whole. */
 const MAX_BYTES_PER_TOKEN = 8
@@ -71,14 +74,14 @@ interface Content {
   body: Buffer<ArrayBuffer> | Blob | FormData
   isJson?: boolean
   hasPictures?: boolean
-  /** Those of its fields that the next try can leave out. */
-  optionalFields?: readonly string[]
 }
 
 interface Patience {
   signal: AbortSignal
   patienceMs: number
   onRetry?: () => void
+  /** Whether the next try does without a field for which this one was refused. */
+  leavesOut?: (refusal: Refusal) => boolean
 }
 
 const transcription = z.object({ text: z.string() })
@@ -92,8 +95,8 @@ const log = createLogger('Agent')
 export class ModelServer {
   /** Whether the server's count of tokens has been looked at for a long question, as any with tools is. */
   private isCounted = false
-  /** The optional fields that the server has refused. */
-  private readonly refusedFields = new Set<string>()
+  /** By model, the optional fields without which it has answered after a refusal. */
+  private readonly refusedFields = new Map<string, ReadonlySet<string>>()
 
   constructor(private readonly settings: ModelSettings) {}
 
@@ -162,32 +165,48 @@ export class ModelServer {
       stream: true,
       stream_options: { include_usage: true },
     }
+    const optionalFields = [
+      ...OPTIONAL_FIELDS.filter((name) => name in fields),
+      ...messages.flatMap((message) => (message.role === 'assistant' ? Object.keys(message.thoughts ?? {}) : [])),
+    ]
+    const refused = new Set(this.refusedFields.get(model))
     let json = ''
     const write = (): Content => {
-      const sent = Object.entries(fields).filter(([name]) => !this.refusedFields.has(name))
-      json = JSON.stringify(Object.fromEntries(sent))
+      json = JSON.stringify(fields, (name, value: unknown) => (refused.has(name) ? undefined : value))
       const body = writeWithPictures(tools ? `{"tools":${tools.json},${json.slice(1)}` : json, pictures)
-      const optionalFields = OPTIONAL_FIELDS.filter((name) => sent.some(([own]) => own === name))
-      return { body, isJson: true, hasPictures: pictures.length > 0, optionalFields }
+      return { body, isJson: true, hasPictures: pictures.length > 0 }
     }
     const response = await this.send('chat/completions', write, {
       signal: silence.signal,
       patienceMs: LONGEST_SILENCE_MS,
       // A model that has just been loaded needs as long for its first word as any other.
       onRetry: () => silence.break(),
+      leavesOut({ status, text }) {
+        // "reasoning" also stands in "reasoning_effort".
+        const words = new Set(UNKNOWN_FIELD.includes(status) ? text.match(/\w+/g) : [])
+        const field = optionalFields.find((name) => !refused.has(name) && words.has(name))
+        if (field) refused.add(field)
+        return field !== undefined
+      },
     })
+    // A refusal may also say that a field is missing. Without it, no answer comes either.
+    this.refusedFields.set(model, new Set([...(this.refusedFields.get(model) ?? []), ...refused]))
     return { response, bytes: json.length + (tools?.json.length ?? 0) }
   }
 
   /** A busy server, or one whose model is still loading, is asked again until the time is over. */
-  private async send(path: string, write: () => Content, { signal, patienceMs, onRetry }: Patience): Promise<Response> {
+  private async send(
+    path: string,
+    write: () => Content,
+    { signal, patienceMs, onRetry, leavesOut }: Patience,
+  ): Promise<Response> {
     const endMs = Date.now() + patienceMs
     let content = write()
     for (let tries = 0; ; tries++) {
       const response = await this.post(path, content, signal)
       if (response.ok) return response
       const refusal = await readRefusal(response)
-      if (this.leavesOut(refusal, content)) {
+      if (leavesOut?.(refusal)) {
         content = write()
         continue
       }
@@ -197,17 +216,6 @@ export class ModelServer {
       await wait(delayMs, undefined, { signal })
       onRetry?.()
     }
-  }
-
-  /**
-   * Whether the server refuses a question for a field that the next one lacks. Another question that was under way may have
-   * been refused for it just before.
-   */
-  private leavesOut({ status, text }: Refusal, { optionalFields = [] }: Content): boolean {
-    const field = UNKNOWN_FIELD.includes(status) && optionalFields.find((name) => text.includes(name))
-    if (!field) return false
-    this.refusedFields.add(field)
-    return true
   }
 
   private post(path: string, { body, isJson }: Content, signal: AbortSignal): Promise<Response> {

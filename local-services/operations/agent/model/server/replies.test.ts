@@ -220,12 +220,26 @@ test('a busy server, or one whose model is loading, is asked until it answers', 
   expect((await agent.answer(question())).answer.interpretation).toBe('Fine.')
 })
 
-test('a server gets no field that it has refused', async () => {
-  const { model, agent } = await openAgentWithModel()
-  model.follow(refusal(400, 'Unrecognized request argument supplied: stream_options'), { text: 'Fine.' })
-  await agent.answer(question())
-  await agent.answer(question())
-  expect(model.asked.map(({ body }) => 'stream_options' in body)).toEqual([true, false, false])
+test('a model gets no field that its server has refused for it, and the others still do', async () => {
+  const { model, agent } = await openAgentWithModel({ KESTRUNE_MODEL_THINKING: '1' })
+  model.follow(refusal(400, 'Unrecognized request argument supplied: reasoning_effort'), { text: 'Fine.' })
+  for (const modelId of ['small', 'small', 'large']) await agent.answer(question({ modelId }))
+  expect(model.asked.map(({ body }) => 'reasoning_effort' in body)).toEqual([true, false, false, true])
+})
+
+test('a server that refuses the reasoning of its own model gets none back', async () => {
+  const { model, agent } = await openAgentWithModel({ KESTRUNE_MODEL_THINKING: '1' })
+  model.follow(
+    streamed({ reasoning: 'Which share is it?' }, piece(call(AAPL, { index: 0, id: 'a' }))),
+    refusal(422, "'messages.2.reasoning' is unsupported"),
+    { text: 'Fine.' },
+  )
+  expect((await agent.answer(question())).answer.interpretation).toBe('Fine.')
+  const { messages, reasoning_effort: effort } = model.asked.at(-1)!.body
+  expect({ effort, hasReasoning: JSON.stringify(messages).includes('Which share') }).toEqual({
+    effort: 'low',
+    hasReasoning: false,
+  })
 })
 
 test('questions that are under way together all do without a refused field', async () => {
