@@ -192,13 +192,17 @@ test('an answer stays when the model reads one thing more, and what only announc
     raw(modelEvent({ content: text, tool_calls: [call] }, { finish_reason: 'tool_calls' }))(response)
   }
   const read = { text: 'Let me look at its bars first.', calls: [['calculate_summary', {}]] } satisfies ScriptedReply
-  for (const last of [
-    { text: 'That is all.' },
-    { text: 'That is all.', calls: [['add_to_answer', { followUps: ['Why?'] }]] },
-  ] satisfies ScriptedReply[]) {
-    model.follow(read, writeClose, last)
-    const turn = await agent.answer(question({ context }))
-    expect(turn.answer.interpretation).toMatch(/^It closed at [\d,.]+, and .* tell of it \[ref-1\]\.\n\nThat is all\.$/)
+  const shapes = [{ type: 'horizontalLine', points: [{ price: 987 }] }]
+  for (const rest of [
+    [{ text: 'That is all.' }],
+    [{ text: 'That is all.', calls: [['add_to_answer', { followUps: ['Why?'] }]] }],
+    [{ text: 'I have drawn a line.', calls: [['draw_on_chart', { shapes }]] }, { text: 'That is all.' }],
+  ] satisfies ScriptedReply[][]) {
+    model.follow(read, writeClose, ...rest)
+    const turn = await agent.answer(question({ context, chartDisplay: CHART_DISPLAY }))
+    const [answer, ...ends] = turn.answer.interpretation.split('\n\n')
+    expect(answer).toMatch(/^It closed at [\d,.]+, and .* tell of it \[ref-1\]\.$/)
+    expect(ends).toEqual(rest.map(({ text }) => text))
   }
 })
 

@@ -180,7 +180,9 @@ class Writing {
     if (this.isFirst || citesSources(text, this.read)) return
     const answers = this.earlier.filter((other) => other.length > text.length && citesSources(other, this.read))
     const answer = answers.at(-1)
-    if (answer) this.answering.write(`${answer}\n\n${text.slice(this.kept.length)}`, { replaces: true })
+    if (!answer) return
+    const rest = answer.startsWith(this.kept.trimEnd()) ? text.slice(this.kept.length) : text
+    this.answering.write(`${answer}\n\n${rest}`, { replaces: true })
   }
 
   private write(piece: string): void {
