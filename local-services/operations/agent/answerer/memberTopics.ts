@@ -333,7 +333,7 @@ export async function tellOwnListings(answering: Answering): Promise<void> {
   if (own.length === 0) return checkWatchlist(answering)
   const found = await answering.use('read_dragon_tiger_market', {
     date: details.takePastDay({ schedule: MAINLAND }),
-    symbols: own.map(({ displaySymbol }) => displaySymbol),
+    instrumentIds: own.map(({ instrumentId }) => instrumentId),
   })
   if (!found) return tellUnreadable(answering)
   const { date, listed, evidenceId } = found

@@ -14,10 +14,10 @@ import type { AgentChartContext } from '#packages/core/agent/AgentChartContext.t
 type Read = (name: string, args: object | string, chart?: Partial<AgentChartContext>) => Promise<string>
 
 /** Returns what a model reads of its call, beside the daily chart of a mainland share and the weekly one of Apple. */
-async function openReader(): Promise<Read> {
+async function openReader(ownSymbol = 'AAPL'): Promise<Read> {
   const { model, services } = await openAgentWithModel()
   const agent = new AgentClient(services, await services.register())
-  await storeSomeOfEverything(agent, 'AAPL')
+  await storeSomeOfEverything(agent, ownSymbol)
   const beside = chartOf(services, 'AAPL', { chartId: 'chart-1', interval: '1w' })
   return async (name, args, chart) => {
     const context = chartOf(services, '600519.SH', chart)
@@ -53,16 +53,24 @@ const GIVEN: Record<string, unknown> = {
   scripts: ['Mine'],
 }
 
-test('every tool takes symbols, plain dates and nulls, and does what it was asked or says what would do', async () => {
-  const read = await openReader()
+test.each([
+  { name: 'symbols, plain dates and nulls', symbol: 'AAPL', date: '2026-03-03', given: {} },
+  {
+    name: 'bare codes, names and months',
+    symbol: '600526.SH',
+    date: '2026-02',
+    given: { instrumentId: '600526', instrumentIds: '澄岳银行 600526, BTC/USDT', instrument: '600526' },
+  },
+])('every tool takes $name, and does what it was asked or says what would do', async ({ symbol, date, given }) => {
+  const read = await openReader(symbol)
   const wrong: string[] = []
   for (const [name, { args }] of Object.entries(AGENT_TOOLS)) {
     const schema = z.toJSONSchema(args, { io: 'input' }) as Schema
-    const given = argumentOf(schema, '') as Record<string, unknown>
-    const told = await read(name, given)
+    const values = argumentOf(schema, { date, values: { ...GIVEN, ...given } }) as Record<string, unknown>
+    const told = await read(name, values)
     // A refusal is a sentence, not only a code.
-    if (told.startsWith('{"error":') ? !told.includes(' ') : !tellsOf(told, given)) {
-      wrong.push(`${name} ${JSON.stringify(given)}: ${told.slice(0, 300)}`)
+    if (told.startsWith('{"error":') ? !told.includes(' ') : !tellsOf(told, { symbol, date }, values)) {
+      wrong.push(`${name} ${JSON.stringify(values)}: ${told.slice(0, 300)}`)
     }
   }
   expect(wrong).toEqual([])
@@ -80,27 +88,37 @@ interface Schema {
   items?: Schema
 }
 
-function argumentOf(schema: Schema, name: string, isNeeded = true): unknown {
+interface Written {
+  date: string
+  /** By the name of the argument. */
+  values: Record<string, unknown>
+}
+
+function argumentOf(schema: Schema, written: Written, name = '', isNeeded = true): unknown {
   const { type, format, items, properties, required = [] } = schema
   const variants = schema.anyOf ?? schema.oneOf
-  if (variants) return argumentOf(variants[0]!, name, isNeeded)
-  if (GIVEN[name] !== undefined) return GIVEN[name]
-  if (format?.startsWith('date')) return '2026-03-03'
+  if (variants) return argumentOf(variants[0]!, written, name, isNeeded)
+  if (written.values[name] !== undefined) return written.values[name]
+  if (format?.startsWith('date')) return written.date
   if (properties) {
     return Object.fromEntries(
-      Object.entries(properties).map(([key, value]) => [key, argumentOf(value, key, required.includes(key))]),
+      Object.entries(properties).map(([key, value]) => [key, argumentOf(value, written, key, required.includes(key))]),
     )
   }
   if (!isNeeded) return null
-  if (type === 'array') return [argumentOf(items!, name)]
+  if (type === 'array') return [argumentOf(items!, written, name)]
   return schema.const ?? schema.enum?.[0] ?? { number: 1, integer: 1, boolean: true }[type!] ?? 'Any'
 }
 
-function tellsOf(told: string, { instrumentId, instrumentIds, interval, date, fromDate }: Record<string, unknown>) {
+function tellsOf(
+  told: string,
+  { symbol, date }: { symbol: string; date: string },
+  { instrumentId, instrumentIds, interval, ...given }: Record<string, unknown>,
+) {
   return (
-    ((instrumentId ?? instrumentIds) === undefined || told.includes('AAPL')) &&
+    ((instrumentId ?? instrumentIds) === undefined || told.includes(symbol) || told.includes('totalRows: 0')) &&
     (interval === undefined || told.includes('1w')) &&
-    ((date ?? fromDate) === undefined || told.includes('2026-03-03'))
+    ((given['date'] ?? given['fromDate']) === undefined || told.includes(date))
   )
 }
 
@@ -137,6 +155,7 @@ test('a value in another form is taken when it can mean only one thing', async (
   const read = await openReader()
   const stocks = await read('screen_stocks', { where: { field: 'pctChg', op: '>', value: 3 } })
   const [, name = '', symbol = ''] = /\| ([A-Z][\w ]+) (\d{6}\.\w\w) \|/.exec(stocks)!
+  const [, listed = ''] = /(\d{6})\.\w\w/.exec(await read('read_dragon_tiger_market', {}))!
   const line = (price: unknown) => ({ type: 'horizontal_line', points: { price } })
   const cases: [name: string, args: object | string, told: string | RegExp][] = [
     ['calculate_summary', { instrumentId: `${name} ${symbol}`, bars: '5' }, /\d{6}\.\w\w, 1d, [^]*barCount: 5/],
@@ -171,6 +190,14 @@ test('a value in another form is taken when it can mean only one thing', async (
     ['set_chart_indicator', { op: 'open', indicatorId: 'Bollinger Bands' }, '"indicatorId":"BOLL"'],
     ['set_chart_indicator', { op: 'open', indicatorId: 'RSI14' }, '"period":14'],
     ['set_chart_indicator', { op: 'open', indicatorId: 'EMA', params: { periods: '50' } }, '"periods":[50]'],
+    ['set_chart_indicator', { op: 'open', indicatorId: 'MA', params: { periods: '5,200' } }, '"periods":[5,200]'],
+    ['set_chart_indicator', { op: 'open', indicatorId: 'ema', params: { period: '5, 200' } }, '"periods":[5,200]'],
+    ['read_indicator', { indicatorId: 'EMA', params: { periods: '5,200' } }, /EMA5\b[^]*EMA200/],
+    ['read_resonance_score', { timeframes: '1d, weekly' }, /Daily[^]*Weekly/],
+    ['read_dragon_tiger_market', { symbols: listed }, RegExp(`totalRows: 1\n[^]*${listed}`)],
+    ['change_watchlist', { op: 'add', instrumentIds: `AAPL, ${name} ${symbol}` }, RegExp(`"AAPL"[^]*"${symbol}"`)],
+    ['find_instruments', { names: '600519, AAPL' }, /"600519.SH"[^]*"AAPL"/],
+    ['calculate_summary', { fromDate: '2025-12', toDate: '2025' }, ', 1d, 2025-12-01 to 2025-12-31\n'],
     ['set_chart_indicator', { op: 'open', indicatorId: 'RSI', style: { lineVisibility: 'true' } }, '[true]'],
     ['change_settings', { priceColors: { up: '#F00', down: 'green' } }, /"up":"#FF0000","down":"#\w{6}"/],
     ['set_workspace', { change: { what: 'Settings', settings: { verticalScale: '1.5' } } }, '"verticalScale":1.5'],
@@ -195,6 +222,9 @@ test('a value in another form is taken when it can mean only one thing', async (
     const view = await read('set_chart_view', { op: 'scroll_to', from: date })
     expect(view, String(date)).toContain(`"barMs":${Date.parse('2026-03-03T00:00+08:00')}`)
   }
+  const year = await read('set_chart_view', { op: 'zoom_range', from: 2025, to: '2025' })
+  const [fromMs, toMs] = ['2025-01-01', '2025-12-31'].map((date) => Date.parse(`${date}T00:00+08:00`))
+  expect(year).toContain(`"fromMs":${fromMs},"toMs":${toMs}`)
   const seconds = Date.parse('2026-03-03T00:00+08:00') / 1000
   expect(await read('set_chart_view', { op: 'scroll_to', from: seconds })).toContain(`"barMs":${seconds}000`)
 })

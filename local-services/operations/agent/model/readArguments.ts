@@ -4,6 +4,7 @@ import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { ToolRefusal, type AgentTool, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
+import { spokenIndicator } from '#local-services/operations/agent/tools/indicatorParams.ts'
 import {
   argumentAmong,
   flagIn,
@@ -16,7 +17,9 @@ import {
 } from '#local-services/operations/agent/tools/plainValues.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { LANGUAGES } from '#local-services/operations/api/languages.ts'
-import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import { calendarDateKey, dateKeyOfDay, dayOfDate, SECOND_MS } from '#packages/core/markets/zones/days.ts'
+import { fieldsOf } from '#packages/core/records/readFields.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { readBarTime, readMoment, type NamedBars } from './modelTimes.ts'
 
@@ -24,20 +27,23 @@ type Schema = z.core.JSONSchema.BaseSchema
 
 /** Every tool calls them so. */
 const INSTRUMENT_ARGUMENTS = new Set(['instrumentId', 'instrumentIds'])
-/** These name bars of a chart, and those of the second set may end a range. */
+/** These name bars of a chart. */
 const BAR_TIME_ARGUMENTS = new Set(['time', 'from', 'toTime', 'to'])
-const RANGE_END_ARGUMENTS = new Set(['toTime', 'to'])
+const RANGE_START_ARGUMENTS = new Set(['from', 'fromDate'])
+const RANGE_END_ARGUMENTS = new Set(['toTime', 'to', 'toDate'])
 /** Most of them are plain texts for their tools. */
 const TIMEFRAME_ARGUMENTS = new Set(['interval', 'timeframe', 'timeframes', 'primary', 'visibleTimeframes'])
+/** Lists of names and ids, which have no commas. */
+const NAME_LIST_ARGUMENTS = /ids$|^names$|timeframes$/i
 const COLOR_ARGUMENTS = new Set(['color', 'colors', 'fillColor', 'up', 'down'])
 /** An empty one takes the text of a drawing away. */
 const EMPTY_ARGUMENT = 'text'
 const NOTHING = /^\s*(?:null|none|undefined)?\s*$/i
 const MAX_CANDIDATES = 5
-/** As milliseconds, smaller numbers would lie in 1973 or before. */
-const MIN_MILLISECONDS = 1e11
-/** "20261215" */
-const DATE_DIGITS = 8
+/** Of a time that is a number, by the count of its digits. Shorter ones are years, or no times. */
+const UNIT_MS: Record<number, number> = { 10: SECOND_MS, 13: 1 }
+/** "2025" or "2025-03" */
+const YEAR_OR_MONTH = /^((?:19|20)\d\d)(?:-(\d\d))?$/
 
 const schemas = new WeakMap<z.ZodType, Schema>()
 
@@ -55,7 +61,13 @@ export function readArguments(
 ): unknown {
   let schema = schemas.get(type)
   if (!schema) schemas.set(type, (schema = z.toJSONSchema(type, { io: 'input' }) as Schema))
-  return readValue(args, schema, { name: '', reading, bars: barsOnChart(args, reading), isPartial })
+  return readValue(args, schema, {
+    name: '',
+    reading,
+    bars: barsOnChart(args, reading),
+    listParams: listParamsOf(args, reading),
+    isPartial,
+  })
 }
 
 /** Those of the chart that the call is about: one that it names, else that of the question. */
@@ -66,11 +78,21 @@ function barsOnChart(args: unknown, { request: { context, layout }, markets }: R
   return chart && instrument ? { instrument, interval: chart.interval } : undefined
 }
 
+/** The parameters that are lists, of the indicator that the call is about. */
+function listParamsOf(args: unknown, { request: { indicators } }: Reading): string[] {
+  const [, id] = Object.entries(fieldsOf(args)).find(([name]) => nameAmong(['indicatorId'], name)) ?? []
+  const shown = indicators?.active.find(({ instanceId }) => instanceId === id)
+  const type = shown?.id ?? spokenIndicator(String(id))?.type
+  const usual = (type && getIndicatorMeta(type)?.defaultParams) || {}
+  return Object.keys(usual).filter((name) => Array.isArray(usual[name]))
+}
+
 interface Place {
   /** Of the argument that holds the value. */
   name: string
   reading: Reading
   bars: NamedBars | undefined
+  listParams: readonly string[]
   isPartial: boolean
 }
 
@@ -104,7 +126,7 @@ function variantsOf(schema: Schema): Schema[] | undefined {
 function inForm(given: unknown, schema: Schema, name: string): unknown {
   const { type, format } = schema
   if (type === 'array') {
-    const list = typeof given === 'string' ? (recordIn(given) ?? given) : given
+    const list = typeof given === 'string' ? (recordIn(given) ?? partsOf(given, schema.items as Schema, name)) : given
     return Array.isArray(list) ? list : [list]
   }
   const value = type && Array.isArray(given) && given.length === 1 ? (given[0] as unknown) : given
@@ -122,12 +144,24 @@ function inForm(given: unknown, schema: Schema, name: string): unknown {
     default: {
       // The time of day says no more about a date.
       if (format === 'date')
-        return withPlainDate(value).replace(/(?<=^\d{4}-\d\d-\d\d)[T ][\d:.]+(?:Z|[+-][\d:]+)?$/, '')
+        return plainDateIn(value, name).replace(/(?<=^\d{4}-\d\d-\d\d)[T ][\d:.]+(?:Z|[+-][\d:]+)?$/, '')
       if (COLOR_ARGUMENTS.has(name)) return plainColor(value)
       const text = TIMEFRAME_ARGUMENTS.has(name) ? timeframeIn(value) : value
       return nameAmong((schema.enum ?? [schema.const ?? text]) as string[], text) ?? text
     }
   }
+}
+
+/** Cuts "5,200" at its commas for a list of numbers, fixed choices or names. A sentence has commas of its own. */
+function partsOf(text: string, items: Schema, name: string): string[] {
+  const hasPlainItems = [items, ...(variantsOf(items) ?? [])].some(({ type, enum: choices }) => {
+    return choices !== undefined || type === 'number' || type === 'integer' || type === 'boolean'
+  })
+  return hasPlainItems || NAME_LIST_ARGUMENTS.test(name) ? cutAtCommas(text) : [text]
+}
+
+function cutAtCommas(text: string): string[] {
+  return text.split(/[,，、]/).flatMap((part) => part.trim() || [])
 }
 
 /** Of several forms of a record, a fixed value such as `"what": "grid"` tells which one is meant. */
@@ -151,10 +185,13 @@ function readRecord(value: Record<string, unknown>, schema: Schema, place: Place
     ([name, item]) => !isNothing(item, { name, isNeeded: required.includes(name) }),
   )
   if (!properties) {
-    // The settings of an indicator. Their names aren't known here.
+    // The settings of an indicator. The schema doesn't know their names.
     if (!isPlainRecord(others)) return value
     return Object.fromEntries(
-      entries.map(([name, item]) => [name, readValue(item, others as Schema, { ...place, name })]),
+      entries.map(([name, item]) => {
+        const isList = typeof item === 'string' && argumentAmong(place.listParams, name) !== undefined
+        return [name, readValue(isList ? cutAtCommas(item) : item, others as Schema, { ...place, name })]
+      }),
     )
   }
   const names = Object.keys(properties)
@@ -206,17 +243,23 @@ function isNothing(value: unknown, { name, isNeeded }: { name: string; isNeeded:
   return !isNeeded && name !== EMPTY_ARGUMENT && typeof value === 'string' && NOTHING.test(value)
 }
 
+/** A year or a month stands for its first day where a range begins, and for its last one where a range ends. */
+function plainDateIn(text: string, name: string): string {
+  const [, year, month] = YEAR_OR_MONTH.exec(text.trim()) ?? []
+  if (year && RANGE_START_ARGUMENTS.has(name)) return calendarDateKey(Number(year), Number(month ?? 1), 1)
+  if (year && RANGE_END_ARGUMENTS.has(name)) return dateKeyOfDay(dayOfDate(Number(year), Number(month ?? 12) + 1, 0))
+  return withPlainDate(text)
+}
+
 /** Results tell some times in milliseconds, and those are exact. */
 function readTime(value: unknown, { name, bars }: Place): unknown {
   if (typeof value !== 'string' && typeof value !== 'number') return value
-  const digits = /^\d+$/.exec(String(value))?.[0]
-  const text = withPlainDate(String(value))
-  const timeMs =
-    digits && digits.length !== DATE_DIGITS
-      ? Number(digits) * (Number(digits) < MIN_MILLISECONDS ? SECOND_MS : 1)
-      : bars && BAR_TIME_ARGUMENTS.has(name)
-        ? readBarTime(text, bars, { endsRange: RANGE_END_ARGUMENTS.has(name) })
-        : readMoment(text, bars?.instrument)
+  const text = plainDateIn(String(value), name)
+  const timeMs = /^\d+$/.test(text)
+    ? (UNIT_MS[text.length] ?? NaN) * Number(text)
+    : bars && BAR_TIME_ARGUMENTS.has(name)
+      ? readBarTime(text, bars, { endsRange: RANGE_END_ARGUMENTS.has(name) })
+      : readMoment(text, bars?.instrument)
   // What is no time is refused by the tool.
   return Number.isFinite(new Date(timeMs).getTime()) ? new Date(timeMs).toISOString() : value
 }

@@ -38,7 +38,7 @@ export interface DragonMarket {
 
 const marketArgs = z.object({
   date: z.iso.date().optional().describe('Without it: the latest list.'),
-  symbols: z.array(z.string()).optional().describe('Only these stocks of the list, such as 600519.SH.'),
+  instrumentIds: z.array(z.string().max(191)).optional().describe('Only these stocks of the list.'),
 })
 
 export const readDragonTigerMarket = defineTool({
@@ -46,13 +46,14 @@ export const readDragonTigerMarket = defineTool({
   args: marketArgs,
   gives: 'analysisEvidence',
   hasOthersWords: false,
-  async run({ date, symbols }: z.output<typeof marketArgs>, reading) {
+  async run({ date, instrumentIds }: z.output<typeof marketArgs>, reading) {
     const { markets, turns, language } = reading
     const query = { kind: 'daily', limit: String(MAX_ROWS), ...(date && { asOf: date }) }
     const { data: board, meta } = await markets.read((market, nowMs) =>
       answerDragonBoard({ market, query, nowMs }, turns),
     )
     const all = board.items as DragonBoardEntry[]
+    const symbols = instrumentIds?.map((id) => markets.catalogue.find(id)?.displaySymbol)
     const listings = symbols ? all.filter(({ subject }) => symbols.includes(subject.subjectId)) : all
     const day = dayOfDateKey(meta.effectiveAsOf ?? '')
     if (all.length === 0 || Number.isNaN(day)) throw new ToolRefusal('no_data')
