@@ -12,15 +12,16 @@ import { useInfowayReference } from '#features/market/research/useResearchResour
 import { useResearchSubject } from '#features/market/research/useResearchSubject.ts'
 import { referenceMetaOf } from '#market-data/reference/referenceClient.ts'
 import { getErrorDetail } from '#market-data/facade/MarketDataError.ts'
+import { INFOWAY_MARKETS } from '#packages/core/markets/calendars/infowayMarkets.ts'
+import { OVERSEAS_MARKETS } from '#packages/core/markets/marketCode.ts'
 import { getMarketSessionStatus } from '#packages/core/markets/sessions/getMarketSessionStatus.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { dateKeyOfDay, isWeekend, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
-import { asStringList, fieldsOf, listOf } from '#packages/core/records/readFields.ts'
+import { asStringList, fieldsOf, isOneOf, listOf } from '#packages/core/records/readFields.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
 
 const LOOK_AHEAD_DAYS = 30
-const INFOWAY_MARKETS: Record<string, string> = { HK: 'HK', US: 'US', JP: 'JP', KR: 'KS', IN: 'IN', TW: 'TW' }
 
 const compactDay = (day: number) => dateKeyOfDay(day).replaceAll('-', '')
 
@@ -29,7 +30,7 @@ export function InfowayMarketProfilePanel() {
   const { t } = useI18n()
   const { stock, enabled, market, lang } = useResearchSubject()
   const now = useNowTicker(MINUTE_MS)
-  const code = INFOWAY_MARKETS[market]
+  const code = isOneOf(market, OVERSEAS_MARKETS) ? INFOWAY_MARKETS[market] : undefined
   const { timezone } = tradingScheduleOf({ market }).profile
   const today = zonedDay(now, timezone)
   const isAsked = enabled && code !== undefined

@@ -1,4 +1,4 @@
-import { buildCalendar, KOREAN_CALENDAR } from '#packages/core/markets/calendars/builtinCalendars.ts'
+import { buildCalendar, calendarOfCountry } from '#packages/core/markets/calendars/builtinCalendars.ts'
 import { getHolidayCalendar, registerHolidayCalendar } from '#packages/core/markets/calendars/holidayCalendars.ts'
 
 /** Until then, Korea has traded on every weekday in the mainland edition. Other days would change the prices that exist. */
@@ -10,6 +10,6 @@ const FIRST_DATE = '2027-01-01'
  */
 export function registerKoreanHolidays(): void {
   if (getHolidayCalendar('kr-stock-rth')) return
-  const holidays = [...buildCalendar(KOREAN_CALENDAR)].filter(([date]) => date >= FIRST_DATE)
+  const holidays = [...buildCalendar(calendarOfCountry('KR'))].filter(([date]) => date >= FIRST_DATE)
   registerHolidayCalendar('kr-stock-rth', new Map(holidays))
 }

@@ -1,18 +1,20 @@
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
+import { INFOWAY_MARKETS } from '#packages/core/markets/calendars/infowayMarkets.ts'
 import { byEdition } from '#packages/core/markets/edition.ts'
+import { COUNTRY_MARKETS, type OverseasMarket } from '#packages/core/markets/marketCode.ts'
 import { dateOfDay, DAY_MS, dayOfDate } from '#packages/core/markets/zones/days.ts'
 import { marketTimeZoneForMarket } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { ReturnRetry } from '#services/http/readThroughOutage.ts'
 import { applyExchangeCalendar, type CalendarExchange } from './applyExchangeCalendar.ts'
-import { injectInfowayCalendar, type InfowayCoverage, type InfowayMarket } from './injectInfowayCalendar.ts'
+import { injectInfowayCalendar, type InfowayCoverage } from './injectInfowayCalendar.ts'
 
 const FRESH_FOR_MS = DAY_MS
 const CHECK_INTERVAL_MS = DAY_MS / 2
 
 /** These markets are refreshed along with Hong Kong. Their failures are ignored. */
-const OTHER_MARKETS = byEdition<InfowayMarket[]>({ cn: ['US', 'KS'], global: ['US', 'JP', 'KS', 'IN', 'TW'] })
+const OTHER_MARKETS = byEdition<OverseasMarket[]>({ cn: ['US', 'KR'], global: ['US', ...COUNTRY_MARKETS] })
 
 const CALENDARS = ['cn', 'hk'] as const
 type Calendar = (typeof CALENDARS)[number]
@@ -113,16 +115,17 @@ export class TradingCalendarRefresh extends Owner {
     })
   }
 
-  private async loadVendorList(market: InfowayMarket): Promise<boolean> {
-    const year = this.yearIn(market === 'KS' ? 'KR' : market)
+  private async loadVendorList(market: OverseasMarket): Promise<boolean> {
+    const year = this.yearIn(market)
+    const infowayMarket = INFOWAY_MARKETS[market]
     const rows = await this.services.fetchInfowayReference('infoway_trading_days', {
-      market,
+      market: infowayMarket,
       beginDay: `${year}0101`,
       endDay: `${year}1231`,
       cache_only: 'true',
       lang: 'en',
     })
-    return injectInfowayCalendar(market, rows, this.services.readInfowayCoverage(rows))
+    return injectInfowayCalendar(infowayMarket, rows, this.services.readInfowayCoverage(rows))
   }
 
   private attempt(load: Promise<boolean>): Promise<boolean> {

@@ -4,7 +4,9 @@ import {
   US_PROFILES,
   type CalendarEntry,
 } from '#packages/core/markets/calendars/builtinCalendars.ts'
-import type { SessionProfileId } from '#packages/core/markets/sessions/SessionProfile.ts'
+import { INFOWAY_MARKETS, type InfowayMarket } from '#packages/core/markets/calendars/infowayMarkets.ts'
+import { COUNTRY_MARKETS } from '#packages/core/markets/marketCode.ts'
+import { profileOfCountry, type SessionProfileId } from '#packages/core/markets/sessions/SessionProfile.ts'
 import { dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import { trimmedText } from '#packages/core/records/trimmedText.ts'
@@ -18,23 +20,17 @@ const MAX_GAP_DAYS = 14
 /** How many closed days a range may begin or end with: the holidays around New Year, and a weekend. */
 const MAX_EDGE_CLOSED_DAYS = 4
 
-/** "KS" is Korea. */
-export type InfowayMarket = 'HK' | 'US' | 'JP' | 'KS' | 'IN' | 'TW'
-
 /** The range that an answer really covers, where the service tells. */
 export interface InfowayCoverage {
   coverageBegin?: string
   coverageEnd?: string
 }
 
-const MARKETS: Record<InfowayMarket, { profiles: readonly SessionProfileId[]; halfDay?: CalendarEntry }> = {
-  HK: { profiles: ['hk-stock'], halfDay: HK_HALF_DAY },
-  US: { profiles: US_PROFILES, halfDay: US_HALF_DAY },
-  JP: { profiles: ['jp-stock-rth'] },
-  KS: { profiles: ['kr-stock-rth'] },
-  IN: { profiles: ['in-stock-rth'] },
-  TW: { profiles: ['tw-stock-rth'] },
-}
+const MARKETS = new Map<InfowayMarket, { profiles: readonly SessionProfileId[]; halfDay?: CalendarEntry }>([
+  ['HK', { profiles: ['hk-stock'], halfDay: HK_HALF_DAY }],
+  ['US', { profiles: US_PROFILES, halfDay: US_HALF_DAY }],
+  ...COUNTRY_MARKETS.map((market) => [INFOWAY_MARKETS[market], { profiles: [profileOfCountry(market)] }] as const),
+])
 
 /** Applies the vendor's list of trading days. Returns false, and changes nothing, when the list is unusable. */
 export function injectInfowayCalendar(
@@ -51,7 +47,7 @@ export function injectInfowayCalendar(
   const known = vouchedDays(tradeDays, begin, end)
   if (!known) return false
 
-  const { profiles, halfDay } = MARKETS[market]
+  const { profiles, halfDay } = MARKETS.get(market)!
   const rulings = new Map<Day, CalendarEntry | 'open'>(known.map((day) => [day, 'closed']))
   for (const day of tradeDays) rulings.set(day, 'open')
   for (const day of readDays(row['half_trade_days'], begin, end)) rulings.set(day, halfDay ?? 'open')

@@ -11,6 +11,8 @@ import {
 import { readChoice, readText } from '#local-services/http/readRequest.ts'
 import { invalid } from '#local-services/http/Refusal.ts'
 import { mapLazily } from '#local-services/http/succeedWithList.ts'
+import { INFOWAY_MARKETS } from '#packages/core/markets/calendars/infowayMarkets.ts'
+import { OVERSEAS_MARKETS } from '#packages/core/markets/marketCode.ts'
 import { tradingScheduleOf, type TradingSchedule } from '#packages/core/markets/sessions/TradingSchedule.ts'
 import { dateKeyOfDay, dateOfDay, dayOfDate, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { upperText } from '#packages/core/records/trimmedText.ts'
@@ -20,7 +22,10 @@ const MAX_RANGE_DAYS = 30 * 366
 
 /** Maps each exchange, as the datasets spell it, to our own market code. */
 const EXCHANGES: Record<string, string> = { SSE: 'SH', SZSE: 'SZ', BSE: 'BJ', HKEX: 'HK' }
-const MARKETS: Record<string, string> = { CN: 'SH', HK: 'HK', US: 'US', JP: 'JP', KS: 'KR', IN: 'IN', TW: 'TW' }
+const MARKETS: Record<string, string> = {
+  CN: 'SH',
+  ...Object.fromEntries(OVERSEAS_MARKETS.map((market) => [INFOWAY_MARKETS[market], market])),
+}
 
 export const tradeCalendar: Dataset = (request) => {
   const exchange = readChoice('exchange', upperText(request.query['exchange']) || 'SSE', Object.keys(EXCHANGES))

@@ -1,5 +1,10 @@
 import { byEdition } from '#packages/core/markets/edition.ts'
-import type { SessionProfileId, SessionSegment } from '#packages/core/markets/sessions/SessionProfile.ts'
+import { COUNTRY_MARKETS, type CountryMarket } from '#packages/core/markets/marketCode.ts'
+import {
+  profileOfCountry,
+  type SessionProfileId,
+  type SessionSegment,
+} from '#packages/core/markets/sessions/SessionProfile.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import {
   CME_HALF_DAYS,
@@ -50,12 +55,6 @@ interface BuiltinCalendar {
   shortened?: { dates: DatesByYear; segments: readonly SessionSegment[] }
 }
 
-export const KOREAN_CALENDAR: BuiltinCalendar = {
-  profiles: ['kr-stock-rth'],
-  rules: 'KR',
-  closed: COUNTRY_MARKET_HOLIDAYS.KR,
-}
-
 const BUILTIN_CALENDARS: readonly BuiltinCalendar[] = [
   { profiles: CN_PROFILES, rules: 'CN', closed: CN_HOLIDAYS },
   {
@@ -76,15 +75,7 @@ const BUILTIN_CALENDARS: readonly BuiltinCalendar[] = [
     closed: CME_HOLIDAYS,
     shortened: { dates: CME_HALF_DAYS, segments: CME_HALF_DAY },
   },
-  ...byEdition<BuiltinCalendar[]>({
-    cn: [],
-    global: [
-      { profiles: ['jp-stock-rth'], rules: 'JP', closed: COUNTRY_MARKET_HOLIDAYS.JP },
-      KOREAN_CALENDAR,
-      { profiles: ['in-stock-rth'], rules: 'IN', closed: COUNTRY_MARKET_HOLIDAYS.IN },
-      { profiles: ['tw-stock-rth'], rules: 'TW', closed: COUNTRY_MARKET_HOLIDAYS.TW },
-    ],
-  }),
+  ...byEdition({ cn: [], global: COUNTRY_MARKETS.map(calendarOfCountry) }),
 ]
 
 export function buildBuiltinCalendars(): [SessionProfileId, ReadonlyMap<string, CalendarEntry>][] {
@@ -92,6 +83,10 @@ export function buildBuiltinCalendars(): [SessionProfileId, ReadonlyMap<string, 
     const calendar = buildCalendar(builtin)
     return builtin.profiles.map((id): [SessionProfileId, typeof calendar] => [id, calendar])
   })
+}
+
+export function calendarOfCountry(market: CountryMarket): BuiltinCalendar {
+  return { profiles: [profileOfCountry(market)], rules: market, closed: COUNTRY_MARKET_HOLIDAYS[market] }
 }
 
 export function buildCalendar({ rules, closed, shortened }: BuiltinCalendar): ReadonlyMap<string, CalendarEntry> {

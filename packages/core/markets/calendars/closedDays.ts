@@ -6,6 +6,7 @@
 // were. That is why the years before the first rows have no holidays.
 //
 // From 2028 on, `holidayRules.ts` stands in for a year that has no row yet.
+import type { CountryMarket } from '#packages/core/markets/marketCode.ts'
 
 /** Year to "MM-DD" dates, separated by blanks. */
 export type DatesByYear = Readonly<Record<number, string>>
@@ -52,7 +53,7 @@ export const CME_HALF_DAYS: DatesByYear = {
   2027: '01-18 02-15 05-31 09-06',
 }
 
-export const COUNTRY_MARKET_HOLIDAYS: Readonly<Record<'JP' | 'KR' | 'IN' | 'TW', DatesByYear>> = {
+export const COUNTRY_MARKET_HOLIDAYS: Readonly<Record<CountryMarket, DatesByYear>> = {
   JP: {
     2026: '01-01 01-02 01-12 02-11 02-23 03-20 04-29 05-04 05-05 05-06 07-20 08-11 09-21 09-22 09-23 10-12 11-03 11-23 12-31',
     2027: '01-01 01-11 02-11 02-23 03-22 04-29 05-03 05-04 05-05 07-19 08-11 09-20 09-23 10-11 11-03 11-23 12-31',

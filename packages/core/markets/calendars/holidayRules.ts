@@ -1,9 +1,10 @@
 // The markets are simulated, so these rules are as short as a believable calendar allows. Single decisions of a government
 // or an exchange can't be foreseen, and customs that concern one day in several years are left out.
+import type { OverseasMarket } from '#packages/core/markets/marketCode.ts'
 import { dateOfDay, dayOfDate, isWeekend, weekdayOfDay, type Day } from '#packages/core/markets/zones/days.ts'
 import { movingHolidaysOf, weekdayOfMonth, type MovingHolidays } from './movingHolidays.ts'
 
-export type CalendarMarket = 'CN' | 'HK' | 'US' | 'CME' | 'JP' | 'KR' | 'IN' | 'TW'
+export type CalendarMarket = 'CN' | 'CME' | OverseasMarket
 
 interface Holidays {
   /** Each is closed on its own date. One on a weekend is lost. */
