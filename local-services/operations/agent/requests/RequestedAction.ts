@@ -16,7 +16,13 @@ export type RequestedAction =
   | UndoAction
 
 export type ActionKind = RequestedAction['kind']
-export type ActionOf<Kind extends ActionKind> = Extract<RequestedAction, { kind: Kind }>
+export type ActionOf<Kind extends ActionKind> = KindOf<RequestedAction, Kind>
+/** Some kinds share their fields, and thereby a member of the union. */
+type KindOf<Action, Kind> = Action extends { kind: infer Kinds }
+  ? Kind extends Kinds
+    ? Action & { kind: Kind }
+    : never
+  : never
 
 interface Asked {
   /** The words that ask for it, as the user has typed them. Cards show them. */
@@ -52,6 +58,8 @@ export interface Look {
   /** In CSS px. */
   lineWidth?: number | undefined
   lineStyle?: 'solid' | 'dashed' | 'dotted' | undefined
+  /** The words for it, which the answer names where it can't be done. */
+  said?: string | undefined
 }
 
 /**
@@ -80,8 +88,8 @@ export type IndicatorAction = Asked &
         /** The lines that are meant, by their periods: the 20 of "the 20-day average to 30" and of "MA20 red". */
         old?: readonly number[] | undefined
         look?: Look | undefined
-        /** "As a histogram", "on the closing price": by the names of the indicator's own settings. */
-        params?: Readonly<Record<string, number | string | boolean>> | undefined
+        /** "A standard deviation of 2.5": by the names of the indicator's own settings. */
+        params?: Readonly<Record<string, number>> | undefined
       }
     | {
         /** With `numbers`, only the lines of these periods. */
@@ -134,12 +142,13 @@ export type PriceMeant =
 
 export type DrawingType = 'horizontalLine' | 'trendLine' | 'rectangle' | 'fibonacci'
 
-/** Which drawings of the user are meant. */
 export interface DrawingsMeant {
   /** A type as the workspace names it, such as "trendLine". Without it: of any. */
   type?: string | undefined
   /** Where a horizontal line is. */
   price?: number | undefined
+  /** "My lines", "the lines you drew". Without it, those of either are meant. */
+  whose?: 'user' | 'agent' | undefined
   howMany?: HowMany
 }
 
@@ -198,7 +207,8 @@ export type WatchlistAction = Asked &
         group?: string | undefined
       }
     | { kind: 'reorder'; position: 'first' | 'last'; instrumentIds?: readonly string[] | undefined }
-    | { kind: 'createGroup'; group: string }
+    /** It may be filled at once: "create a group called Coins and put BTC in it". */
+    | { kind: 'createGroup'; group: string; instrumentIds?: readonly string[] | undefined }
     | { kind: 'renameGroup'; group: string; name: string }
     | { kind: 'deleteGroup'; group: string }
   )
@@ -221,8 +231,8 @@ export type SettingsAction = Asked &
     | { kind: 'newCharts'; chartType: ChartType }
   )
 
-/** Takes back the last change, or all changes of the last answer. `restores` brings back what it has removed. */
-export type UndoAction = Asked & { kind: 'undo'; howMany?: HowMany; restores?: string | undefined }
+/** Takes back what the last answer has changed, or with "all" whatever the conversation has. */
+export type UndoAction = Asked & { kind: 'undo'; howMany?: HowMany }
 
 /** What is to stay as it is, from the whole sentence. No action touches it, and "all" means the others. */
 export interface Kept {

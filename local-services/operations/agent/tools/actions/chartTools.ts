@@ -152,7 +152,7 @@ export const eraseChartDrawings = defineTool({
 })
 
 /** What earlier answers have drawn on the chart's instrument, and neither an undo nor a later answer has erased. */
-function shapesOnChart(chartId: string | undefined, reading: Reading): AgentShape[] {
+export function shapesOnChart(chartId: string | undefined, reading: Reading): AgentShape[] {
   const { instrumentId: shown } = targetOf(chartId, reading) ?? reading.request.context!
   const shapes = new Map<string, AgentShape>()
   for (const { action, instrumentId } of reading.earlierActions()) {

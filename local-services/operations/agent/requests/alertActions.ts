@@ -1,0 +1,123 @@
+// Sets alerts, and changes those that the user has.
+import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { tellNoAlerts } from '#local-services/operations/agent/answerer/alertsTopic.ts'
+import type { ToolData } from '#local-services/operations/agent/tools/agentTools.ts'
+import { changeText, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
+import { ABOUT_ALERT, WHICH_ALERT } from '#local-services/operations/agent/wording/refusals.ts'
+import { FIRED } from '#local-services/operations/alerts/storedAlerts.ts'
+import type { Around, HandlersOf } from './ActionHandler.ts'
+import { findPrice } from './pricesMeant.ts'
+import type { AlertAction, AlertsMeant, Kept, PriceMeant } from './RequestedAction.ts'
+
+type UserAlert = ToolData<'list_alerts'>['alerts'][number]
+
+export const ALERT_ACTIONS: HandlersOf<AlertAction> = {
+  async alert(answering, { instrumentIds = [undefined], condition, isRepeated: repeat }) {
+    for (const id of instrumentIds) {
+      const instrument = answering.instrument(id)
+      if (!instrument) continue
+      const { instrumentId } = instrument
+      if ('indicator' in condition) {
+        await answering.use('create_price_alert', { instrumentId, repeat, indicator: condition.indicator })
+        continue
+      }
+      const price = await tradedPrice(answering, condition.price, instrument)
+      if (price === undefined) continue
+      await answering.use('create_price_alert', { instrumentId, repeat, price, direction: condition.direction })
+      if (answering.steps.at(-1)?.errorCode !== 'already_reached') continue
+      answering.startLine()
+      answering.say(ABOUT_ALERT.isThere, { price: priceText(instrument, price) })
+    }
+  },
+
+  async moveAlert(answering, { to, ...meant }, around) {
+    const alerts = await findAlerts(answering, meant, around)
+    if (alerts?.length === 0) return tellNoAlerts(answering)
+    const alert = alerts && onlyOne(answering, alerts)
+    if (!alert) return answering.say(WHICH_ALERT)
+    await answering.use('manage_alert', { op: 'set_threshold', price: to, alertIds: [alert.id] })
+  },
+
+  async removeAlerts(answering, meant, around) {
+    const alerts = await findAlerts(answering, meant, around)
+    await manage(answering, 'delete', alerts, meant.howMany)
+  },
+
+  async pauseAlerts(answering, { howMany = 'all', ...meant }, around) {
+    const alerts = await findAlerts(answering, meant, around)
+    const running = alerts?.filter(({ status = 'active' }) => status === 'active')
+    // They are paused already.
+    if (alerts?.length && running?.length === 0) return
+    await manage(answering, 'pause', running, howMany)
+  },
+
+  /** Whoever resumes "my alerts" means those that were paused, as long as there are any. */
+  async resumeAlerts(answering, { howMany = 'all', ...meant }, around) {
+    const alerts = await findAlerts(answering, meant, around)
+    const resting = alerts?.filter(({ status = 'active' }) => status !== 'active')
+    if (alerts?.length && resting?.length === 0) return
+    const paused = resting?.filter(({ statusReason }) => statusReason !== FIRED)
+    await manage(answering, 'resume', paused?.length ? paused : resting, howMany)
+  },
+}
+
+/** An alert waits for prices as they are traded, and a chart may show others. */
+async function tradedPrice(
+  answering: Answering,
+  meant: PriceMeant,
+  instrument: Instrument,
+): Promise<number | undefined> {
+  const { markets } = answering.reading
+  if (typeof meant === 'object' && 'percent' in meant) {
+    // A replay may lie before a payout.
+    const { last } = markets.quoteIn(instrument, 'qfq')
+    const price = quotedPrice(instrument, last * (1 + meant.percent / 100))
+    answering.startLine()
+    answering.say(ABOUT_ALERT.isAtPercent, { change: changeText(meant.percent), price: priceText(instrument, price) })
+    return price
+  }
+  const found = await findPrice(answering, meant, instrument)
+  return found && markets.tradedPrice(instrument, found.price, found.adjustment)
+}
+
+async function findAlerts(
+  answering: Answering,
+  meant: AlertsMeant,
+  { kept }: Around,
+): Promise<UserAlert[] | undefined> {
+  const found = await answering.use('list_alerts', {})
+  return found?.alerts.filter((alert) => {
+    return isMeant(answering, alert, meant) && !kept.alerts.some((one) => isMeant(answering, alert, one))
+  })
+}
+
+function isMeant(
+  answering: Answering,
+  { symbol, condition }: UserAlert,
+  { instrumentIds, prices, indicatorId }: Kept['alerts'][number],
+): boolean {
+  const level = Number(condition['threshold'] ?? condition['price'])
+  const isOfIndicator = indicatorId === undefined || JSON.stringify(condition).includes(`"${indicatorId}"`)
+  const isOfInstrument = instrumentIds?.some((id) => answering.instrument(id)?.displaySymbol === symbol) ?? true
+  return isOfInstrument && isOfIndicator && (prices?.includes(level) ?? true)
+}
+
+/** "The alert" is the chart's own, if it has only one. */
+function onlyOne(answering: Answering, alerts: readonly UserAlert[]): UserAlert | undefined {
+  const ofChart = alerts.filter(({ symbol }) => symbol === answering.instrument()?.displaySymbol)
+  return [alerts, ofChart].find(({ length }) => length === 1)?.[0]
+}
+
+async function manage(
+  answering: Answering,
+  op: 'delete' | 'pause' | 'resume',
+  alerts: readonly UserAlert[] | undefined,
+  howMany: AlertsMeant['howMany'],
+): Promise<void> {
+  if (!alerts) return
+  if (alerts.length === 0) return tellNoAlerts(answering)
+  const one = howMany === 'one' ? onlyOne(answering, alerts) : undefined
+  if (alerts.length > 1 && howMany !== 'all' && !one) return answering.say(WHICH_ALERT)
+  await answering.use('manage_alert', { op, alertIds: (one ? [one] : alerts).map(({ id }) => id) })
+}

@@ -1,0 +1,167 @@
+// Opens, sets, hides and removes the indicators of the charts.
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { ABOUT_LAST, NO_INDICATORS } from '#local-services/operations/agent/wording/refusals.ts'
+import { styledLineCount } from '#packages/core/agent/actions/indicatorSettings.ts'
+import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import type { HandlersOf } from './ActionHandler.ts'
+import type { IndicatorAction, Look } from './RequestedAction.ts'
+import {
+  hasPeriods,
+  linesOf,
+  nameOf,
+  ofLines,
+  periodsOf,
+  shownOfType,
+  styleOf,
+  type ShownIndicator,
+} from './shownIndicators.ts'
+
+export const INDICATOR_ACTIONS: HandlersOf<IndicatorAction> = {
+  async addIndicator(answering, { indicatorId, numbers = [], look, pane: panel }) {
+    const [shown] = shownIndicators(answering, indicatorId)
+    const periods = shown && periodsOf(shown)
+    const isSeen = shown && shown.visible !== false
+    const areThere = numbers.length === 0 || (periods && numbers.every((period) => periods.includes(period)))
+    if (isSeen && areThere && !look) return
+    const all = [...new Set([...(periods ?? []), ...numbers])].toSorted((one, other) => one - other)
+    const params = areThere ? undefined : paramsOf(indicatorId, hasPeriods(indicatorId) ? all : numbers)
+    const after = {
+      id: indicatorId,
+      params: params ?? shown?.params ?? getIndicatorMeta(indicatorId)?.defaultParams ?? {},
+    }
+    const style = look && styleIn(answering, look, { ...after, colors: undefined }, numbers)
+    await answering.use('set_chart_indicator', { op: 'open', indicatorId, params, style, panel })
+  },
+
+  async setIndicator(answering, { indicatorId, numbers = [], old = [], look, params: named }) {
+    const [shown, ...others] = shownIndicators(answering, indicatorId)
+    const periods = shown && periodsOf(shown)
+    if (others.length > 0) return answering.say(ABOUT_LAST.which)
+    if (periods && !old.every((period) => periods.includes(period))) return answering.say(ABOUT_LAST.whichAverage)
+    // "The 20-day average to 30" leaves the others.
+    const left = old.length > 0 ? (periods?.filter((period) => !old.includes(period)) ?? []) : []
+    const wanted = hasPeriods(indicatorId)
+      ? [...new Set([...left, ...numbers])].toSorted((one, other) => one - other)
+      : numbers
+    const replaced = shown && !periods && old.length > 0 ? replacedIn(shown, old, numbers) : undefined
+    const params = { ...(numbers.length > 0 && (replaced ?? paramsOf(indicatorId, wanted))), ...named }
+    const isSet = Object.keys(params).length > 0
+    const after = { id: indicatorId, params: isSet ? params : (shown?.params ?? {}), colors: shown?.colors }
+    const style = look && styleIn(answering, look, after, numbers.length > 0 ? numbers : old)
+    if (!isSet && !style) return
+    // One that the chart lacks is opened with the settings that were asked for.
+    await answering.use('set_chart_indicator', {
+      op: isSet || !shown ? 'open' : 'configure',
+      indicatorId,
+      ...(isSet && { params }),
+      style,
+    })
+  },
+
+  async removeIndicator(answering, { indicatorId, numbers = [] }) {
+    for (const shown of shownIndicators(answering, indicatorId)) {
+      const periods = periodsOf(shown)
+      const left = numbers.length > 0 ? (periods?.filter((period) => !numbers.includes(period)) ?? []) : []
+      if (periods && left.length + numbers.length > periods.length) return answering.say(ABOUT_LAST.whichAverage)
+      await close(answering, shown, left)
+    }
+  },
+
+  async hideIndicator(answering, { indicatorId, numbers = [] }) {
+    for (const shown of shownIndicators(answering, indicatorId)) {
+      const lines = linesOf(shown, numbers)
+      if (lines.length === 0) return answering.say(ABOUT_LAST.whichAverage)
+      const isWhole = lines.length === linesOf(shown).length
+      await configure(
+        answering,
+        shown,
+        isWhole ? { visible: false } : { style: { lineVisibility: ofLines(lines, false) } },
+      )
+    }
+  },
+
+  async removeIndicators(answering, { pane }, { kept }) {
+    const { active = [] } = answering.reading.request.indicators ?? {}
+    if (kept.indicators.length === 0) {
+      if (active.length === 0) return answering.say(NO_INDICATORS)
+      if (!pane) return answering.use('set_chart_indicator', { op: 'clear' })
+    }
+    for (const shown of inPane(active, pane)) {
+      const { numbers = [] } = kept.indicators.find(({ indicatorId }) => indicatorId === shown.id) ?? {}
+      await close(answering, shown, numbers)
+    }
+  },
+
+  async hideIndicators(answering, { pane }) {
+    const { active = [] } = answering.reading.request.indicators ?? {}
+    if (active.length === 0) return answering.say(NO_INDICATORS)
+    const seen = inPane(active, pane).filter(({ visible }) => visible !== false)
+    for (const shown of seen) await configure(answering, shown, { visible: false })
+  },
+
+  async showIndicators(answering, { pane }) {
+    const { active = [] } = answering.reading.request.indicators ?? {}
+    if (active.length === 0) return answering.say(NO_INDICATORS)
+    const hidden = inPane(active, pane).filter(({ visible }) => visible === false)
+    for (const shown of hidden) await configure(answering, shown, { visible: true })
+  },
+
+  runScript: (answering, { scriptId: script }) => answering.use('run_script', { script }),
+}
+
+function shownIndicators({ reading }: Answering, type: string): ShownIndicator[] {
+  return shownOfType(reading.request.indicators, type)
+}
+
+function inPane(active: readonly ShownIndicator[], pane: ShownIndicator['panel'] | undefined): ShownIndicator[] {
+  return active.filter(({ panel }) => pane === undefined || panel === pane)
+}
+
+/** As the indicator calls them, in their order: a MACD of 12, 26 and 9. */
+function paramsOf(type: string, numbers: readonly number[]): Record<string, number | number[]> {
+  const names = Object.keys(getIndicatorMeta(type)?.defaultParams ?? {})
+  if (hasPeriods(type)) return { periods: [...numbers] }
+  // The tool refuses a number that the indicator has no name for.
+  return Object.fromEntries(numbers.map((number, place) => [names[place] ?? `number ${place + 1}`, number]))
+}
+
+/** "The 12 of the MACD to 8" */
+function replacedIn({ params }: ShownIndicator, old: readonly number[], numbers: readonly number[]) {
+  const set = Object.entries(params).flatMap(([name, value]) => {
+    const place = old.indexOf(Number(value))
+    return place < 0 || numbers[place] === undefined ? [] : [[name, numbers[place]] as const]
+  })
+  return set.length > 0 ? Object.fromEntries(set) : undefined
+}
+
+/** Of the averages, only the first ones have a width. */
+function styleIn(
+  answering: Answering,
+  look: Look,
+  shown: Pick<ShownIndicator, 'id' | 'params' | 'colors'>,
+  numbers: readonly number[],
+): ReturnType<typeof styleOf> | undefined {
+  const lines = linesOf(shown, numbers)
+  const hasWidths = linesOf(shown).length <= styledLineCount(shown.id ?? '')
+  const possible = hasWidths ? look : { ...look, lineWidth: undefined }
+  if (look.lineWidth && !hasWidths) answering.tellLeftOut([look.said ?? `${look.lineWidth} px`])
+  const style = lines.length > 0 ? styleOf(possible, lines, shown) : {}
+  return Object.keys(style).length > 0 ? style : undefined
+}
+
+/** With periods that are left, only the other averages go. */
+async function close(answering: Answering, shown: ShownIndicator, left: readonly number[]): Promise<void> {
+  const { indicators } = answering.reading.request
+  const indicatorId = nameOf(shown, indicators)
+  const args = left.length > 0 ? { op: 'configure' as const, params: { periods: [...left] } } : { op: 'close' as const }
+  await answering.use('set_chart_indicator', { indicatorId, ...args })
+}
+
+async function configure(
+  answering: Answering,
+  shown: ShownIndicator,
+  change: { visible: boolean } | { style: { lineVisibility: (boolean | null)[] } },
+): Promise<void> {
+  const indicatorId = nameOf(shown, answering.reading.request.indicators)
+  await answering.use('set_chart_indicator', { op: 'configure', indicatorId, ...change })
+}

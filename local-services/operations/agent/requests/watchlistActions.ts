@@ -1,0 +1,66 @@
+// Changes the watchlist and its groups.
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { readWatchlistGroups } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
+import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
+import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
+import type { HandlersOf } from './ActionHandler.ts'
+import type { WatchlistAction } from './RequestedAction.ts'
+
+export const WATCHLIST_ACTIONS: HandlersOf<WatchlistAction> = {
+  watch: (answering, action) => changeList(answering, 'add', action),
+  unwatch: (answering, action) => changeList(answering, 'remove', action),
+
+  async reorder(answering, { position, instrumentIds = ownInstrument(answering) }) {
+    await answering.use('reorder_watchlist', { instrumentIds: [...instrumentIds], position })
+  },
+
+  async createGroup(answering, { group, instrumentIds = [] }, { actions }) {
+    // "Create a group called Coins and put BTC in it": the group isn't there yet, so that it is created with them.
+    const added = actions.flatMap((one) => {
+      return one.kind === 'watch' && one.group === group ? (one.instrumentIds ?? ownInstrument(answering)) : []
+    })
+    const ids = [...new Set([...instrumentIds, ...added])]
+    const name = answering.asWritten(group)
+    await answering.use('manage_watchlist_group', { op: 'create', name, ...(ids.length > 0 && { instrumentIds: ids }) })
+  },
+
+  async renameGroup(answering, { group, name }) {
+    const groupId = findGroup(answering, group)
+    if (groupId)
+      await answering.use('manage_watchlist_group', { op: 'rename', groupId, name: answering.asWritten(name) })
+  },
+
+  async deleteGroup(answering, { group }) {
+    const groupId = findGroup(answering, group)
+    if (groupId) await answering.use('manage_watchlist_group', { op: 'delete', groupId })
+  },
+}
+
+async function changeList(
+  answering: Answering,
+  op: 'add' | 'remove',
+  {
+    group,
+    instrumentIds = ownInstrument(answering),
+  }: { group?: string | undefined; instrumentIds?: readonly string[] | undefined },
+): Promise<void> {
+  const isNew = answering.proposals.some(({ payload: { watchlistGroupChange: change } }) => {
+    return change?.op === 'create' && change.name === answering.asWritten(group ?? '')
+  })
+  if (isNew) return
+  const groupId = group === undefined ? undefined : findGroup(answering, group)
+  if (group !== undefined && !groupId) return
+  await answering.use('change_watchlist', { op, instrumentIds: [...instrumentIds], ...(groupId && { groupId }) })
+}
+
+function ownInstrument({ reading }: Answering): string[] {
+  return reading.request.context ? [reading.request.context.instrumentId] : []
+}
+
+/** Says so when the user has no such group. */
+function findGroup(answering: Answering, named: string): string | undefined {
+  const spelt = (name: string) => simplifiedText(name.trim().toLowerCase())
+  const found = readWatchlistGroups(answering.reading.docs).find(({ name }) => spelt(name) === spelt(named))
+  if (!found) answering.say(REFUSALS.noGroup)
+  return found?.id
+}
