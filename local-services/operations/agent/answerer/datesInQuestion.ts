@@ -168,7 +168,7 @@ function findLastDays(question: string): RegExpExecArray[] {
 }
 
 /** Where a question names days. Those that it is about come first. */
-function placesOfDays(question: string): Pick<NamedDate, 'start' | 'end'>[] {
+export function placesOfDays(question: string): Pick<NamedDate, 'start' | 'end'>[] {
   const [first, last = first] = findAskedDates(question) ?? []
   const lastDays = findLastDays(question).map(({ index, 0: { length } }) => ({ start: index, end: index + length }))
   const others = datesIn(question).filter((date) => date !== first && date !== last)

@@ -1,0 +1,105 @@
+/** What can be changed. Each has rows in `things.ts`. */
+export const THINGS = [
+  'timeframe',
+  'type',
+  'scale',
+  'theme',
+  'colors',
+  'direction',
+  'grid',
+  'chart',
+  'view',
+  'volume',
+  'switch',
+  'panel',
+  'analysis',
+  'instrument',
+  'indicator',
+  'indicators',
+  'rest',
+  'drawing',
+  'drawings',
+  'levels',
+  'alerts',
+  'watchlist',
+  'group',
+  'position',
+  'replay',
+  'speed',
+  'nextBar',
+  'undo',
+  // What is in view, when nothing else takes them.
+  'days',
+  'bars',
+] as const
+/** What is said of a thing. Some are things themselves, such as the instrument of an alert. */
+const DETAILS = [
+  'number',
+  'percent',
+  'field',
+  'latest',
+  'relation',
+  'sign',
+  'look',
+  'degree',
+  'name',
+  'period',
+  'place',
+  'pane',
+  'newCharts',
+  'all',
+  'both',
+  'some',
+  'it',
+  'into',
+  'last',
+  'word',
+  'beside',
+] as const
+/** What holds a sentence together. */
+const JOINTS = [
+  'verb',
+  'forbid',
+  'particle',
+  'not',
+  'instead',
+  'when',
+  'except',
+  'ask',
+  'can',
+  'to',
+  'object',
+  'link',
+  'and',
+  'or',
+  'oops',
+  'called',
+  'calledBefore',
+  'drop',
+  'ending',
+  'space',
+  'stop',
+  'unknown',
+] as const
+
+export type ThingKind = (typeof THINGS)[number]
+export type Role = ThingKind | (typeof DETAILS)[number] | (typeof JOINTS)[number]
+
+export interface Word {
+  role: Role
+  value: string
+  /** Its place in the text. */
+  start: number
+  end: number
+  /** The 20 of "20-day average". */
+  number?: number
+  /** Where a verb stands: English ones before their things, Japanese and Korean ones behind them. */
+  side?: 'before' | 'behind' | 'either'
+  /** What else the word can mean. */
+  others?: readonly Word[]
+}
+
+const KINDS = new Set<Role>(THINGS)
+export const isThing = (word: Word): word is Word & { role: ThingKind } => KINDS.has(word.role)
+export const has = (words: readonly Word[], role: Role, value?: string) =>
+  words.some((word) => word.role === role && (value === undefined || word.value === value))

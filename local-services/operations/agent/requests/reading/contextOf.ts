@@ -1,0 +1,28 @@
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { placesOfDays } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
+import { readWatchlistGroups } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
+import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
+import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
+import type { Meaning } from './cutIntoWords.ts'
+import { instrumentNamesOf } from './instrumentNames.ts'
+import type { ReadingContext } from './readRequest.ts'
+import { WordIndex } from './WordIndex.ts'
+
+/** What a request can name in the user's workspace. */
+export function contextOf({ reading }: Answering): ReadingContext {
+  const { request, markets, docs, language } = reading
+  const own = new WordIndex<Meaning>()
+  const learn = (name: string, meaning: Meaning) => {
+    const spelling = simplifiedText(name.trim()).toLowerCase()
+    if (spelling) own.add(spelling, meaning)
+  }
+  for (const { name } of readWatchlistGroups(docs)) learn(name, { role: 'name', value: name })
+  for (const { id, name } of request.indicators?.available ?? [])
+    if (!INDICATOR_META_MAP.has(id)) learn(name, { role: 'indicator', value: id })
+  return { language, names: [instrumentNamesOf(markets.catalogue), own], daysIn, before: [] }
+}
+
+/** "From last month on" begins there. Elsewhere, "up from last month" compares with it. */
+export function daysIn(text: string) {
+  return placesOfDays(text.replaceAll(/\bfrom /g, '     '))
+}

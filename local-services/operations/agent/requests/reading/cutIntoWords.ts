@@ -1,0 +1,214 @@
+// Cuts a typed text into known words, so that each character belongs to one.
+import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
+import { numberAt } from './numbers.ts'
+import { INDICATOR_WORDS } from './indicatorWords.ts'
+import { VOCABULARY } from './vocabulary.ts'
+import type { Role, Word } from './Word.ts'
+import { WordIndex } from './WordIndex.ts'
+
+export type Meaning = Pick<Word, 'role' | 'value' | 'side'> & {
+  /** Small letters would make it another word: "mom". */
+  isInCapitals?: boolean
+}
+
+/** The text is in small letters and simplified characters. */
+export interface TextToCut {
+  text: string
+  /** As it was typed, with each character in its place. */
+  typed: string
+  /** Those of the user's workspace: instruments, scripts, groups. */
+  names: readonly WordIndex<Meaning>[]
+  /** What was read before, such as dates, by its first character. */
+  known: ReadonlyMap<number, Word>
+}
+
+/** Where the verbs of each column of the vocabulary stand. */
+const SIDES = ['either', 'before', 'behind', 'behind'] as const
+
+const COSTS: Partial<Record<Role, number>> = { drop: 1.1, ending: 1.1, instrument: 1.05, days: 0.9 }
+const UNKNOWN_COST = 8
+const GUESS_COST = 4
+/** Shorter words are one slip from too many others. */
+const SHORTEST_GUESS = 5
+/** Each unknown word is compared with a part of the vocabulary, and nobody types a request as long as this. */
+const LONGEST_TEXT_TO_GUESS = 400
+
+const WORDS = new WordIndex<Meaning>()
+/** What stands behind a number: the 日线 of "20日线". */
+const COUNTED = new WordIndex<Meaning>()
+/** What stands before one, with what follows it: "차트 4개". */
+const AROUND = new WordIndex<Meaning & { behind: string }>()
+
+for (const row of VOCABULARY.trim().split('\n')) {
+  const [head = '', ...cells] = row.split(/ ;(?: |$)/)
+  const [role, value = ''] = head.split(' ') as [Role, string?]
+  for (const [column, cell] of cells.entries())
+    for (const written of cell.split(' ').filter(Boolean)) {
+      const word = written.replaceAll('_', ' ').toLowerCase()
+      // Japanese is read as it was typed, unless it has no kana.
+      for (const spelling of new Set([word, simplifiedText(word)]))
+        learn(spelling, { role, value, side: SIDES[column]! })
+    }
+}
+
+function learn(word: string, meaning: Meaning): void {
+  const [before = '', behind] = word.split('#')
+  if (behind === undefined) WORDS.add(word, meaning)
+  else if (before) AROUND.add(before, { ...meaning, behind })
+  else COUNTED.add(behind.replace(/^[ -]/, ''), meaning)
+}
+
+/** The cheapest way to cut the text, which is the one with the fewest words. */
+export function cutIntoWords(given: TextToCut): Word[] {
+  const { text } = given
+  const best: ({ cost: number; word: Word } | undefined)[] = []
+  for (let start = 0; start < text.length; start++) {
+    const costBefore = start === 0 ? 0 : best[start]?.cost
+    if (costBefore === undefined) continue
+    for (const word of wordsAt(given, start)) {
+      const cost = costBefore + costOf(word)
+      const known = best[word.end]
+      if (!known || cost < known.cost) best[word.end] = { cost, word }
+      else if (known.word.start === start && word.role !== 'unknown') addMeaning(known.word, word)
+    }
+  }
+  const words: Word[] = []
+  for (let end = text.length; end > 0; end = words.at(-1)!.start) words.push(best[end]!.word)
+  return joinUnknown(words.reverse())
+}
+
+/** "Close" is a verb and a price. */
+function addMeaning(word: Word, other: Word): void {
+  const others = word.others ?? []
+  const isNew = [word, ...others].every(({ role, value, number }) => {
+    return role !== other.role || value !== other.value || number !== other.number
+  })
+  if (isNew) word.others = [...others, other]
+}
+
+function costOf({ role, isGuess }: Found): number {
+  if (role === 'space' || role === 'stop') return 0
+  return role === 'unknown' ? UNKNOWN_COST : isGuess ? GUESS_COST : (COSTS[role] ?? 1)
+}
+
+type Found = Word & { isGuess?: boolean }
+
+function* wordsAt({ text, typed, names, known }: TextToCut, start: number): Generator<Found> {
+  const read = known.get(start)
+  if (read) yield read
+  yield* signsAt(text, start)
+  yield* countedAt(text, start)
+  if (!isInsideWord(text, start)) {
+    for (const index of [WORDS, INDICATOR_WORDS, ...names])
+      for (const { word, meanings } of index.at(text, start))
+        if (endsAt(text, start + word.length))
+          for (const meaning of meanings)
+            if (
+              canStand(meaning, word, text, start) &&
+              !(meaning.isInCapitals && typed.slice(start, start + word.length) !== word.toUpperCase())
+            )
+              yield { ...meaning, start, end: start + word.length }
+    yield* aroundAt(text, start)
+  }
+  yield unknownAt(text, start)
+}
+
+const PAUSE = /[ \u3000]*[,，。.、;；!！:：~～…\n]+\s*|[ \u3000]+/y
+const QUESTION = /\s*[?？]+\s*/y
+const QUOTED = /[“「『"]([^“”「」『』"\n]{1,60})[”」』"]|'([^'\n]{1,60})'(?![a-z])/y
+const PERIOD_SIGN = /[。.!！;；\n]/
+
+function* signsAt(text: string, start: number): Generator<Found> {
+  const pause = matchAt(PAUSE, text, start)
+  if (pause) {
+    const role = /^[ \u3000]+$/.test(pause) ? 'space' : 'stop'
+    yield { role, value: PERIOD_SIGN.test(pause) ? 'end' : '', start, end: start + pause.length }
+  }
+  const question = matchAt(QUESTION, text, start)
+  if (question) yield { role: 'ask', value: '?', start, end: start + question.length }
+  const quoted = matchAt(QUOTED, text, start)
+  if (quoted) yield { role: 'name', value: '', start, end: start + quoted.length }
+}
+
+/** A number, alone or with what it counts. */
+function* countedAt(text: string, start: number): Generator<Found> {
+  const number = numberAt(text, start)
+  if (!number) return
+  const end = start + number.length
+  const from = /[ -]/.test(text[end] ?? '') ? end + 1 : end
+  for (const { word, meanings } of COUNTED.at(text, from))
+    if (endsAt(text, from + word.length))
+      for (const meaning of meanings) yield { ...meaning, number: number.value, start, end: from + word.length }
+  if (number.isPlain && !/[a-z%％]/.test(text[end] ?? ''))
+    yield { role: 'number', value: '#', number: number.value, start, end }
+}
+
+function* aroundAt(text: string, start: number): Generator<Found> {
+  for (const { word, meanings } of AROUND.at(text, start)) {
+    const from = start + word.length
+    const number = numberAt(text, text[from] === ' ' ? from + 1 : from)
+    if (!number) continue
+    const end = (text[from] === ' ' ? from + 1 : from) + number.length
+    for (const { behind, ...meaning } of meanings)
+      if (text.startsWith(behind, end)) yield { ...meaning, number: number.value, start, end: end + behind.length }
+  }
+}
+
+const LATIN_WORD = /[a-z]+(?:['’][a-z]+)?/y
+
+function unknownAt(text: string, start: number): Found {
+  const word = matchAt(LATIN_WORD, text, start) ?? String.fromCodePoint(text.codePointAt(start)!)
+  const end = start + word.length
+  const guess = word.length < SHORTEST_GUESS || text.length > LONGEST_TEXT_TO_GUESS ? undefined : guessFor(word)
+  return guess ? { ...guess, start, end, isGuess: true } : { role: 'unknown', value: '', start, end }
+}
+
+/** The one meaning that is a single slip away: "remve", "chnage". */
+function guessFor(word: string): Meaning | undefined {
+  const near = [...WORDS.beginningWith(word[0]!)].flatMap((known) =>
+    isOneSlip(word, known.word) ? known.meanings : [],
+  )
+  return new Set(near.map(({ role, value }) => `${role} ${value}`)).size === 1 ? near[0] : undefined
+}
+
+function isOneSlip(one: string, other: string): boolean {
+  if (Math.abs(one.length - other.length) > 1 || other.length < SHORTEST_GUESS) return false
+  let same = 0
+  while (same < one.length && one[same] === other[same]) same++
+  const [rest, otherRest] = [one.slice(same), other.slice(same)]
+  const isSwapped = rest[0] === otherRest[1] && rest[1] === otherRest[0] && rest.slice(2) === otherRest.slice(2)
+  return isSwapped || rest.slice(1) === otherRest || rest === otherRest.slice(1) || rest.slice(1) === otherRest.slice(1)
+}
+
+/** Korean endings follow a word, and its words of one syllable begin one. */
+function canStand({ role }: Meaning, word: string, text: string, start: number): boolean {
+  if (!/^[가-힣]/.test(word)) return true
+  const isFirst = start === 0 || /[\s,，.。]/.test(text[start - 1]!)
+  return role === 'ending' || role === 'to' || role === 'object' ? !isFirst : isFirst || word.length > 1
+}
+
+function isInsideWord(text: string, start: number): boolean {
+  const [before = '', first] = [text[start - 1], text[start]!]
+  return /[a-z]/.test(first) ? /[a-z'’]/.test(before) : /\d/.test(first) && /[\d.]/.test(before)
+}
+
+/** Neither a letter nor a digit goes on. */
+function endsAt(text: string, end: number): boolean {
+  return !/[a-z][a-z]|\d\d/.test(text.slice(end - 1, end + 1))
+}
+
+function matchAt(pattern: RegExp, text: string, start: number): string | undefined {
+  pattern.lastIndex = start
+  return pattern.exec(text)?.[0]
+}
+
+/** Unknown characters beside one another are one word. */
+function joinUnknown(words: readonly Word[]): Word[] {
+  const joined: Word[] = []
+  for (const word of words) {
+    const last = joined.at(-1)
+    if (word.role === 'unknown' && last?.role === 'unknown') joined[joined.length - 1] = { ...last, end: word.end }
+    else joined.push(word)
+  }
+  return joined
+}

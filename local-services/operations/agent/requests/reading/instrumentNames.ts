@@ -1,0 +1,37 @@
+import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
+import { spokenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
+import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
+import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
+import type { Meaning } from './cutIntoWords.ts'
+import { WordIndex } from './WordIndex.ts'
+
+const known = new WeakMap<Catalogue, WordIndex<Meaning>>()
+
+/** What instruments are called: by name, symbol and code. Names that several share are left out. */
+export function instrumentNamesOf(catalogue: Catalogue): WordIndex<Meaning> {
+  let index = known.get(catalogue)
+  if (!index) {
+    index = new WordIndex()
+    for (const name of namesOf(catalogue)) {
+      const [instrument, ...others] = matchName(catalogue, name)
+      if (!instrument || others.length > 0) continue
+      const meaning = { role: 'instrument' as const, value: instrument.instrumentId }
+      for (const spelling of new Set([name.toLowerCase(), simplifiedText(name).toLowerCase()]))
+        index.add(spelling, meaning)
+    }
+    known.set(catalogue, index)
+  }
+  return index
+}
+
+/** A single character and two Latin letters may be anything. */
+const TELLING = /^(?:[^a-z]{2}|.{3,})/i
+
+function namesOf({ instruments }: Catalogue): Set<string> {
+  const names = instruments.flatMap((instrument) => [
+    ...spokenNamesOf(instrument),
+    instrument.displaySymbol,
+    ...instrument.aliases,
+  ])
+  return new Set(names.filter((name) => TELLING.test(name)))
+}

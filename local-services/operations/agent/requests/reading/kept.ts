@@ -1,0 +1,77 @@
+// What a text wants to stay as it is, collected from all of its clauses before anything is done.
+import type { DrawingsMeant, Kept, RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
+import type { Clause } from './clauses.ts'
+import type { Role, ThingKind, Word } from './Word.ts'
+
+const TAKES_AWAY = /^(?:remove|hide|pause|close|unwatch|delete)/
+export const takesAway = ({ kind }: RequestedAction) => TAKES_AWAY.test(kind)
+
+export interface KeptThings {
+  kept: Kept
+  /** The words don't tell what it is: "all but the last one". */
+  isOpen: boolean
+}
+
+type Named = Pick<Word, 'role' | 'value' | 'number'>
+type Collected = { [Sort in 'indicators' | 'drawings' | 'alerts']: Kept[Sort][number][] }
+
+/** They pick one of several, and nobody can tell which. */
+const OPEN = new Set<Role>(['some', 'position', 'look', 'last'])
+
+export function keptBy(clauses: readonly Clause[], actions: readonly RequestedAction[]): KeptThings {
+  const ends = actions.filter(takesAway)
+  const isHidden = ends.length > 0 && ends.every(({ kind }) => kind.startsWith('hide'))
+  const collected: Collected = { indicators: [], drawings: [], alerts: [] }
+  let isOpen = false
+  for (const clause of clauses) {
+    const words = wordsKeptBy(clause, isHidden)
+    isOpen ||= words.some(({ role }) => OPEN.has(role))
+    collect(collected, words, ends)
+  }
+  return { kept: { ...collected, charts: [] }, isOpen }
+}
+
+function wordsKeptBy({ kind, verb, things, details, spared }: Clause, isHidden: boolean): readonly Named[] {
+  if (kind === 'do') return spared
+  // Who hides all indicators "but doesn't delete the RSI" hides that one, too.
+  if (kind === 'ask' || kind === 'unclear' || (kind === 'forbid' && verb === 'remove' && isHidden)) return []
+  return [...things.map((thing) => ({ role: thing.kind, value: thing.value, number: thing.number })), ...details]
+}
+
+function collect(
+  { indicators, drawings, alerts }: Collected,
+  words: readonly Named[],
+  ends: readonly RequestedAction[],
+) {
+  const has = (role: ThingKind) => words.some((word) => word.role === role)
+  const areOf = (sort: string) => ends.some(({ kind }) => kind.endsWith(sort))
+  const numbers = words.flatMap(({ role, number }) => (role === 'number' ? number! : []))
+  const instrumentIds = words.flatMap(({ role, value }) => (role === 'instrument' ? value : []))
+  const isOfAlerts = has('alerts') || (areOf('Alerts') && numbers.length + instrumentIds.length > 0)
+  if (isOfAlerts)
+    alerts.push({
+      instrumentIds: instrumentIds.length > 0 ? instrumentIds : undefined,
+      prices: numbers.length > 0 ? numbers : undefined,
+    })
+  for (const { role, value, number } of words) {
+    const isAlone = number === undefined && numbers.length === 0
+    if (role === 'indicator')
+      indicators.push({ indicatorId: value, numbers: isAlone ? undefined : [number ?? numbers].flat() })
+    if (role === 'drawing') drawings.push(drawingOf(value, numbers[0]))
+    if (role === 'drawings') drawings.push({})
+  }
+}
+
+function drawingOf(type: string, price: number | undefined): DrawingsMeant {
+  return { type: type === 'line' ? undefined : type, price }
+}
+
+/** Without those that touch what is to stay. */
+export function withoutKept(actions: readonly RequestedAction[], { kept, isOpen }: KeptThings): RequestedAction[] {
+  return actions.filter((action) => {
+    if (!takesAway(action)) return true
+    const isKept =
+      action.kind === 'removeIndicator' && kept.indicators.some(({ indicatorId }) => indicatorId === action.indicatorId)
+    return !isOpen && !isKept
+  })
+}

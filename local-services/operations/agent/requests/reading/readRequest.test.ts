@@ -1,0 +1,68 @@
+// How sentences are read: which verb is for which thing, what stays, and what refuses a request.
+import { expect, test } from 'vitest'
+import { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
+import type { RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
+import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { daysIn } from './contextOf.ts'
+import { instrumentNamesOf } from './instrumentNames.ts'
+import { readRequest } from './readRequest.ts'
+
+const names = [instrumentNamesOf(new Catalogue(dayOfDateKey('2026-03-06')))]
+const read = (text: string) => readRequest(text, { language: 'en', names, daysIn, before: [] })
+
+/** "addIndicator MA 30" */
+function told({ quote: _, charts, ...action }: RequestedAction): string {
+  const valuesOf = (value: unknown): unknown[] =>
+    value !== null && typeof value === 'object'
+      ? Object.values(value).flatMap(valuesOf)
+      : value === undefined
+        ? []
+        : [value]
+  return valuesOf([action, charts]).join(' ')
+}
+
+test.each([
+  // A verb stands before its things, behind them, or on either side.
+  ['add KDJ, hide the volume', 'addIndicator KDJ; volume false'],
+  ['RSIは消してMACDを出して', 'removeIndicator RSI; addIndicator MACD'],
+  ['去掉RSI加上KDJ', 'removeIndicator RSI; addIndicator KDJ'],
+  ['KDJ删掉MACD加上', 'removeIndicator KDJ; addIndicator MACD'],
+  ['KDJ 빼고 볼린저밴드 넣어줘', 'removeIndicator KDJ; addIndicator BOLL'],
+  // A list shares it.
+  ['hide RSI, MACD and the grid', 'hideIndicator RSI; hideIndicator MACD; display showGrid false'],
+  ['RSI、MACDを消して', 'removeIndicator RSI; removeIndicator MACD'],
+  // Each detail goes to a thing that takes it.
+  ['add a 50 day average and draw a line at 1900', 'addIndicator MA 50; draw horizontalLine 1900'],
+  ['change the RSI from 14 to 9', 'setIndicator RSI 9 14'],
+  ['把MACD换成KDJ', 'removeIndicator MACD; addIndicator KDJ'],
+  ['set the RSI to 9 and make the averages red', 'setIndicator RSI 9; setIndicator MA #f23645'],
+  // A chart that is named holds for what follows, unless there are several.
+  ['on the right chart remove KDJ and add RSI', 'removeIndicator KDJ right; addIndicator RSI right'],
+  ['left daily, right weekly', 'timeframe 1d left; timeframe 1w right'],
+])('"%s"', (text, actions) => {
+  const reading = read(text)
+  expect({ isUnderstood: reading.isUnderstood, actions: reading.actions.map(told).join('; ') }).toEqual({
+    isUnderstood: true,
+    actions,
+  })
+})
+
+test('what shall stay is spared by whatever takes the others', () => {
+  expect(read('删掉所有指标，但是留下RSI')).toMatchObject({
+    isUnderstood: true,
+    actions: [{ kind: 'removeIndicators' }],
+    kept: { indicators: [{ indicatorId: 'RSI' }] },
+  })
+})
+
+test.each([
+  ['Hide the RSI and move the legend', 'hideIndicator RSI', 'legend'],
+  ['dark mode pls my eyes', 'theme dark', 'eyes'],
+])('"%s" does nothing, and offers what was understood', (text, offered, unclear) => {
+  const reading = read(text)
+  expect({ ...reading, actions: reading.actions.map(told).join('; ') }).toMatchObject({
+    isUnderstood: false,
+    actions: offered,
+    unclear: [expect.stringContaining(unclear)],
+  })
+})

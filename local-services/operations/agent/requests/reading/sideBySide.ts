@@ -1,0 +1,45 @@
+// Gives each of several instruments or timeframes a chart of its own: "BTC and ETH side by side".
+import type { ActionOf, RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
+import { CHART_GRIDS, chartCountOf } from '#packages/core/agent/actions/ChartOp.ts'
+
+/** A chart has one of each at a time. */
+const SINGLE = new Set<RequestedAction['kind']>([
+  'show',
+  'timeframe',
+  'type',
+  'scale',
+  'theme',
+  'grid',
+  'newCharts',
+  'stepReplay',
+])
+
+type Content = ActionOf<'show'> | ActionOf<'timeframe'>
+const isOf =
+  <Kind extends Content['kind']>(kind: Kind) =>
+  (action: RequestedAction): action is ActionOf<Kind> =>
+    action.kind === kind && !action.charts
+
+/** Undefined when two of them are meant for one chart, and nobody can tell which. */
+export function sideBySide(actions: readonly RequestedAction[], isBeside: boolean): RequestedAction[] | undefined {
+  const [shown, timeframes] = [actions.filter(isOf('show')), actions.filter(isOf('timeframe'))]
+  const contents: readonly Content[] = shown.length > 1 ? shown : timeframes
+  const named = actions.find((action): action is ActionOf<'grid'> => action.kind === 'grid')
+  if (contents.length < 2 || !(isBeside || named)) return areRivals(actions) ? undefined : [...actions]
+  const grid = named?.grid ?? CHART_GRIDS.find((one) => chartCountOf(one) >= contents.length)
+  if (!grid || chartCountOf(grid) < contents.length) return undefined
+  let number = 0
+  const placed = actions.flatMap((action): RequestedAction[] => {
+    if (action === named) return []
+    if (contents.includes(action as Content)) number++
+    const isOfOne = action.kind === 'show' || (action.kind === 'timeframe' && timeframes.length > 1)
+    return [isOfOne && !action.charts ? { ...action, charts: [{ number }] } : action]
+  })
+  const { quote } = named ?? contents[0]!
+  return [{ kind: 'grid', grid, quote }, ...placed]
+}
+
+function areRivals(actions: readonly RequestedAction[]): boolean {
+  const keys = actions.flatMap(({ kind, charts }) => (SINGLE.has(kind) ? `${kind} ${JSON.stringify(charts)}` : []))
+  return new Set(keys).size < keys.length
+}
