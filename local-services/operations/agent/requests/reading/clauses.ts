@@ -44,6 +44,8 @@ const COSTS = {
   /** Its verb has to be found in another clause, or its thing. */
   missing: 1.5,
   bare: 0.5,
+  /** "Set the RSI to 9 and make the averages red" */
+  repeatedVerb: 1,
   question: 4,
 }
 /** A clause that goes on behind a gap, and one that begins without any. */
@@ -151,7 +153,8 @@ function readClause(given: readonly Said[], all: readonly Said[]): Found | undef
   const isMissing =
     read.things.length === 0 || (verb === undefined && read.things.some((thing) => !canBe(thing.kind, verb)))
   if (isMissing && spared.length > 0 && !read.details.some(({ role }) => role === 'all')) return undefined
-  const cost = 1 + (isMissing ? COSTS.missing : verb === undefined ? COSTS.bare : 0)
+  const repeated = Math.max(0, reading.filter(isVerb).length - 1) * COSTS.repeatedVerb
+  const cost = 1 + repeated + (isMissing ? COSTS.missing : verb === undefined ? COSTS.bare : 0)
   return { cost, clause: { ...clause, verb: read.verb, things: read.things, details: read.details } }
 }
 

@@ -11,14 +11,14 @@ const names = [instrumentNamesOf(new Catalogue(dayOfDateKey('2026-03-06')))]
 const read = (text: string) => readRequest(text, { language: 'en', names, daysIn, before: [] })
 
 /** "addIndicator MA 30" */
-function told({ quote: _, charts, ...action }: RequestedAction): string {
+function told({ charts, ...action }: RequestedAction): string {
   const valuesOf = (value: unknown): unknown[] =>
     value !== null && typeof value === 'object'
       ? Object.values(value).flatMap(valuesOf)
       : value === undefined
         ? []
         : [value]
-  return valuesOf([action, charts]).join(' ')
+  return valuesOf([{ ...action, quote: undefined }, charts]).join(' ')
 }
 
 test.each([
