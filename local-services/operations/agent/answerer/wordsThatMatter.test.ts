@@ -80,7 +80,7 @@ test.each<{ matters: string; told: RegExp; asked: Texts }>([
   },
   {
     matters: 'how long a holiday lasts',
-    told: /2027-02-05 – 2027-02-08/,
+    told: /2027-02-05 – 2027-02-14/,
     asked: {
       en: 'How long is the Spring Festival break?',
       'zh-CN': '春节放几天假',
