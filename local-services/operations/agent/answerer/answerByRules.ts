@@ -38,6 +38,8 @@ import { carryOutRequests, tellOf } from './requests/carryOutRequests.ts'
 import { isNameAlone } from './requests/clauses.ts'
 import { withoutPoliteness } from './requests/requestIn.ts'
 import { hasChartVerb } from './requests/verbs.ts'
+import { requestReading } from '#local-services/operations/agent/requests/requestReading.ts'
+import { answerRequests } from '#local-services/operations/agent/requests/answerRequests.ts'
 import { earlierSearch, searchChosen } from './searchStocks.ts'
 import { analyzeStructure } from './structureTopic.ts'
 import { tellDrawing } from './tellDrawing.ts'
@@ -137,7 +139,8 @@ export const answerByRules: Answerer = async (answering) => {
     await (NEWS.test(answering.question) ? tellOwnNews : checkWatchlist)(answering, groupId)
   }
   if (groupIds.length > 0) return
-  await carryOutRequests(answering, (question) => answerInWords(answering, question))
+  const carryOut = requestReading.isNew ? answerRequests : carryOutRequests
+  await carryOut(answering, (question) => answerInWords(answering, question))
 }
 
 /** Reading the longest questions takes a tenth of a second in all, which nobody else should have to wait. */

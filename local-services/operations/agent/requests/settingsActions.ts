@@ -14,10 +14,12 @@ export const SETTINGS_ACTIONS: HandlersOf<SettingsAction> = {
 function priceColorsOf({ reading }: Answering, colors: ActionOf<'priceColors'>['colors']) {
   if (colors === 'red_up' || colors === 'green_up') return colors
   const { up = EDITION_UP_COLOR, down = EDITION_DOWN_COLOR } = reading.request.clientSettings?.priceColors ?? {}
-  // "Make the rising candles blue" leaves the others as they are.
-  const wanted = colors === 'swapped' ? { up: down, down: up } : { up, down, ...colors }
+  const wanted = colors === 'swapped' ? { up: down, down: up } : colors
+  // "Green for rising prices" leaves red for the falling ones.
   const preset = (['red_up', 'green_up'] as const).find((name) => {
-    return PRICE_COLOR_PRESETS[name].up === wanted.up && PRICE_COLOR_PRESETS[name].down === wanted.down
+    const its = PRICE_COLOR_PRESETS[name]
+    return (wanted.up ?? its.up) === its.up && (wanted.down ?? its.down) === its.down
   })
-  return preset ?? wanted
+  // "Make the rising candles blue" leaves the others as they are.
+  return preset ?? { up: wanted.up ?? up, down: wanted.down ?? down }
 }

@@ -1,5 +1,6 @@
 // The workspaces in which typed requests are tried, and the names of what they change.
 import { AgentClient, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
+import { workspaceAfter } from '#local-services/operations/agent/actions/workspaceAfter.ts'
 import type { Answerer } from '#local-services/operations/agent/answerer/Answering.ts'
 import { ruleOf } from '#local-services/operations/alerts/alerts.testing.ts'
 import { TestServices } from '#local-services/services.testing.ts'
@@ -16,7 +17,7 @@ import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 /** "Two" has a second chart beside the first, and "empty" nothing but the chart. */
 export type WorkspaceName = 'plain' | 'two' | 'empty'
 
-export const AVERAGES = [5, 10, 20, 60]
+const AVERAGES = [5, 10, 20, 60]
 const GROUPS = [
   { id: 'tech', name: 'Tech' },
   { id: 'keji', name: '科技' },
@@ -48,10 +49,67 @@ export async function openWorkspaces(answerer?: Answerer) {
   return {
     services,
     agent,
+    talkIn: (name: WorkspaceName, fields: Partial<TurnRequest> = {}) =>
+      new Conversation(agent, { ...workspaceOf(services, name), ...fields }),
     ask: (text: string, name: WorkspaceName, fields: Partial<TurnRequest> = {}, { arePaused = false } = {}) => {
       const asked = { question: text, origin: 'typed' as const, ...workspaceOf(services, name), ...fields }
       return (arePaused ? withPausedAlerts : agent).answer(question(asked))
     },
+  }
+}
+
+/** A page on which each change is made as soon as it is proposed, so that the next question comes from the workspace after it. */
+export class Conversation {
+  private conversationId: string | undefined
+  private count = 0
+
+  constructor(
+    private readonly agent: AgentClient,
+    private workspace: Partial<TurnRequest>,
+  ) {}
+
+  async say(text: string, fields: Partial<TurnRequest> = {}) {
+    const { agent, workspace, conversationId } = this
+    const turn = await agent.answer(
+      question({ question: text, origin: 'typed', conversationId, ...workspace, ...fields }),
+    )
+    this.conversationId = turn.conversationId
+    for (const action of turnActions(turn)) await this.make(turn, action)
+    return {
+      changes: changesOf(turn, workspace.indicators).join('; '),
+      told: turn.answer.interpretation,
+      buttons: turn.followUps ?? [],
+    }
+  }
+
+  private async make({ id, contextHash }: Turn, action: AgentAction): Promise<void> {
+    const path = `/turns/${id}/actions`
+    const done = { actionId: action.id, contextHash }
+    if (/alert/.test(action.type)) {
+      await this.agent.call(`${path}/execute`, done)
+      return
+    }
+    const before = this.workspace.indicators?.active.map(({ instanceId }) => instanceId) ?? []
+    this.workspace = workspaceAfter(this.workspace as TurnRequest, action)
+    // The page gives an indicator that the agent has opened a name of its own.
+    const { indicators } = this.workspace
+    const active = indicators?.active.map((shown) => {
+      return before.includes(shown.instanceId) ? shown : { ...shown, instanceId: `${shown.instanceId}#${++this.count}` }
+    })
+    if (indicators && active) this.workspace = { ...this.workspace, indicators: { ...indicators, active } }
+    const idsOf = (op: ChartOp) => {
+      if (op.kind === 'draw') return op.shapes.map((shape) => shape.id)
+      const type = op.kind === 'indicator' ? op.indicator.indicatorId : ''
+      return active?.flatMap((one) => (one.id === type ? one.instanceId : [])) ?? []
+    }
+    const results = action.chartOps?.map((op, index) => ({ index, status: 'applied', objectIds: idsOf(op) })) ?? []
+    await this.agent.call(`${path}/receipt`, {
+      ...done,
+      state: 'applied',
+      key: 'a',
+      objectIds: results.flatMap(({ objectIds }) => objectIds),
+      ...(results.length > 0 && { chartOpResults: results }),
+    })
   }
 }
 
@@ -102,16 +160,22 @@ export function workspaceOf(services: TestServices, name: WorkspaceName): Partia
   }
 }
 
-/** What an answer does, each change by a name such as "add MA 30" or "show AAPL @chart-1". */
-export function changesOf(turn: Turn): string[] {
-  return turnActions(turn).flatMap((action) => {
+/**
+ * What an answer does, each change by a name such as "add MA 30" or "show AAPL @chart-1". `indicators` are those that the
+ * question came with.
+ */
+export function changesOf(turn: Turn, indicators?: AgentIndicators): string[] {
+  const shown = indicators?.active.find(({ id }) => id === 'MA')
+  const averages = indicators ? [shown?.params['periods'] ?? []].flat() : AVERAGES
+  const names = turnActions(turn).flatMap((action) => {
     const chartId = action.chartTarget?.chartId ?? action.symbolSwitch?.chartId ?? 'chart-0'
     const place = chartId === 'chart-0' ? '' : ` @${chartId}`
-    return namesOf(action).map((name) => name + place)
+    return namesOf(action, averages).map((name) => name + place)
   })
+  return [...new Set(names)]
 }
 
-function namesOf(action: AgentAction): string[] {
+function namesOf(action: AgentAction, averages: readonly number[]): string[] {
   const { chartOps = [], symbolSwitch, userDrawingEdit, alertProposal, alertChange, settingsChange } = action
   const { watchlistChange, watchlistReorder, watchlistGroupChange: group } = action
   if (symbolSwitch) return [`show ${symbolSwitch.displaySymbol}`]
@@ -144,7 +208,7 @@ function namesOf(action: AgentAction): string[] {
     })
   }
   if (userDrawingEdit) return nameOfEdit(userDrawingEdit)
-  return chartOps.flatMap(namesOfOp)
+  return chartOps.flatMap((op) => namesOfOp(op, averages))
 }
 
 /** Of the two drawings that there are. */
@@ -156,10 +220,10 @@ function nameOfEdit({ ops = [] }: NonNullable<AgentAction['userDrawingEdit']>): 
   return [patch.price === undefined ? `drawings look ${what}` : `drawings move ${what} ${patch.price}`]
 }
 
-function namesOfOp(op: ChartOp): string[] {
+function namesOfOp(op: ChartOp, averages: readonly number[]): string[] {
   switch (op.kind) {
     case 'indicator':
-      return namesOfIndicator(op.indicator)
+      return namesOfIndicator(op.indicator, averages)
     case 'indicator_clear':
       return ['clear indicators']
     case 'draw': {
@@ -201,16 +265,19 @@ function namesOfOp(op: ChartOp): string[] {
 const dayOf = (ms: number) => new Date(ms + 8 * 3_600_000).toISOString().slice(0, 10)
 
 /** Averages beside those that were there are added, and anything else with numbers sets the indicator. */
-function namesOfIndicator({ op, indicatorId: id, params, style, visible }: IndicatorOp): string[] {
+function namesOfIndicator(
+  { op, indicatorId: id, params, style, visible }: IndicatorOp,
+  averages: readonly number[],
+): string[] {
   if (op === 'close') return [`remove ${id}`]
   if (visible !== undefined) return [`${visible ? 'add' : 'hide'} ${id}`]
   const numbers = Object.values(params ?? {})
     .flat()
     .map(Number)
   const isAverage = params !== undefined && 'periods' in params
-  const areKept = isAverage && (id !== 'MA' || AVERAGES.every((period) => numbers.includes(period)))
+  const areKept = isAverage && (id !== 'MA' || averages.every((period) => numbers.includes(period)))
   if (areKept) {
-    const added = id === 'MA' ? numbers.filter((period) => !AVERAGES.includes(period)) : numbers
+    const added = id === 'MA' ? numbers.filter((period) => !averages.includes(period)) : numbers
     return added.map((period) => `add ${id} ${period}`)
   }
   const isChange = numbers.length > 0 || style !== undefined

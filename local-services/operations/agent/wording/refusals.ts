@@ -10,6 +10,29 @@ export const REFUSALS = {
     ja: '{reason}、この変更はできません：「{request}」。',
     ko: "{reason} 이 변경은 할 수 없습니다: '{request}'.",
   },
+  /** `{words}` are the user's own, each in quotation marks. */
+  notUnderstood: {
+    'zh-CN': '没有改动，因为没看懂{words}。',
+    'zh-TW': '沒有變更，因為沒看懂{words}。',
+    en: 'Nothing has changed, since this was not understood: {words}.',
+    ja: '{words}がわからなかったため、何も変更していません。',
+    ko: '이해하지 못한 말이 있어 아무것도 바꾸지 않았습니다: {words}.',
+  },
+  pressForRest: {
+    'zh-CN': '其余的可以用下面的按钮完成。',
+    'zh-TW': '其餘的可以用下面的按鈕完成。',
+    en: ' Press below to do the rest.',
+    ja: '残りは下のボタンで実行できます。',
+    ko: ' 나머지는 아래 버튼으로 실행할 수 있습니다.',
+  },
+  /** Said once in a conversation. */
+  plainWords: {
+    'zh-CN': '{reason}，所以要说得简单些，例如「隐藏 RSI」。',
+    'zh-TW': '{reason}，所以要說得簡單些，例如「隱藏 RSI」。',
+    en: '{reason}, so simple words work best, as in "Hide RSI".',
+    ja: '{reason}、「RSIを隠して」のように簡単な言葉で頼んでください。',
+    ko: "{reason} 'RSI를 숨겨 줘'처럼 간단하게 요청하세요.",
+  },
   nothingChanged: {
     'zh-CN': '这一项没有改动，因为这里做不到：「{request}」。',
     'zh-TW': '這一項沒有變更，因為這裡做不到：「{request}」。',

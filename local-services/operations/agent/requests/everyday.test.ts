@@ -1,0 +1,81 @@
+// What people ask for every day, and questions and remarks that must change nothing.
+import { readFileSync } from 'node:fs'
+import { afterAll, expect, test } from 'vitest'
+import { requestReading } from './requestReading.ts'
+import { changesOf, openWorkspaces, workspaceOf, type WorkspaceName } from './workspaces.testing.ts'
+
+requestReading.isNew = true
+const { services, ask, talkIn } = await openWorkspaces()
+afterAll(() => services.close())
+
+/** What the lists name by its words, as it stands in the workspace. */
+const FOUND: readonly [string, string][] = [
+  ['view last Friday', 'view 2026-02-27'],
+  ['view last 3 months', 'view 2025-12-07 – 2026-03-07'],
+  ['view last 1 year', 'view 2025-03-07 – 2026-03-07'],
+  ['view in', 'view 2026-02-04 – 2026-03-06'],
+  ['view newest', 'view 2026-01-05 – 2026-03-06'],
+  ["yesterday's high", '2043.3'],
+  ["yesterday's close", '2010.31'],
+  ['rises 5%', 'above 2143.8'],
+  ['falls 3%', 'below 1980.46'],
+  ['replay start last month', 'replay start 2026-02-01'],
+  ['replay start', 'replay start 2026-02-04'],
+  ['speed faster', 'speed 2'],
+  ['undo', 'remove KDJ'],
+]
+
+/** What a request takes for granted is there. */
+function givenFor(name: WorkspaceName, wanted: string) {
+  const workspace = workspaceOf(services, name)
+  const { indicators, userDrawings } = workspace
+  const hides = (isHidden: boolean) => (isHidden ? { visible: false } : {})
+  return {
+    ...(/replay/.test(wanted) &&
+      !/replay start/.test(wanted) && {
+        replay: { chartId: 'chart-0', cursorMs: Date.parse('2026-02-02T00:00:00+08:00'), speed: 1 },
+      }),
+    clientSettings: { theme: wanted.includes('dark') ? ('classic-light' as const) : ('classic-dark' as const) },
+    indicators: indicators && {
+      ...indicators,
+      active: indicators.active.map((one) => ({ ...one, ...hides(one.id === 'RSI' && wanted === 'add RSI') })),
+    },
+    userDrawings: userDrawings && {
+      ...userDrawings,
+      drawings: userDrawings.drawings.map((one) => ({ ...one, ...hides(/drawings show/.test(wanted)) })),
+    },
+  }
+}
+
+const rowsOf = (file: string) => {
+  const text = readFileSync(new URL(file, import.meta.url), 'utf8')
+  return text
+    .split('\n')
+    .filter(Boolean)
+    .map((line) => line.split('\t') as [string, string, string, string?])
+}
+
+test.each(rowsOf('everyday.tsv'))('%s, %s: %s', async (language, name, text, wanted = '') => {
+  const given = { ...givenFor(name as WorkspaceName, wanted), responseLanguage: language as 'en' }
+  const found = FOUND.find(([words]) => wanted.includes(words))
+  const changes = (found ? wanted.replace(...found) : wanted).split('; ').toSorted()
+  if (wanted === 'undo') {
+    const talk = talkIn('plain', given)
+    await talk.say('Add KDJ')
+    expect(await talk.say(text)).toMatchObject({ changes: changes.join() })
+    return
+  }
+  const turn = await ask(text, name as WorkspaceName, given, { arePaused: wanted.includes('resume') })
+  // The answer tells why something else was done.
+  expect({ changes: changesOf(turn, given.indicators).toSorted(), told: turn.answer.interpretation }).toEqual({
+    changes,
+    told: expect.any(String),
+  })
+})
+
+test.each(rowsOf('nothing.tsv'))('in %s, nothing changes%s: %s', async (language, _anywhere, text) => {
+  for (const name of ['plain', 'two', 'empty'] as const) {
+    const turn = await ask(text, name, { responseLanguage: language as 'en' })
+    expect({ name, changes: changesOf(turn) }).toEqual({ name, changes: [] })
+  }
+})
