@@ -291,7 +291,7 @@ function iconsFromTheirFiles(): Plugin {
   )
   const importIcons = (names: string) =>
     [...names.matchAll(/(?<!type )\b[A-Z]\w*|createLucideIcon/g)].map(
-      ([name]) => `import ${name} from '${ICONS}${files.get(name)}'`,
+      ([name]) => `import ${name} from ${JSON.stringify(ICONS + files.get(name))}`,
     )
   return {
     name: 'icons-from-their-files',

@@ -17,7 +17,7 @@ try {
     closing ??= services.close().then(() => process.exit())
   }
   // A signal may come again meanwhile. Without its handler it would end the process before the data is in order.
-  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, close)
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, close)
   // Windows has no signal that a process could hear. There the desktop program cuts its channel instead.
   process.on('disconnect', close)
   const { pageOrigin, dataOrigin } = services

@@ -7,6 +7,11 @@ import { whenChanged } from './whenChanged.js'
 const NOT_IN_THE_PRODUCT = /^(e2e|showcase)\/|\.(test|testing|bench)\.|\.md$/
 const ASSETS = 'dist/page/assets'
 const LAST_ASSETS = 'dist/last-assets'
+/**
+ * On Windows, Node 22 ends the whole process without a word when it copies a folder whose path has letters beyond ASCII.
+ * With a filter, it copies with other code.
+ */
+const ALL = () => true
 
 const files = listSources().filter((file) => !NOT_IN_THE_PRODUCT.test(file))
 const settings = Object.entries(process.env).filter(([name]) => name === 'KESTRUNE_EDITION' || name.startsWith('VITE_'))
@@ -32,8 +37,8 @@ try {
 function keepLastAssets() {
   const own = `${LAST_ASSETS}-next`
   rmSync(own, { recursive: true, force: true })
-  cpSync(ASSETS, own, { recursive: true })
-  if (existsSync(LAST_ASSETS)) cpSync(LAST_ASSETS, ASSETS, { recursive: true, force: false })
+  cpSync(ASSETS, own, { recursive: true, filter: ALL })
+  if (existsSync(LAST_ASSETS)) cpSync(LAST_ASSETS, ASSETS, { recursive: true, force: false, filter: ALL })
   rmSync(LAST_ASSETS, { recursive: true, force: true })
   renameSync(own, LAST_ASSETS)
 }

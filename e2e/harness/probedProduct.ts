@@ -33,7 +33,7 @@ export function buildProbedProduct(probeFile = 'probe.ts', edition?: Edition): s
     const runFolder = inject('probedPages')
     if (runFolder) {
       const shared = await buildOnce(join(runFolder, `${edition ?? 'default'}-${probeFile}`), build)
-      cpSync(shared, pageFolder, { recursive: true })
+      cpSync(shared, pageFolder, { recursive: true, filter: () => true })
     } else await build(pageFolder)
     // The desktop program looks for the first beside the page, and the agent for the second.
     for (const folder of ['dist/bridge', 'dist/classifier']) symlinkSync(resolve(folder), join(workingFolder, folder))

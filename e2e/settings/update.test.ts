@@ -18,7 +18,7 @@ const cacheCount = (page: Page) => page.evaluate(async () => (await caches.keys(
 
 /** Makes the served page another build of the same version. Its scripts have new addresses, as a real one’s do. */
 function publishNewBuild(): void {
-  cpSync(join(pageFolder, 'assets'), join(pageFolder, 'next'), { recursive: true })
+  cpSync(join(pageFolder, 'assets'), join(pageFolder, 'next'), { recursive: true, filter: () => true })
   renameSync(join(pageFolder, 'next'), join(pageFolder, 'assets/next'))
   for (const name of ['index.html', 'sw.js']) {
     const file = join(pageFolder, name)

@@ -6,7 +6,7 @@ import { MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.t
 
 export { parseTypedNumber as parseHoldingNumber } from '#packages/core/numbers/parseTypedNumber.ts'
 
-const MONEY_DECIMALS = 2
+export const MONEY_DECIMALS = 2
 
 /** The text of a stored number for a field, never with an exponent. */
 export function toFieldText(value: number): string {

@@ -948,8 +948,8 @@ const BANK = { ...SPIRITS, symbol: '600526.SH', name: 'Bank' }
 test.each<[HoldingDayPrompt, question: string, answers: Record<string, unknown[]>]>([
   [{ kind: 'cut', text: 'More below?' }, 'More below?', { 'Add a screenshot': ['upload'], 'That is all': ['dismiss'] }],
   [
-    { kind: 'code', index: 3, row: { name: 'Spirit', candidates: [SPIRITS, BANK] } },
-    'Which instrument is "Spirit"?',
+    { kind: 'code', index: 3, row: { name: 'Spirit', quantity: 1000, cost: 18.9, candidates: [SPIRITS, BANK] } },
+    'Which stock is "Spirit" (1,000 shares, cost 18.90)?',
     { '600526 Bank': ['code', 3, '600526.SH'], 'Leave out': ['leave', 3] },
   ],
   [

@@ -61,6 +61,11 @@ export function AddHoldingSearch({ market: reviewMarket, isHeld, onSelect }: Add
                 : t('reviewFlow.addHolding.searchHint')}
           </p>
         )}
+        {found.length === 0 && !loading && !failed && keyword && (
+          <p className="add-holding__hint">
+            {t('reviewFlow.addHolding.heldTypes')} {t('chartUi.picker.invented')}
+          </p>
+        )}
       </div>
     </form>
   )

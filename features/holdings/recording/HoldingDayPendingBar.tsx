@@ -1,12 +1,13 @@
 import { useState, type KeyboardEvent } from 'react'
+import type { Translate } from '#app/i18n/i18n.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { Input } from '#app/kit/form/field/Input.tsx'
-import { formatHoldingNumber, parseHoldingNumber, sharedDecimals } from '#features/holdings/holdingNumbers.ts'
+import { formatHoldingNumber, MONEY_DECIMALS, parseHoldingNumber, sharedDecimals } from '#features/holdings/holdingNumbers.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
-import type { HoldingDayAbsentItem } from '#packages/core/review/records/HoldingDay.ts'
+import type { HoldingDayAbsentItem, HoldingDayRow } from '#packages/core/review/records/HoldingDay.ts'
 import type { HoldingDayPrompt } from './holdingDayPending.ts'
 import { joinNames, positionName } from './recordedRows.ts'
 import './HoldingDayPendingBar.css'
@@ -44,7 +45,7 @@ export function HoldingDayPendingBar(props: HoldingDayPendingBarProps) {
   return (
     <div className="holding-pending">
       <p role="status">
-        {pending.kind === 'code' && t('holdingDay.pending.code', { name })}
+        {pending.kind === 'code' && askForCode(t, pending.row)}
         {pending.kind === 'cut' && pending.text}
         {pending.kind === 'fill' &&
           t(pending.field === 'cost' ? 'holdingDay.pending.fillCost' : 'holdingDay.pending.fillQuantity', {
@@ -84,9 +85,24 @@ interface CodePromptProps extends HoldingDayPendingBarProps {
   name: string
 }
 
+/** With what was read beside the name, since a misread name alone tells nobody which one is meant. */
+function askForCode(t: Translate, row: HoldingDayRow): string {
+  const { quantity, cost } = row
+  const name = positionName(row)
+  const read = [
+    quantity !== undefined &&
+      t('holdingDay.pending.readQuantity', { quantity: formatHoldingNumber(quantity, sharedDecimals([quantity])) }),
+    cost !== undefined &&
+      t('holdingDay.pending.readCost', { cost: formatHoldingNumber(cost, sharedDecimals([cost], MONEY_DECIMALS)) }),
+  ].filter((fact) => fact !== false)
+  if (read.length === 0) return t('holdingDay.pending.code', { name })
+  return t('holdingDay.pending.codeOf', { name, read: read.join(t('configUi.common.listSeparator')) })
+}
+
 function CodePrompt({ pending: { index, row }, name, busy, onPickCode }: CodePromptProps) {
   const { t } = useI18n()
   const [code, setCode] = useState('')
+  const [isRefused, setRefused] = useState(false)
   const { candidates = [] } = row
   return (
     <>
@@ -102,10 +118,14 @@ function CodePrompt({ pending: { index, row }, name, busy, onPickCode }: CodePro
           placeholder={t('holdingDay.rows.codeHint')}
           maxLength={MAX_CODE_LENGTH}
           value={code}
-          onChange={({ target }) => setCode(target.value)}
+          error={isRefused && t('holdingDay.pending.codeNeeded')}
+          onChange={({ target }) => {
+            setCode(target.value)
+            setRefused(false)
+          }}
           onKeyDown={onEnter(() => {
             const symbol = toQualifiedCode({ code: code.trim().toUpperCase() })
-            if (!CODE.test(symbol)) return
+            if (!CODE.test(symbol)) return setRefused(code.trim() !== '')
             onPickCode(index, symbol)
             setCode('')
           })}

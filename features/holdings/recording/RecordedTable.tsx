@@ -128,12 +128,16 @@ function MissingNumberCell({ label, integer, onCommit }: MissingNumberCellProps)
 }
 
 function MissingCodeCell({ label, onCommit }: { label: string; onCommit: (code: string) => void }) {
+  const { t } = useI18n()
+  const [isRefused, setRefused] = useState(false)
   return (
     <MissingCell
       label={label}
       maxLength={MAX_CODE_LENGTH}
+      error={isRefused && t('holdingDay.pending.codeNeeded')}
       onCommit={(text) => {
         const code = toQualifiedCode({ code: text.trim().toUpperCase() })
+        setRefused(text.trim() !== '' && !CODE.test(code))
         if (CODE.test(code)) onCommit(code)
       }}
     />
@@ -144,11 +148,12 @@ interface MissingCellProps {
   label: string
   maxLength: number
   inputMode?: 'numeric' | 'decimal'
+  error?: string | false
   onCommit: (text: string) => void
 }
 
 /** Commits with Enter and when the field is left, the same text once. */
-function MissingCell({ label, maxLength, inputMode, onCommit }: MissingCellProps) {
+function MissingCell({ label, maxLength, inputMode, error, onCommit }: MissingCellProps) {
   const [text, setText] = useState('')
   const committed = useRef('')
   function commit(): void {
@@ -163,6 +168,7 @@ function MissingCell({ label, maxLength, inputMode, onCommit }: MissingCellProps
       aria-label={label}
       autoComplete="off"
       inputMode={inputMode}
+      error={error}
       maxLength={maxLength}
       value={text}
       onChange={({ target }) => setText(target.value)}

@@ -22,6 +22,8 @@ const USUAL_EXAMPLES = ['600519', 'AAPL']
 
 interface PickerListPlaceholderProps {
   message: string
+  /** Stands below the message. */
+  description?: string
   errorDetail?: string
   examples?: readonly string[]
   onRetry?: () => void
@@ -30,6 +32,7 @@ interface PickerListPlaceholderProps {
 
 export function PickerListPlaceholder({
   message,
+  description,
   errorDetail,
   examples = [],
   onRetry,
@@ -40,7 +43,7 @@ export function PickerListPlaceholder({
       {onRetry ? (
         <ErrorState message={message} onRetry={onRetry} />
       ) : (
-        <EmptyState icon={<Icon icon={SearchX} size="lg" />} title={message} />
+        <EmptyState icon={<Icon icon={SearchX} size="lg" />} title={message} description={description} />
       )}
       {onUseExample && <ExampleChips history={examples.slice(0, MAX_EXAMPLES)} onUse={onUseExample} />}
     </div>

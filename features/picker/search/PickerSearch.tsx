@@ -98,7 +98,13 @@ export function PickerSearchResults({
   if (model.failed)
     return <PickerListPlaceholder message={t('chartUi.picker.loadFailedRetry')} onRetry={model.retry} {...hints} />
   if (listItems.length === 0)
-    return <PickerListPlaceholder message={t('chartUi.picker.noSymbolMatch', { keyword })} {...hints} />
+    return (
+      <PickerListPlaceholder
+        message={t('chartUi.picker.noSymbolMatch', { keyword })}
+        description={t('chartUi.picker.invented')}
+        {...hints}
+      />
+    )
   return (
     <PickerRows
       label={t('chartUi.picker.resultsAria')}

@@ -2,7 +2,7 @@ import { useEffect, useId, useMemo, useState, type KeyboardEvent } from 'react'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { nextNavIndex } from '#app/kit/interaction/nextNavIndex.ts'
 import { useStateOf } from '#app/kit/useStateOf.ts'
-import { PICKER_HISTORY_SCOPE, type PickerSearchScope } from '#features/picker/categories/categoryRules.ts'
+import { GLOBAL_CATEGORY, PICKER_HISTORY_SCOPE, type PickerSearchScope } from '#features/picker/categories/categoryRules.ts'
 import { useSearchHistory, useSelectHistory } from '#features/picker/history/pickerHistory.ts'
 import { examplesOfCategory } from '#features/picker/list/PickerListPlaceholder.tsx'
 import { usePickerWatchlistStar } from '#features/picker/list/usePickerWatchlistStar.tsx'
@@ -10,7 +10,7 @@ import type { PickerInstrument } from '#features/picker/PickerInstrument.ts'
 import { lettersAndDigits } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
-import { EDITION } from '#packages/core/markets/edition.ts'
+import { byEdition, EDITION } from '#packages/core/markets/edition.ts'
 import { recordPickerSymbolClick } from '#services/reporting/pickerMarketObservability.ts'
 import { MAY_BE_PINYIN, rankPickerSearchResults } from './rankPickerSearchResults.ts'
 import { useScopedCatalogSearch } from './useScopedCatalogSearch.ts'
@@ -132,6 +132,7 @@ function itemsOfScope(items: PickerInstrument[], scopeKey: string): PickerInstru
 function examplesBeside(keyword: string, history: string[], scopes: readonly PickerSearchScope[]): string[] {
   const isOther = (example: string) => example.trim().toLowerCase() !== keyword.toLowerCase()
   if (history.some(isOther)) return history.filter(isOther)
-  const builtIn = new Set(scopes.map(({ category }) => examplesOfCategory(category)[0]!))
+  const ofEach = scopes.map(({ category }) => examplesOfCategory(category)[0]!)
+  const builtIn = new Set([...byEdition({ cn: [], global: examplesOfCategory(GLOBAL_CATEGORY) }), ...ofEach])
   return [...builtIn].slice(0, BUILT_IN_EXAMPLES).filter(isOther)
 }

@@ -25,7 +25,7 @@ test('the data folder of the first version opens with everything in it', async (
   const { folder, writtenMs, marketMs, username, password, refreshToken, webhookSecret } = FIRST_VERSION
   const services = await startTestServices()
   await services.stop()
-  cpSync(folder, services.settings.dataFolder, { recursive: true })
+  cpSync(folder, services.settings.dataFolder, { recursive: true, filter: () => true })
   services.clock.set({ startMs: marketMs, speed: 0 })
   services.surroundings.now = () => writtenMs
   await services.restart()

@@ -27,7 +27,7 @@ export default {
   dragonSeat: 'The seat {seat} on the Dragon-Tiger list',
   auctionRow: '{symbol} in the opening auction of {date}: {price}, {change}',
   rankingRow: '{symbol} in the ranking: {price}, {change}',
-  dailyBrief: 'The market brief of {date}, {session}',
+  dailyBrief: 'The daily brief of {date}, {session}',
   pattern: 'The pattern {name} ({detail})',
   wyckoff: 'The Wyckoff structure {name} ({detail})',
   backtest:

@@ -27,7 +27,7 @@ export default {
   dragonSeat: '龍虎榜の取引参加者 {seat}',
   auctionRow: '{symbol} {date}の寄り付き：{price}、{change}',
   rankingRow: 'ランキングの{symbol}：{price}、{change}',
-  dailyBrief: '{date} {session}のマーケットブリーフ',
+  dailyBrief: '{date} {session}のデイリーブリーフ',
   pattern: 'パターン「{name}」（{detail}）',
   wyckoff: 'ワイコフの構造「{name}」（{detail}）',
   backtest:

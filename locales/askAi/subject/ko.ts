@@ -27,7 +27,7 @@ export default {
   dragonSeat: '용호방 창구 {seat}',
   auctionRow: '{symbol} {date} 개장 동시호가: {price}, {change}',
   rankingRow: '순위에 있는 {symbol}: {price}, {change}',
-  dailyBrief: '{date} {session} 시장 브리핑',
+  dailyBrief: '{date} {session} 데일리 브리핑',
   pattern: "'{name}' 패턴({detail})",
   wyckoff: "와이코프 구조 '{name}'({detail})",
   backtest:

@@ -27,7 +27,7 @@ export default {
   dragonSeat: '龙虎榜席位 {seat}',
   auctionRow: '{symbol} {date} 开盘竞价：{price}，{change}',
   rankingRow: '榜单中的 {symbol}：{price}，{change}',
-  dailyBrief: '{date} {session}市场简报',
+  dailyBrief: '{date} {session}每日简报',
   pattern: '{name}形态（{detail}）',
   wyckoff: '威科夫结构「{name}」（{detail}）',
   backtest:

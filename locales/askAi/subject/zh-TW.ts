@@ -27,7 +27,7 @@ export default {
   dragonSeat: '龍虎榜席位 {seat}',
   auctionRow: '{symbol} {date} 開盤競價：{price}，{change}',
   rankingRow: '榜單中的 {symbol}：{price}，{change}',
-  dailyBrief: '{date} {session}市場簡報',
+  dailyBrief: '{date} {session}每日簡報',
   pattern: '{name}型態（{detail}）',
   wyckoff: '威科夫結構「{name}」（{detail}）',
   backtest:

@@ -1,6 +1,6 @@
 export default {
   authTitle: 'Sign in or sign up',
-  authDesc: 'Sign in to see live markets and keep your own workspace.',
+  authDesc: 'Sign in to see simulated markets and keep your own workspace.',
   centerTitle: 'Account',
   centerDesc: 'Manage your profile, sign-in and data.',
   closeAuthAria: 'Close sign-in',

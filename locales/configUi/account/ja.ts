@@ -1,6 +1,6 @@
 export default {
   authTitle: 'ログインまたは新規登録',
-  authDesc: 'ログインすると、リアルタイムの相場と自分のワークスペースを利用できます。',
+  authDesc: 'ログインすると、シミュレーション相場と自分のワークスペースを利用できます。',
   centerTitle: 'アカウント',
   centerDesc: 'プロフィール、ログイン方法、データを管理します。',
   closeAuthAria: 'ログイン画面を閉じる',

@@ -1,6 +1,6 @@
 export default {
   authTitle: '로그인 또는 회원가입',
-  authDesc: '로그인하면 실시간 시세와 나만의 작업 공간을 이용할 수 있습니다.',
+  authDesc: '로그인하면 모의 시세와 나만의 작업 공간을 이용할 수 있습니다.',
   centerTitle: '계정',
   centerDesc: '프로필, 로그인 방법, 데이터를 관리합니다.',
   closeAuthAria: '로그인 창 닫기',

@@ -1,6 +1,6 @@
 export default {
   authTitle: '登录或注册',
-  authDesc: '登录后可查看实时行情，并拥有自己的工作区。',
+  authDesc: '登录后可查看模拟行情，并拥有自己的工作区。',
   centerTitle: '账号中心',
   centerDesc: '管理你的资料、登录方式和数据。',
   closeAuthAria: '关闭登录窗口',

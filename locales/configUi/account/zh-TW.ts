@@ -1,6 +1,6 @@
 export default {
   authTitle: '登入或註冊',
-  authDesc: '登入後可查看即時行情，並擁有自己的工作區。',
+  authDesc: '登入後可查看模擬行情，並擁有自己的工作區。',
   centerTitle: '帳號中心',
   centerDesc: '管理你的個人資料、登入方式與資料。',
   closeAuthAria: '關閉登入視窗',

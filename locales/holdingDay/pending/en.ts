@@ -1,6 +1,10 @@
 export default {
-  code: 'Which instrument is "{name}"?',
+  code: 'Which stock is "{name}"?',
+  codeOf: 'Which stock is "{name}" ({read})?',
+  readQuantity: '{quantity} shares',
+  readCost: 'cost {cost}',
   codeInput: 'Code of {name}',
+  codeNeeded: 'Enter its code, such as 600519',
   leaveOut: 'Leave out',
   price: 'At which price was {name} sold?',
   priceInput: 'Sale price of {name}',

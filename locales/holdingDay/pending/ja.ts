@@ -1,6 +1,10 @@
 export default {
   code: '「{name}」はどの銘柄ですか？',
+  codeOf: '「{name}」（{read}）はどの銘柄ですか？',
+  readQuantity: '{quantity}株',
+  readCost: '取得単価{cost}',
   codeInput: '{name}のコード',
+  codeNeeded: '600519のようなコードを入力してください',
   leaveOut: '除外',
   price: '{name}はいくらで売りましたか？',
   priceInput: '{name}の売却価格',

@@ -1,6 +1,10 @@
 export default {
   code: "'{name}' 종목은 무엇인가요?",
+  codeOf: "'{name}' ({read}) 종목은 무엇인가요?",
+  readQuantity: '{quantity}주',
+  readCost: '단가 {cost}',
   codeInput: '{name} 종목코드',
+  codeNeeded: '600519와 같은 종목코드를 입력하세요',
   leaveOut: '제외',
   price: '{name} 종목을 얼마에 매도했나요?',
   priceInput: '{name} 매도가',

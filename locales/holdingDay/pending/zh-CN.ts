@@ -1,6 +1,10 @@
 export default {
-  code: '「{name}」是哪只标的？',
+  code: '「{name}」是哪只股票？',
+  codeOf: '「{name}」（{read}）是哪只股票？',
+  readQuantity: '{quantity} 股',
+  readCost: '成本 {cost}',
   codeInput: '{name}的代码',
+  codeNeeded: '请输入代码，例如 600519',
   leaveOut: '不记录',
   price: '{name}以什么价格卖出？',
   priceInput: '{name}的卖出价',

@@ -1,6 +1,10 @@
 export default {
-  code: '「{name}」是哪檔標的？',
+  code: '「{name}」是哪檔股票？',
+  codeOf: '「{name}」（{read}）是哪檔股票？',
+  readQuantity: '{quantity} 股',
+  readCost: '成本 {cost}',
   codeInput: '{name}的代碼',
+  codeNeeded: '請輸入代碼，例如 600519',
   leaveOut: '不記錄',
   price: '{name}以什麼價格賣出？',
   priceInput: '{name}的賣出價',

@@ -2,6 +2,7 @@ export default {
   title: 'Add holding',
   search: 'Search stocks and funds',
   searchHint: 'Enter a name or code',
+  heldTypes: 'Only stocks and funds can be held.',
   change: 'Change',
   addRow: {
     update: 'Held',
@@ -10,7 +11,7 @@ export default {
   quantity: 'Quantity held',
   cost: 'Cost per unit ({currency})',
   date: 'As of',
-  dateHint: 'Enter what you hold today. Trades that you record later count on from there.',
+  dateHint: "Enter what you hold today. Later trades count on from there. With an earlier date, today's profit shows at once.",
   save: 'Add holding',
   update: 'Update holding',
   otherAccount: 'Another account',

@@ -2,6 +2,7 @@ export default {
   title: '保有銘柄を追加',
   search: '株式・ETFを検索',
   searchHint: '名前かコードを入力してください',
+  heldTypes: '追加できるのは株式とファンドだけです。',
   change: '変更',
   addRow: {
     update: '保有中',
@@ -10,7 +11,7 @@ export default {
   quantity: '保有数量',
   cost: '取得単価（{currency}）',
   date: '基準日',
-  dateHint: '今日の保有数を入力してください。以後の取引はここから計算します。',
+  dateHint: '今日の保有数を入力してください。以後の取引はここから計算します。前の日付にすると、今日の損益がすぐに表示されます。',
   save: '追加する',
   update: '更新する',
   otherAccount: '別の口座',

@@ -2,6 +2,7 @@ export default {
   title: '보유 종목 추가',
   search: '주식·ETF 검색',
   searchHint: '이름이나 코드를 입력하세요',
+  heldTypes: '주식과 펀드만 추가할 수 있습니다.',
   change: '변경',
   addRow: {
     update: '보유 중',
@@ -10,7 +11,7 @@ export default {
   quantity: '보유 수량',
   cost: '평균 단가({currency})',
   date: '기준일',
-  dateHint: '오늘 보유한 수량을 입력하세요. 이후 거래는 여기서부터 계산합니다.',
+  dateHint: '오늘 보유한 수량을 입력하세요. 이후 거래는 여기서부터 계산합니다. 더 이른 날짜로 하면 오늘의 손익이 바로 표시됩니다.',
   save: '추가',
   update: '업데이트',
   otherAccount: '다른 계좌',

@@ -2,6 +2,7 @@ export default {
   title: '添加持仓',
   search: '搜索股票和 ETF',
   searchHint: '输入名称或代码',
+  heldTypes: '只能添加股票和基金。',
   change: '更换',
   addRow: {
     update: '已持有',
@@ -10,7 +11,7 @@ export default {
   quantity: '持有数量',
   cost: '每股成本（{currency}）',
   date: '截至日期',
-  dateHint: '请填写今天的持仓。之后的交易会在此基础上计算。',
+  dateHint: '请填写今天的持仓，之后的交易会在此基础上计算。选更早的日期，马上就能看到今日盈亏。',
   save: '添加持仓',
   update: '更新持仓',
   otherAccount: '其他账户',

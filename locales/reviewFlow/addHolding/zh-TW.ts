@@ -2,6 +2,7 @@ export default {
   title: '新增持股',
   search: '搜尋股票和 ETF',
   searchHint: '輸入名稱或代碼',
+  heldTypes: '只能新增股票和基金。',
   change: '更換',
   addRow: {
     update: '已持有',
@@ -10,7 +11,7 @@ export default {
   quantity: '持有股數',
   cost: '每股成本（{currency}）',
   date: '截至日期',
-  dateHint: '請填寫今天的持股。之後的交易會以此為基礎計算。',
+  dateHint: '請填寫今天的持股，之後的交易會以此為基礎計算。選更早的日期，馬上就能看到今日損益。',
   save: '新增持股',
   update: '更新持股',
   otherAccount: '其他帳戶',

@@ -16,6 +16,6 @@ export default {
   autoConverge: 'Keep the best {count}',
   planLimit: 'The plan has room for {max} stocks. Drop {count} more to open it.',
   scoreTip: 'Votes and signals, less warnings',
-  empty: 'No stocks watched yet',
-  emptyHint: 'Add some here, or from the steps before.',
+  empty: 'No stocks chosen yet',
+  emptyHint: '"Add" and then "Add all" takes over your watchlist. The steps before offer more.',
 }

@@ -16,6 +16,6 @@ export default {
   autoConverge: '상위 {count}종목 유지',
   planLimit: '계획에는 {max}종목까지 담을 수 있습니다. {count}종목을 더 빼면 열립니다.',
   scoreTip: '투표와 신호의 합에서 경고를 뺀 값',
-  empty: '아직 관찰 종목이 없습니다',
-  emptyHint: '여기서 추가하거나 앞 단계에서 담으세요.',
+  empty: '아직 고른 종목이 없습니다',
+  emptyHint: "'추가'에서 '모두 추가'를 누르면 관심종목이 담깁니다. 앞 단계에서도 고를 수 있습니다.",
 }

@@ -16,6 +16,6 @@ export default {
   autoConverge: '保留前 {count} 只',
   planLimit: '作战单最多 {max} 只，再剔除 {count} 只即可打开。',
   scoreTip: '投票与信号之和，减去警示',
-  empty: '还没有观察股',
-  emptyHint: '在这里添加，或从前面的步骤加入。',
+  empty: '还没有选择股票',
+  emptyHint: '点「添加」再点「全部添加」，即可加入自选股。前面的步骤也可以选。',
 }

@@ -16,6 +16,6 @@ export default {
   autoConverge: '保留前 {count} 檔',
   planLimit: '作戰單最多 {max} 檔，再剔除 {count} 檔即可開啟。',
   scoreTip: '投票與訊號之和，減去警示',
-  empty: '還沒有觀察股',
-  emptyHint: '在這裡新增，或從前面的步驟加入。',
+  empty: '尚未選擇股票',
+  emptyHint: '點「新增」再點「全部新增」，即可加入自選股。前面的步驟也可以選。',
 }

@@ -128,7 +128,6 @@ export default {
     importDuplicate: '{count} already there',
     importLimit: 'The watchlist is full, {count} left out',
     importMissing: 'Not found: {names}',
-    importNone: 'Not found: {names}. Check the code or the name.',
     more: 'See more',
     close: 'Start',
   },

@@ -128,7 +128,6 @@ export default {
     importDuplicate: '{count}銘柄は登録済み',
     importLimit: '上限のため{count}銘柄は追加できません',
     importMissing: '見つかりません：{names}',
-    importNone: '{names}は見つかりません。コードか銘柄名を確認してください。',
     more: 'もっと見る',
     close: '始める',
   },

@@ -128,7 +128,6 @@ export default {
     importDuplicate: '{count}개는 이미 있음',
     importLimit: '관심종목이 가득 차 {count}개 제외됨',
     importMissing: '찾을 수 없음: {names}',
-    importNone: '{names} 종목을 찾을 수 없습니다. 코드나 이름을 확인하세요.',
     more: '더 보기',
     close: '시작',
   },

@@ -124,7 +124,6 @@ export default {
     importDuplicate: '{count} 只原本就在',
     importLimit: '自选股已满，{count} 只未加入',
     importMissing: '未找到：{names}',
-    importNone: '没有找到{names}，请检查代码或名称。',
     more: '看看更多',
     close: '开始使用',
   },

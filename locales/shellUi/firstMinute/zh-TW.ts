@@ -124,7 +124,6 @@ export default {
     importDuplicate: '{count} 檔原本就在',
     importLimit: '自選股已滿，{count} 檔未加入',
     importMissing: '找不到：{names}',
-    importNone: '找不到{names}，請檢查代碼或名稱。',
     more: '看看更多',
     close: '開始使用',
   },

@@ -1,6 +1,6 @@
 export default {
   login: 'Sign in',
-  loginTooltip: 'Sign in for live prices and sync',
+  loginTooltip: 'Sign in for simulated prices and sync',
   loginAria: 'Sign in',
   menuAria: 'Account menu',
   avatarAlt: 'Profile picture',

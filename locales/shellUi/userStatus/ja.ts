@@ -1,6 +1,6 @@
 export default {
   login: 'ログイン',
-  loginTooltip: 'ログインするとリアルタイム価格と同期を利用できます',
+  loginTooltip: 'ログインするとシミュレーション相場と同期を利用できます',
   loginAria: 'ログイン',
   menuAria: 'アカウントメニュー',
   avatarAlt: 'プロフィール画像',

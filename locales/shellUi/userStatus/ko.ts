@@ -1,6 +1,6 @@
 export default {
   login: '로그인',
-  loginTooltip: '로그인하면 실시간 시세와 동기화를 이용할 수 있습니다',
+  loginTooltip: '로그인하면 모의 시세와 동기화를 이용할 수 있습니다',
   loginAria: '로그인',
   menuAria: '계정 메뉴',
   avatarAlt: '프로필 사진',

@@ -1,6 +1,6 @@
 export default {
   login: '登录',
-  loginTooltip: '登录后可查看实时行情并同步',
+  loginTooltip: '登录后可查看模拟行情并同步',
   loginAria: '登录',
   menuAria: '账号菜单',
   avatarAlt: '头像',

@@ -1,6 +1,6 @@
 export default {
   login: '登入',
-  loginTooltip: '登入後可查看即時行情並同步',
+  loginTooltip: '登入後可查看模擬行情並同步',
   loginAria: '登入',
   menuAria: '帳號選單',
   avatarAlt: '大頭貼',

@@ -3,5 +3,5 @@ export default {
   priceAnnouncement: '{label}: {price}, {change}',
   resetZoom: "Reset the chart's view",
   zoomAria: 'Zoom {percent}%. Reset the view.',
-  signInForLive: 'Sign in for live prices',
+  signInForLive: 'Sign in for simulated prices',
 }

@@ -3,5 +3,5 @@ export default {
   priceAnnouncement: '{label}：{price}，{change}',
   resetZoom: '重置图表视图',
   zoomAria: '缩放 {percent}%。重置视图。',
-  signInForLive: '登录查看实时行情',
+  signInForLive: '登录查看模拟行情',
 }

@@ -21,6 +21,7 @@ const world = useRealService()
 
 const WATCHED = ['SPY']
 const ROOM = 4
+const INVENTED = 'The companies here are invented, even behind codes that you know.'
 
 /** The catalogue of the service, and a list that holds SPY and takes four more. */
 function testAdapter() {
@@ -52,7 +53,7 @@ test.each([
     text: '600519, 汀谷软件, AAPL, nonsense',
     list: '600519.SH 00700.HK AAPL',
     left: 'nonsense',
-    lines: '3 added；Not found: nonsense',
+    lines: `3 added；Not found: nonsense；${INVENTED}`,
   },
   {
     name: 'one stock in four spellings',
@@ -111,11 +112,18 @@ test.each([
     lines: '4 added；The watchlist is full, 1 left out',
   },
   {
+    name: 'coins as most sites write them',
+    text: 'BTCUSD, ETH-USD, COINBASE:SOLUSD',
+    list: 'BTC/USDT ETH/USDT SOL/USDT',
+    left: '',
+    lines: '3 added',
+  },
+  {
     name: 'a table with quantities and prices',
     text: '代码\t名称\t数量\t价格\t涨幅\n"600519"\t"岚川酒业"\t100\t1688.50\t+1.20%',
     list: '600519.SH',
     left: '代码 名称 数量 价格 涨幅 100',
-    lines: '1 added；Not found: 代码, 名称, 数量…',
+    lines: `1 added；Not found: 代码, 名称, 数量…；${INVENTED}`,
   },
   {
     name: 'more than there is room for',
@@ -129,7 +137,7 @@ test.each([
     text: 'x1y2z3',
     list: '',
     left: 'x1y2z3',
-    lines: 'Not found: x1y2z3. Check the code or the name.',
+    lines: `Not found: x1y2z3；${INVENTED}`,
   },
 ])('$name', async ({ text, list, left, lines }) => {
   connectDataService()

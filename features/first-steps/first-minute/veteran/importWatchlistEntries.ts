@@ -137,6 +137,8 @@ export function pickImportCandidate(
     byCode.find(({ type }) => type === 'stock') ??
     byCode[0] ??
     counted.find(({ type, code }) => type === 'crypto' && code.startsWith(`${query.toUpperCase()}/`)) ??
+    // Most sites write BTCUSD or BTC-USD for what is traded as BTC/USDT here.
+    counted.find(({ type, code }) => type === 'crypto' && lettersAndDigits(code) === `${text}t`) ??
     counted.find((candidate) => namesOf(candidate).includes(text)) ??
     (counted.length === 1 && !market && isNamePart(text, counted[0]!) ? counted[0] : undefined)
   return chosen ? candidates.indexOf(chosen) : -1
@@ -157,12 +159,12 @@ export function summarizeWatchlistImport(result: WatchlistImportResult, t: Trans
   const names =
     missing.slice(0, NAMED_MISSING).join(t('configUi.common.listSeparator')) +
     (missing.length > NAMED_MISSING ? '…' : '')
-  const hasOthers = added.length + duplicate.length + limited.length > 0
   return [
     added.length > 0 && text('importAdded', { count: added.length }),
     duplicate.length > 0 && text('importDuplicate', { count: duplicate.length }),
     limited.length > 0 && text('importLimit', { count: limited.length }),
-    missing.length > 0 && text(hasOthers ? 'importMissing' : 'importNone', { names }),
+    missing.length > 0 && text('importMissing', { names }),
+    missing.length > 0 && t('chartUi.picker.invented'),
     unchecked.length > 0 && t('panelExtras.batchImport.catalogUnavailable', { count: unchecked.length }),
   ].filter((line) => line !== false)
 }

@@ -433,7 +433,7 @@ const BRIEF: Texts = {
 export const briefTopic: Topic = {
   suits: toMainlandWith('daily-brief'),
   example: {
-    'zh-CN': '今天的市场简报说了什么？',
+    'zh-CN': '今天的每日简报说了什么？',
     'zh-TW': '今天的市場簡報說了什麼？',
     en: 'What does the daily brief say?',
     ja: '今日のブリーフの内容は？',
