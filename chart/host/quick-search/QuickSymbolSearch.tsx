@@ -42,7 +42,7 @@ export function QuickSymbolSearch({ chartIndex, rootRef }: QuickSymbolSearchProp
       {candidates.length === 0 && (
         <p role="status">{t(universeLoading ? 'chartUi.quickSearch.searching' : 'chartUi.quickSearch.noMatch')}</p>
       )}
-      {candidates.length === 0 && !universeLoading && <p>{t('chartUi.picker.invented')}</p>}
+      {candidates.length === 0 && !universeLoading && <p>{t('chartUi.quickSearch.invented')}</p>}
     </div>
   )
 }

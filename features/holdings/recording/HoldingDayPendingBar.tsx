@@ -5,7 +5,12 @@ import { Button } from '#app/kit/button/Button.tsx'
 import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { Input } from '#app/kit/form/field/Input.tsx'
-import { formatHoldingNumber, MONEY_DECIMALS, parseHoldingNumber, sharedDecimals } from '#features/holdings/holdingNumbers.ts'
+import {
+  formatHoldingNumber,
+  MONEY_DECIMALS,
+  parseHoldingNumber,
+  sharedDecimals,
+} from '#features/holdings/holdingNumbers.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import type { HoldingDayAbsentItem, HoldingDayRow } from '#packages/core/review/records/HoldingDay.ts'
 import type { HoldingDayPrompt } from './holdingDayPending.ts'

@@ -101,7 +101,7 @@ export function PickerSearchResults({
     return (
       <PickerListPlaceholder
         message={t('chartUi.picker.noSymbolMatch', { keyword })}
-        description={t('chartUi.picker.invented')}
+        description={t('chartUi.quickSearch.invented')}
         {...hints}
       />
     )

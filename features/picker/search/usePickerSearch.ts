@@ -2,7 +2,11 @@ import { useEffect, useId, useMemo, useState, type KeyboardEvent } from 'react'
 import { isComposingKeyEvent } from '#app/kit/interaction/keyEvents.ts'
 import { nextNavIndex } from '#app/kit/interaction/nextNavIndex.ts'
 import { useStateOf } from '#app/kit/useStateOf.ts'
-import { GLOBAL_CATEGORY, PICKER_HISTORY_SCOPE, type PickerSearchScope } from '#features/picker/categories/categoryRules.ts'
+import {
+  GLOBAL_CATEGORY,
+  PICKER_HISTORY_SCOPE,
+  type PickerSearchScope,
+} from '#features/picker/categories/categoryRules.ts'
 import { useSearchHistory, useSelectHistory } from '#features/picker/history/pickerHistory.ts'
 import { examplesOfCategory } from '#features/picker/list/PickerListPlaceholder.tsx'
 import { usePickerWatchlistStar } from '#features/picker/list/usePickerWatchlistStar.tsx'

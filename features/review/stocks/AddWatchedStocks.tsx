@@ -101,7 +101,7 @@ function Adding() {
                 : t('reviewFlow.stockStep.searchHint')}
           </p>
         )}
-        {shown.length === 0 && !loading && !failed && keyword && <p>{t('chartUi.picker.invented')}</p>}
+        {shown.length === 0 && !loading && !failed && keyword && <p>{t('chartUi.quickSearch.invented')}</p>}
       </div>
     </>
   )

@@ -15,7 +15,6 @@ export default {
   searchingMore: 'Searching…',
   loginForAllMarkets: 'Sign in to browse industry and concept sectors',
   noSymbolMatch: 'Nothing matches "{keyword}"',
-  invented: 'The companies here are invented, even behind codes that you know.',
   categoryEmpty: 'No instruments in {category}',
   noGlobalCategories: 'No global markets are available',
   loadingText: 'Loading',

@@ -15,7 +15,6 @@ export default {
   searchingMore: '検索中…',
   loginForAllMarkets: 'ログインすると業種・テーマ別に閲覧できます',
   noSymbolMatch: '「{keyword}」に一致する銘柄はありません',
-  invented: 'ここの企業はすべて架空で、見慣れたコードも例外ではありません。',
   categoryEmpty: '{category}に銘柄はありません',
   noGlobalCategories: '利用できる海外市場はありません',
   loadingText: '読み込み中',

@@ -15,7 +15,6 @@ export default {
   searchingMore: '검색 중…',
   loginForAllMarkets: '로그인하면 업종·테마별로 볼 수 있습니다',
   noSymbolMatch: "'{keyword}' 검색 결과가 없습니다",
-  invented: '여기의 기업은 모두 가상이며, 익숙한 코드도 마찬가지입니다.',
   categoryEmpty: '{category} 분류에 종목이 없습니다',
   noGlobalCategories: '이용할 수 있는 글로벌 시장이 없습니다',
   loadingText: '불러오는 중',

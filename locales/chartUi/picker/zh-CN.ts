@@ -15,7 +15,6 @@ export default {
   searchingMore: '搜索中…',
   loginForAllMarkets: '登录后可浏览行业与概念板块',
   noSymbolMatch: '没有找到「{keyword}」',
-  invented: '这里的公司都是虚构的，你熟悉的代码也不例外。',
   categoryEmpty: '「{category}」暂无标的',
   noGlobalCategories: '暂无全球市场分类',
   loadingText: '加载中',

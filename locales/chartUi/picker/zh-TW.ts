@@ -15,7 +15,6 @@ export default {
   searchingMore: '搜尋中…',
   loginForAllMarkets: '登入後可瀏覽產業與概念板塊',
   noSymbolMatch: '找不到「{keyword}」',
-  invented: '這裡的公司都是虛構的，你熟悉的代碼也不例外。',
   categoryEmpty: '「{category}」目前沒有標的',
   noGlobalCategories: '目前沒有全球市場分類',
   loadingText: '載入中',

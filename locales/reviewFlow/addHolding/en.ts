@@ -11,7 +11,8 @@ export default {
   quantity: 'Quantity held',
   cost: 'Cost per unit ({currency})',
   date: 'As of',
-  dateHint: "Enter what you hold today. Later trades count on from there. With an earlier date, today's profit shows at once.",
+  dateHint:
+    "Enter what you hold today. Later trades count on from there. With an earlier date, today's profit shows at once.",
   save: 'Add holding',
   update: 'Update holding',
   otherAccount: 'Another account',

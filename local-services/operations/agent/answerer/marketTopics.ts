@@ -434,7 +434,7 @@ export const briefTopic: Topic = {
   suits: toMainlandWith('daily-brief'),
   example: {
     'zh-CN': '今天的每日简报说了什么？',
-    'zh-TW': '今天的市場簡報說了什麼？',
+    'zh-TW': '今天的每日簡報說了什麼？',
     en: 'What does the daily brief say?',
     ja: '今日のブリーフの内容は？',
     ko: '오늘 브리핑 내용은 무엇인가요?',
