@@ -5,8 +5,16 @@ import { listSources } from './sources.js'
 import { whenChanged } from './whenChanged.js'
 
 const FOLDER = 'local-services/operations/agent/classifier'
-/** One sign stands for all names of the catalogue, so they belong to what is learnt. So does the script of the texts. */
-const SOURCES = [FOLDER, 'local-services/market/catalogue', 'packages/core/instruments']
+/**
+ * One sign stands for all names of the catalogue, so these, and how they are looked up, belong to what is learnt. So does
+ * the script of the texts.
+ */
+const SOURCES = [
+  FOLDER,
+  'local-services/market/catalogue',
+  'local-services/data/catalogue/searchCatalogue.ts',
+  'packages/core/instruments',
+]
 const SETS = ['topics', 'requests', 'joints']
 
 /**

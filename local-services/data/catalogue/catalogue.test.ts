@@ -35,6 +35,7 @@ test.each([
   [' 600519.sh ', SHARE],
   ['000001', 'cn.stock.szse.000001'],
   ['KQ.m@SHFE.rb', FUTURE],
+  ['螺纹钢期货', FUTURE],
   ['KQ.i@SHFE.rb', 'cn.futures.shfe.rb8888'],
   ['RB2405.SHF', 'cn.futures.shfe.rb2405'],
   ['cn.stock.hkex.00700', 'global.hk-stock.infoway.00700-hk'],

@@ -49,10 +49,12 @@ export function writtenNamesOf({ names }: { names: Names }): string[] {
 /** All names by which people speak of an instrument. */
 export function spokenNamesOf({ names, displaySymbol, exchange, futures }: SpokenOf): string[] {
   const product = futures?.kind === 'main' ? names.zh.replace('主连', '') : ''
+  const isOfIndex = exchange === 'CFFEX'
   // Whoever says "螺纹钢" means its main contract. 苹果 is a company as well, and 沪深300 an index.
-  const isOwnName = exchange !== 'CFFEX' && product.length > 1 && product !== '苹果'
-  const spoken = isOwnName ? [product] : ['期货', '期指'].map((kind) => product + kind)
-  const ofProduct = product ? spoken.flatMap((name) => [name, traditionalName(name)]) : []
+  const isOwnName = !isOfIndex && product.length > 1 && product !== '苹果'
+  const kinds = ['期货', ...(isOwnName ? [''] : []), ...(isOfIndex ? ['期指'] : [])]
+  const spoken = product ? kinds.map((kind) => product + kind) : []
+  const ofProduct = spoken.flatMap((name) => [name, traditionalName(name)])
   return [...new Set([...writtenNamesOf({ names }), ...ofProduct, ...usualNamesOf(displaySymbol)])]
 }
 

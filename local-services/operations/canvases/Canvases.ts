@@ -226,7 +226,7 @@ export class Canvases extends Owner {
     const { agent, documentsOf } = this.operations
     const docs = documentsOf(owner)
     const modelId = agent.models.choose(docs, undefined)
-    if (modelId === BUILT_IN_MODEL_ID || agent.consent.isMissing(docs)) return compileSentence(sentence)
+    if (modelId === BUILT_IN_MODEL_ID || agent.consent.isMissing(docs)) return compileSentence(sentence, language)
     try {
       const { compileByModel } = await import('./sentences/compileByModel.ts')
       const signal = AbortSignal.any([this.ending.signal, AbortSignal.timeout(LONGEST_COMPILATION_MS)])
@@ -236,7 +236,7 @@ export class Canvases extends Owner {
       if (this.ending.signal.aborted) throw error
       log.warn('The language model has read no sentence', error)
     }
-    return { ...compileSentence(sentence), note: WITHOUT_MODEL[language] }
+    return { ...compileSentence(sentence, language), note: WITHOUT_MODEL[language] }
   }
 
   private completeDay(day = completeDayAt(this.operations.marketTime()).day): CanvasDay {

@@ -33,13 +33,12 @@ interface Cleared {
   ids: string[]
 }
 
-/** Whoever holds anything has nearly always bought some of it lately, and a holding with all of its trades may be large. */
-const NEWEST_HOLDINGS = 5
+const field = (name: keyof Holding) => `json_extract(body, '$.${name}')`
+const IS_HELD = `${field('quantity')} > 0 AND ${field('status')} IS NOT 'hidden' AND NOT ifnull(${field('deletedAt')}, 0)`
 
-/** Whether the user holds anything that isn't hidden, by the newest holdings alone. */
+/** Whether the user holds anything that isn't hidden. */
 export function hasHoldings(docs: Documents): boolean {
-  const newest = docs.newest<Holding>(HOLDING, NEWEST_HOLDINGS)
-  return newest.some(({ deletedAt, quantity, status }) => !deletedAt && quantity > 0 && status !== 'hidden')
+  return docs.isAny(HOLDING, IS_HELD)
 }
 
 /** A user's holdings with all their versions, and the movements of their capital. */

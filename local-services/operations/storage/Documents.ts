@@ -161,6 +161,12 @@ export class Documents {
     return this.database.get(sql, this.owner, kind, text) !== undefined
   }
 
+  /** Whether a document of this kind fulfils an SQL condition on its `body`. None is parsed here. */
+  isAny(kind: string, condition: string): boolean {
+    const sql = `SELECT 1 FROM docs WHERE owner = ? AND kind = ? AND NOT gone AND json_valid(body) AND ${condition} LIMIT 1`
+    return this.database.get(sql, this.owner, kind) !== undefined
+  }
+
   /** Lists every document of the owner without reading any. */
   keysByKind(): Map<string, string[]> {
     const sql = 'SELECT kind, key FROM docs WHERE owner = ? AND NOT gone ORDER BY rowid'

@@ -974,6 +974,10 @@ test("the user's holdings are told with their profit at the present price, and t
     })
   const holding = holdingOf([entry('buy 100 @2000')], { id: 'held' })
   await put('/holdings/held', { holding, changed: [] })
+  for (const id of ['a', 'b', 'c', 'd', 'e']) {
+    const sold = holdingOf([entry('buy 100 @10'), entry('sell 100 @11')], { id, symbol: '600526.SH' })
+    await put(`/holdings/${id}`, { holding: sold, changed: [] })
+  }
   const planned = {
     id: 'p',
     symbol: '600519.SH',
@@ -989,7 +993,7 @@ test("the user's holdings are told with their profit at the present price, and t
   await put('/days/2026-03-06/workflow', { workflow, changed: [`watchItems/${watched!.id}`, 'battlePlanItems/p'] })
   const tell = async (text: string) => (await member.answer(question({ question: text }))).answer.interpretation
   expect({
-    holdings: await tell('How are my holdings doing?'),
+    holdings: await tell('How are my stocks doing?'),
     day: await tell('How much did I make or lose today?'),
     named: await tell("What's my average cost for 600519?"),
     other: await tell('How many bitcoin do I own?'),

@@ -54,7 +54,7 @@ export async function filterByRules(prompt: string, asking: Asking): Promise<Kep
   const { entering, language } = asking
   const official = findOfficialPrompt(prompt)
   const known = official && TREES[official.id]
-  const { root, unmatched } = known ? { root: known, unmatched: [] } : compileSentence(prompt)
+  const { root, unmatched } = known ? { root: known, unmatched: [] } : compileSentence(prompt, language)
   const verdicts = root.children.length > 0 ? await judgeTree(root, asking) : undefined
   const stocks = entering.flatMap((index) => {
     const verdict = verdicts ? verdicts[index] : UNKNOWN

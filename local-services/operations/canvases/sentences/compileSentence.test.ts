@@ -148,6 +148,15 @@ test('Chinese is read in both scripts, and what is told back has the characters 
   expect({ tree: write(root), unmatched }).toEqual({ tree: 'all(name keywordAny 銀行)', unmatched: ['管理層可靠'] })
 })
 
+test.each([
+  ['半導体銘柄', 'all(industry in 半导体)'],
+  ['時価総額上位20銘柄', 'all(marketValue lte rank 20)'],
+  ['3日連続上昇', 'all(risingDays gte 3)'],
+])('%s is read by whoever writes Japanese', (sentence, expected) => {
+  const { root, unmatched } = compileSentence(sentence, 'ja')
+  expect({ tree: write(root), unmatched }).toEqual({ tree: expected, unmatched: [] })
+})
+
 test.each(['靠谱', 'lucky ', '上个月', 'last month ', '周', '月', '年'])(
   'a clause with "%s" beside it is told as it was typed, and asks for nothing',
   (stranger) => {

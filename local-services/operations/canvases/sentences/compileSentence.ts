@@ -1,6 +1,6 @@
 import { parametersOf } from '#local-services/operations/canvases/catalogue/canvasFields.ts'
 import { describeCatalog } from '#local-services/operations/canvases/catalogue/describeCatalog.ts'
-import { LANGUAGES } from '#local-services/operations/api/languages.ts'
+import { LANGUAGES, type Language } from '#local-services/operations/api/languages.ts'
 import {
   resetOperands,
   type ConditionGroup,
@@ -37,9 +37,9 @@ export interface ReadSentence extends CompiledFilter {
  * Turns a sentence into conditions by the names of the fields. Each clause is understood as a whole, or told in `unmatched`
  * as it was typed: a word that is left over may turn its meaning round, or ask for another figure.
  */
-export function compileSentence(sentence: string): CompiledFilter {
+export function compileSentence(sentence: string, language?: Language): CompiledFilter {
   const typed = plainSentence(sentence)
-  const { root, unmatched } = read(readableQuestion(typed), typed)
+  const { root, unmatched } = read(readableQuestion(typed, language), typed)
   return { root, unmatched }
 }
 

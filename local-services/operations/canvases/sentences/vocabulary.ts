@@ -1,6 +1,5 @@
 // The words by which the built-in compiler knows fields, comparisons and their joints. People mix languages, so the words
 // of all five count everywhere. Chinese comes in simplified characters, whichever the user has typed: see `compileSentence`.
-// So does Japanese without kana, since nothing tells it from Chinese.
 import { LANGUAGES } from '#local-services/operations/api/languages.ts'
 import { boardsOf } from '#local-services/market/catalogue/boards.ts'
 import { writtenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
@@ -135,11 +134,19 @@ function readMentions(clause: string): Mention[] {
   for (const { pattern, meaning } of NUMBERED) {
     for (const match of rest.matchAll(pattern)) take(match, { ...meaning, args: [Number(match[1])] })
   }
-  for (const match of rest.matchAll(ANY_PLAIN)) {
-    const { word: _word, ...meaning } = PLAIN_BY_NAME.get(bareName(match[0]))!
-    take(match, { ...meaning, args: [] })
+  for (const match of rest.matchAll(ANY_PLAIN)) take(match, meaningOf(match[0]))
+  // Japanese writes 半導体 for 半导体, and no industry has a Japanese name.
+  const simplified = simplifiedText(rest)
+  for (const match of simplified === rest ? [] : simplified.matchAll(ANY_PLAIN)) {
+    const meaning = meaningOf(match[0])
+    if (meaning.value !== undefined) take(match, meaning)
   }
   return mentions.toSorted((a, b) => a.start - b.start)
+}
+
+function meaningOf(name: string): Omit<Mention, 'start' | 'end'> {
+  const { word: _word, ...meaning } = PLAIN_BY_NAME.get(bareName(name))!
+  return { ...meaning, args: [] }
 }
 
 /** What is left of a text beside its mentions. */
