@@ -23,6 +23,8 @@ export interface Spoken {
   instrumentIds: readonly string[]
   price?: number | undefined
   group?: string | undefined
+  /** A chart was added, and shows nothing of its own yet. */
+  isChartNew?: boolean
   /** The words that a detail stands for in the text. */
   textOf: (word: Pick<Word, 'start' | 'end'>) => string
 }
@@ -53,12 +55,14 @@ export const detailsOf = ({ details }: AskedThing, role: Role) =>
 export const says = ({ details }: AskedThing, role: Role) => details.some((word) => word.role === role)
 
 export function numbersOf(thing: AskedThing): number[] | undefined {
-  const numbers = detailsOf(thing, 'number').map(({ number }) => number!)
+  const numbers = [...detailsOf(thing, 'number'), ...detailsOf(thing, 'length')].map(({ number }) => number!)
   return numbers.length > 0 ? numbers : undefined
 }
 
 export function oldNumbersOf({ details }: AskedThing): number[] | undefined {
-  const numbers = details.flatMap(({ role, isOld, number }) => (role === 'number' && isOld ? number! : []))
+  const numbers = details.flatMap(({ role, isOld, number }) => {
+    return isOld && (role === 'number' || role === 'length') ? number! : []
+  })
   return numbers.length > 0 ? numbers : undefined
 }
 

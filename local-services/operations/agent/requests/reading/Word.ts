@@ -36,6 +36,8 @@ export const THINGS = [
 const DETAILS = [
   'number',
   'percent',
+  'length',
+  'just',
   'field',
   'latest',
   'relation',
@@ -79,6 +81,8 @@ const JOINTS = [
   'ending',
   'space',
   'stop',
+  /** Known, but nothing here deals with it: "tomorrow". */
+  'strange',
   'unknown',
 ] as const
 

@@ -14,6 +14,9 @@ export interface Said extends Word {
   isCorrection?: boolean
 }
 
+/** A word of a clause. One is joined to the thing before it by a comma, an "and" or a particle. */
+type Part = Said & { isOld?: boolean; isJoined?: boolean }
+
 export interface ClauseThing {
   kind: ThingKind
   value: string
@@ -45,7 +48,9 @@ const COSTS = {
   missing: 1.5,
   bare: 0.5,
   /** "Set the RSI to 9 and make the averages red" */
-  repeatedVerb: 1,
+  repeatedVerb: 1.5,
+  /** "20 day RSI" is rather one thing than two. */
+  unjoined: 0.5,
   question: 4,
 }
 /** A clause that goes on behind a gap, and one that begins without any. */
@@ -62,16 +67,29 @@ interface Step {
 
 export function clausesOf(said: readonly Said[]): Clause[] {
   const best: (Step | undefined)[] = []
+  // Nothing is torn from its neighbours that can't stand alone: 昨日引いた線 isn't about yesterday.
+  const isTorn = (at: number) => {
+    const [before, behind] = [said[at - 1], said[at]]
+    return before && behind?.gap === GAPS.none && before.side !== 'behind' && behind.side !== 'before'
+  }
   for (let from = 0; from < said.length; from++) {
     const costBefore = from === 0 ? 0 : best[from]?.cost
     if (costBefore === undefined) continue
     for (let end = from + 1; end <= Math.min(said.length, from + LONGEST_CLAUSE); end++) {
       if (end > from + 1 && said[end - 1]!.gap === GAPS.end) break
       const words = said.slice(from, end)
-      const found = end === from + 1 ? (clauseOf(words) ?? unclear(words)) : clauseOf(words)
+      const read = clauseOf(words)
+      const isWhole = read && !(read.isDependent && (isTorn(from) || isTorn(end)))
+      const found = isWhole ? read : end === from + 1 ? unclear(words) : undefined
       if (!found) continue
       const inner = words.reduce((sum, word, at) => sum + (at === 0 ? 0 : goingOn(words[at - 1]!, word)), 0)
-      const cost = costBefore + found.cost + inner + (from === 0 ? 0 : BEGINS[said[from]!.gap]!)
+      const isAmiss = isTorn(from) && best[from] && areApart(best[from].clause, found.clause)
+      const cost =
+        costBefore +
+        found.cost +
+        (isAmiss ? COSTS.unclear * 2 : 0) +
+        inner +
+        (from === 0 ? 0 : BEGINS[said[from]!.gap]!)
       const other = best[end]
       if (!other || cost < other.cost) best[end] = { cost, from, clause: found.clause }
     }
@@ -79,6 +97,12 @@ export function clausesOf(said: readonly Said[]): Clause[] {
   const clauses: Clause[] = []
   for (let end = said.length; end > 0; end = best[end]!.from) clauses.push(best[end]!.clause)
   return clauses.reverse()
+}
+
+/** Who deletes "the weekly alert" doesn't want the weekly chart. */
+function areApart(one: Clause, other: Clause): boolean {
+  const ends = ({ verb }: Clause) => ENDING.has(verb) || verb === 'pause'
+  return (one.verb === undefined && ends(other)) || (other.verb === undefined && ends(one))
 }
 
 /** "RSI, KDJ and MACD" is a list. */
@@ -89,6 +113,8 @@ function goingOn(before: Said, word: Said): number {
 
 interface Found {
   cost: number
+  /** It lacks a verb or a thing. */
+  isDependent?: boolean
   clause: Clause
 }
 
@@ -127,7 +153,7 @@ function withNewNames(words: readonly Said[]): readonly Said[] {
 }
 const NAMING = new Set(['rename', 'create', 'change', 'add'])
 
-const STRANGE = new Set<Role>(['unknown', 'ask', 'or', 'called', 'calledBefore', 'oops'])
+const STRANGE = new Set<Role>(['unknown', 'strange', 'ask', 'or', 'called', 'calledBefore', 'oops'])
 
 function readClause(given: readonly Said[], all: readonly Said[]): Found | undefined {
   const reading = withNewNames(given)
@@ -137,6 +163,8 @@ function readClause(given: readonly Said[], all: readonly Said[]): Found | undef
   const found = takeVerb(rest)
   if (!found || new Set(places.map(({ value }) => value)).size > 1) return undefined
   const { kind, verb, isVerbLast } = found
+  // "Delete only the RSI" does that, and "show only the RSI" would hide the others.
+  if (has(reading, 'just') && !ENDING.has(verb) && verb !== 'pause' && kind === 'do') return undefined
   const clause = { kind, verb, isVerbLast, spared, places, words: all }
   if (kind !== 'do') {
     const named = found.words.filter(({ role }) => !SILENT.has(role))
@@ -147,18 +175,39 @@ function readClause(given: readonly Said[], all: readonly Said[]): Found | undef
   }
   const parts = withOld(found.words, found.verbAt, verb)
   if (places.length > 0 && parts.length === 0 && verb && ['remove', 'off', 'hide', 'exit', 'clear'].includes(verb))
-    parts.push({ role: 'chart', value: '.', start: -1, end: -1 })
+    parts.push({ role: 'chart', value: '.', start: -1, end: -1, gap: 0 })
   const read = thingsIn(parts, verb)
-  if (!read || !standRight(read.heads, found)) return undefined
+  if (!read || !standRight(read.heads, found) || !areTogether(read.heads, verb)) return undefined
   const isMissing =
     read.things.length === 0 || (verb === undefined && read.things.some((thing) => !canBe(thing.kind, verb)))
-  if (isMissing && spared.length > 0 && !read.details.some(({ role }) => role === 'all')) return undefined
+  const unjoined = read.heads.filter((head, at) => at > 0 && head.role === read.heads[at - 1]!.role && !head.isJoined)
   const repeated = Math.max(0, reading.filter(isVerb).length - 1) * COSTS.repeatedVerb
-  const cost = 1 + repeated + (isMissing ? COSTS.missing : verb === undefined ? COSTS.bare : 0)
-  return { cost, clause: { ...clause, verb: read.verb, things: read.things, details: read.details } }
+  const cost =
+    1 + repeated + unjoined.length * COSTS.unjoined + (isMissing ? COSTS.missing : verb === undefined ? COSTS.bare : 0)
+  const isDependent = isMissing
+    ? !has(read.details, 'it')
+    : verb === undefined && !read.things.every(({ kind }) => CHOICES.has(kind))
+  return { cost, isDependent, clause: { ...clause, verb, things: read.things, details: read.details } }
 }
 
-const SILENT = new Set<Role>(['to', 'object', 'verb', 'not', 'particle', 'forbid', 'word', 'instead'])
+/** Rather chosen than added: "weekly" asks for itself. */
+const CHOICES = new Set<Role>(['timeframe', 'type', 'scale', 'theme', 'colors', 'grid'])
+const TOGETHER = new Set<Role>([...CHOICES, 'instrument'])
+const ENDING = new Set<string | undefined>(['remove', 'clear', 'off', 'cancel', 'hide'])
+
+/** "AAPL weekly" are two things of one chart, and "the volume alert" is one that no word here names. */
+function areTogether(heads: readonly Part[], verb: string | undefined): boolean {
+  const inOrder = heads.filter(({ start }) => start >= 0).toSorted((one, other) => one.start - other.start)
+  return inOrder.every((head, at) => {
+    const before = inOrder[at - 1]
+    if (!before || before.role === head.role || head.isJoined) return true
+    // "The RSI on the weekly chart", but "the weekly RSI" is a figure.
+    const isWithin = TOGETHER.has(before.role) || before.role === 'indicator'
+    return isWithin && TOGETHER.has(head.role) && !ENDING.has(verb)
+  })
+}
+
+const SILENT = new Set<Role>(['just', 'to', 'object', 'verb', 'not', 'particle', 'forbid', 'word', 'instead'])
 
 // --- Exceptions
 
@@ -191,8 +240,8 @@ interface FoundVerb {
 /** They add nothing to another verb: "make it invisible", 加上看看. */
 const WEAK_VERBS = ['see', 'set', 'show']
 const STAYING = new Set(['keep', 'only'])
-const SHOWING = new Set(['show', 'open', 'see', 'on'])
-const ADDING = new Set(['add', 'draw', 'create'])
+const SHOWING = new Set(['show', 'see'])
+const ADDING = new Set(['add', 'draw', 'create', 'open', 'on', 'start'])
 const isVerb = ({ role }: Word) => role === 'verb' || role === 'forbid' || role === 'particle'
 
 /** Undefined when a clause has several verbs. */
@@ -216,8 +265,10 @@ function takeVerb(given: readonly Said[]): FoundVerb | undefined {
   if (verb?.role === 'forbid') return nots.length > 0 ? undefined : { ...found, kind: 'forbid', verb: verb.value }
   if (verb?.value === 'keep' || verb?.value === 'only')
     return nots.length > 0 ? undefined : { ...found, kind: verb.value, verb: verb.value }
-  if (nots.length === 0) return { ...found, kind: 'do', verb: verb?.value }
-  if (!verb) return nots[0]!.value === 'want' ? { ...found, kind: 'do', verb: 'remove', side: 'either' } : undefined
+  // "The line at 150 to 155"
+  const isTo = !verb && words.some(({ role }) => role === 'to')
+  if (nots.length === 0) return { ...found, kind: 'do', verb: isTo ? 'change' : verb?.value }
+  if (!verb) return nots[0]!.value === 'want' ? { ...found, kind: 'do', verb: 'without', side: 'either' } : undefined
   if (verb.value === 'alert')
     return { ...found, kind: 'do', verb: 'pause', words: [...rest, { ...verb, role: 'alerts', value: '.' }] }
   if (SHOWING.has(verb.value)) return { ...found, kind: 'do', verb: 'hide' }
@@ -242,20 +293,26 @@ function withParticle(words: readonly Said[]): Said[] {
 const CHANGING = new Set([undefined, 'change', 'set', 'move', 'rename', 'raise', 'lower'])
 
 /** In "change it from 9 to 14", 9 is old. What stands before the border is so if the same follows, and numbers always. */
-function withOld(words: readonly Said[], verbAt: number, verb: string | undefined): Detail[] {
+function withOld(words: readonly Said[], verbAt: number, verb: string | undefined): Part[] {
   const instead = words.findIndex(({ role }) => role === 'instead')
   if (instead >= 0) {
     const isBefore = words[instead]!.value === 'before'
     return words.flatMap((word, at) => (at === instead ? [] : { ...word, isOld: at < instead === isBefore }))
   }
-  const isWord = ({ role }: Word) => role !== 'to' && role !== 'object'
+  const isWord = ({ role }: Word) => role !== 'to' && role !== 'object' && role !== 'just'
   const marked = words.findLastIndex(({ role }, at) => !isWord({ role } as Word) && words.slice(at).some(isWord))
   const border = CHANGING.has(verb) ? (marked >= 0 ? marked : verbAt) : -1
   const behind = words.slice(Math.max(0, border)).filter(isWord)
   const isOld = ({ role }: Word, at: number) => {
-    return at < border && behind.length > 0 && (role === 'number' || has(behind, role))
+    return at < border && behind.length > 0 && (role === 'number' || role === 'length' || has(behind, role))
   }
-  return words.flatMap((word, at) => (isWord(word) ? { ...word, isOld: isOld(word, at) } : []))
+  let isJoined = false
+  return words.flatMap((word, at) => {
+    isJoined ||= word.gap >= GAPS.and
+    const part = { ...word, isOld: isOld(word, at), isJoined }
+    if (isThing(word)) isJoined = false
+    return isWord(word) ? part : []
+  })
 }
 
 /** Verbs that need no thing beside them. */
@@ -267,6 +324,7 @@ const IMPLIED: Partial<Record<string, { kind: ThingKind; value: string }>> = {
   step: { kind: 'replay', value: '.' },
   play: { kind: 'replay', value: '.' },
   draw: { kind: 'drawing', value: 'line' },
+  pin: { kind: 'position', value: 'first' },
 }
 /** Such words need something to be about, and are dropped beside it. */
 const POINTING = new Set<Role>(['it', 'chart', 'word'])
@@ -281,24 +339,23 @@ function thingOf(
 }
 
 interface ReadThings {
-  verb: string | undefined
-  heads: readonly Word[]
+  heads: readonly Part[]
   things: ClauseThing[]
   details: Detail[]
 }
 
 /** Each thing with its details, or undefined if a word is left over. */
-function thingsIn(words: readonly Detail[], verb: string | undefined): ReadThings | undefined {
+function thingsIn(words: readonly Part[], verb: string | undefined): ReadThings | undefined {
   const implied = verb ? IMPLIED[verb] : undefined
   const isOwn = (word: Word) => isThing(word) && canBe(word.role, verb)
   const usesImplied = implied && !words.some(isOwn)
-  const added: Detail[] = usesImplied ? [{ role: implied.kind, value: implied.value, start: -1, end: -1 }] : []
+  const added: Part[] = usesImplied ? [{ role: implied.kind, value: implied.value, start: -1, end: -1, gap: 0 }] : []
   const all = [...added, ...words]
   const isTakenBy = (word: Detail, other: Detail) => {
     return other !== word && isThing(other) && takes(other.role, verb, word.role)
   }
   const isTaken = (word: Detail) => all.some((other) => isTakenBy(word, other))
-  const heads = all.filter((word): word is Detail & { role: ThingKind } => {
+  const heads = all.filter((word): word is Part & { role: ThingKind } => {
     if (!isThing(word) || isTaken(word)) return false
     return !POINTING.has(word.role) || all.every((other) => other === word || !isThing(other))
   })
@@ -312,10 +369,33 @@ function thingsIn(words: readonly Detail[], verb: string | undefined): ReadThing
     const head = isInFront ? (behind ?? before) : (before ?? behind)
     if (head) things.get(head)!.details.push(word)
     else if (heads.length === 0) details.push(word)
-    else if (!POINTING.has(word.role) && word.role !== 'all' && word.role !== 'both') return undefined
+    else if (!canDrop(word, heads, verb)) return undefined
   }
-  return { verb, heads, things: [...things.values()], details }
+  return { heads, things: [...things.values()], details }
 }
+
+/** "This" and "all" say nothing of some things, and "chart" nothing of what every chart shows. */
+function canDrop({ role }: Word, heads: readonly Word[], verb: string | undefined): boolean {
+  if (role !== 'chart') return POINTING.has(role) || role === 'all' || role === 'both'
+  return heads.every((head) => {
+    return ON_CHARTS.has(head.role) && (head.role !== 'instrument' || (verb !== 'add' && verb !== 'overlay'))
+  })
+}
+const ON_CHARTS = new Set<Role>([
+  ...TOGETHER,
+  'indicator',
+  'indicators',
+  'analysis',
+  'volume',
+  'switch',
+  'drawing',
+  'drawings',
+  'levels',
+  'view',
+  'days',
+  'bars',
+  'rest',
+])
 
 /** English verbs stand before their things, Japanese and Korean ones behind them, and Chinese ones on either side. */
 function standRight(heads: readonly Word[], { verb, side, verbAt, words }: FoundVerb): boolean {

@@ -47,7 +47,7 @@ for (const row of VOCABULARY.trim().split('\n')) {
       const word = written.replaceAll('_', ' ').toLowerCase()
       // Japanese is read as it was typed, unless it has no kana.
       for (const spelling of new Set([word, simplifiedText(word)]))
-        learn(spelling, { role, value, side: SIDES[column]! })
+        learn(spelling, role === 'verb' || role === 'forbid' ? { role, value, side: SIDES[column]! } : { role, value })
     }
 }
 
@@ -138,7 +138,11 @@ function* countedAt(text: string, start: number): Generator<Found> {
   const from = /[ -]/.test(text[end] ?? '') ? end + 1 : end
   for (const { word, meanings } of COUNTED.at(text, from))
     if (endsAt(text, from + word.length))
-      for (const meaning of meanings) yield { ...meaning, number: number.value, start, end: from + word.length }
+      for (const meaning of meanings) {
+        // "One day" is no average.
+        const isSpelt = meaning.role === 'indicator' && /[a-z]/.test(text[start]!)
+        if (!isSpelt) yield { ...meaning, number: number.value, start, end: from + word.length }
+      }
   if (number.isPlain && !/[a-z%％]/.test(text[end] ?? ''))
     yield { role: 'number', value: '#', number: number.value, start, end }
 }
@@ -163,7 +167,7 @@ function unknownAt(text: string, start: number): Found {
   return guess ? { ...guess, start, end, isGuess: true } : { role: 'unknown', value: '', start, end }
 }
 
-/** The one meaning that is a single slip away: "remve", "chnage". */
+/** The one meaning that is a single slip away: "remve", "chnage". With another letter, "apple" would be "apply". */
 function guessFor(word: string): Meaning | undefined {
   const near = [...WORDS.beginningWith(word[0]!)].flatMap((known) =>
     isOneSlip(word, known.word) ? known.meanings : [],
@@ -177,14 +181,16 @@ function isOneSlip(one: string, other: string): boolean {
   while (same < one.length && one[same] === other[same]) same++
   const [rest, otherRest] = [one.slice(same), other.slice(same)]
   const isSwapped = rest[0] === otherRest[1] && rest[1] === otherRest[0] && rest.slice(2) === otherRest.slice(2)
-  return isSwapped || rest.slice(1) === otherRest || rest === otherRest.slice(1) || rest.slice(1) === otherRest.slice(1)
+  return isSwapped || rest.slice(1) === otherRest || rest === otherRest.slice(1)
 }
 
 /** Korean endings follow a word, and its words of one syllable begin one. */
 function canStand({ role }: Meaning, word: string, text: string, start: number): boolean {
   if (!/^[가-힣]/.test(word)) return true
   const isFirst = start === 0 || /[\s,，.。]/.test(text[start - 1]!)
-  return role === 'ending' || role === 'to' || role === 'object' ? !isFirst : isFirst || word.length > 1
+  return role === 'ending' || role === 'to' || role === 'object' || role === 'just'
+    ? !isFirst
+    : isFirst || word.length > 1
 }
 
 function isInsideWord(text: string, start: number): boolean {

@@ -92,6 +92,16 @@ function textOf(text: string, words: readonly Word[]): string {
 const GAP_OF: Partial<Record<Word['role'], Gap>> = { space: 1, and: 2, stop: 3, link: 4 }
 const EASTERN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u
 
+/** 비트코인 빼고 알림 다 꺼줘 spares it, and MACD 빼고 takes it away. */
+function withExceptions(words: readonly Word[]): Word[] {
+  return words.map((word, at) => {
+    if (word.value !== 'without' || word.role !== 'verb') return word
+    const end = words.findIndex(({ role }, place) => place > at && (role === 'stop' || role === 'verb'))
+    const isException = has(words.slice(at, end < 0 ? undefined : end), 'all')
+    return isException ? { ...word, role: 'except', value: 'before' } : { ...word, value: 'remove' }
+  })
+}
+
 /** "Can you …?" asks for it, and "…?" alone doubts. */
 function saidIn(words: readonly Word[], text: string): Said[] {
   const isAsked = has(words, 'can')
@@ -99,7 +109,7 @@ function saidIn(words: readonly Word[], text: string): Said[] {
   let gap: Gap = 0
   let isCorrection = false
   const blank = EASTERN.test(text) ? 1 : 0
-  for (const word of withNames(words)) {
+  for (const word of withNames(withExceptions(words))) {
     const next = word.role === 'stop' && word.value === 'end' ? 5 : word.role === 'space' ? blank : GAP_OF[word.role]
     if (next !== undefined) gap = Math.max(gap, next) as Gap
     else if (word.role === 'oops') [gap, isCorrection] = [4, true]
@@ -153,6 +163,7 @@ function readClause(reading: Reading, clause: Clause, at: number, clauses: reado
   const things = isAboutOthers(clause, clauses[at - 1])
     ? othersOf(clauses).map((kind) => ({ ...NO_THING, kind }))
     : thingsOf(reading, clause, verb)
+  if (things?.some(({ kind, value }) => kind === 'grid' && value === 'more')) reading.spoken.isChartNew = true
   const replaced = things?.filter(({ isOld }) => isOld) ?? []
   const actions = things?.map((thing) => {
     const asked: AskedThing = { ...thing, verb, quote, charts: reading.charts }
@@ -171,9 +182,10 @@ function readClause(reading: Reading, clause: Clause, at: number, clauses: reado
 const NO_THING = { value: '.', isOld: false, details: [], start: 0, end: 0 }
 
 /** "Keep the RSI, delete the rest", RSI만 남기고 다 지워줘 */
-function isAboutOthers({ things, details }: Clause, before: Clause | undefined): boolean {
-  const isAll = things.length === 0 && details.length > 0 && details.every(({ role }) => role === 'all')
-  return things.some(({ kind }) => kind === 'rest') || (isAll && (before?.kind === 'keep' || before?.kind === 'only'))
+function isAboutOthers({ things, details, spared }: Clause, before: Clause | undefined): boolean {
+  const isAll = things.length === 0 && details.every(({ role }) => role === 'all')
+  const isSpared = spared.length > 0 || before?.kind === 'keep' || before?.kind === 'only'
+  return things.some(({ kind }) => kind === 'rest') || (isAll && isSpared)
 }
 
 const SORTS: Partial<Record<ThingKind, ThingKind>> = {

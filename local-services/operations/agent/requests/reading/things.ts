@@ -35,10 +35,11 @@ interface Row {
 }
 
 /** "-" stands for no verb. */
-const APPEARS = 'add show open see on'
-const BECOMES = `- set change ${APPEARS}`
+const APPEARS = 'add show open on'
+const SEEN = `${APPEARS} see`
+const BECOMES = `- set change ${SEEN}`
 const ENDS = 'remove clear off cancel'
-const GOES = `${ENDS} hide`
+const GOES = `${ENDS} hide without`
 
 /** The verbs, the details that may stand beside them, with "!" those that must, and what is done. */
 function row(verbs: string, details: string, act: Act): Row {
@@ -84,6 +85,8 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
       return { ...asked(thing), kind: 'newCharts', chartType: thing.value as ChartType }
     }),
     row(`${BECOMES} create draw`, 'chart', (thing) => {
+      // "From this candle on" asks for no candles.
+      if (thing.value === 'candle' && !thing.verb) return undefined
       return { ...asked(thing), kind: 'type', chartType: thing.value as ChartType }
     }),
   ],
@@ -133,7 +136,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row(`${APPEARS} draw`, 'it', (thing) => switched(thing, true)),
     row(GOES, 'it', (thing) => switched(thing, false)),
   ],
-  panel: [row(`- ${APPEARS} change`, 'it', (thing) => ({ ...asked(thing), kind: 'panel', panel: thing.value }))],
+  panel: [row(`${SEEN} change`, 'it', (thing) => ({ ...asked(thing), kind: 'panel', panel: thing.value }))],
   analysis: [
     row(`${APPEARS} draw start`, 'chart', (thing) => analysed(thing, true)),
     row(`${GOES} exit`, 'chart', (thing) => analysed(thing, false)),
@@ -146,20 +149,24 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
       return { ...asked(thing), kind: 'watch', instrumentIds: [thing.value], group }
     }),
     row('add', 'place! chart', (thing) => ({ ...asked(thing), kind: 'show', instrumentId: thing.value })),
-    row('add', '', (thing) => ({ ...asked(thing), kind: 'watch', instrumentIds: [thing.value] })),
-    row('remove', '', (thing) => ({ ...asked(thing), kind: 'unwatch', instrumentIds: [thing.value] })),
+    row('add', '', (thing, { isChartNew }) => {
+      return isChartNew
+        ? { ...asked(thing), kind: 'show', instrumentId: thing.value, charts: ['last'] }
+        : { ...asked(thing), kind: 'watch', instrumentIds: [thing.value] }
+    }),
   ],
   indicator: [
-    row('- set change raise lower', 'number look! period all it', setIndicator),
-    row('set change raise lower', 'number! period all it', setIndicator),
-    row(`- add draw ${APPEARS}`, 'number look period pane some it', addIndicator),
-    row(ENDS, 'number all both it', (thing) => ({
+    row('- set change raise lower', 'number length old look! period all it', setIndicator),
+    row('set change raise lower', 'number! old period all it', setIndicator),
+    row('set change raise lower', 'length! old period all it', setIndicator),
+    row(`add draw overlay ${APPEARS}`, 'number length look period pane some it', addIndicator),
+    row(`${ENDS} without`, 'number length all both it', (thing) => ({
       ...asked(thing),
       kind: 'removeIndicator',
       indicatorId: thing.value,
       numbers: numbersOf(thing),
     })),
-    row('hide', 'number all both it', (thing) => ({
+    row('hide', 'number length all both it', (thing) => ({
       ...asked(thing),
       kind: 'hideIndicator',
       indicatorId: thing.value,
@@ -167,7 +174,11 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     })),
   ],
   indicators: [
-    row(ENDS, 'all both pane it rest', (thing) => ({ ...asked(thing), kind: 'removeIndicators', pane: paneOf(thing) })),
+    row(`${ENDS} without`, 'all both pane it rest', (thing) => ({
+      ...asked(thing),
+      kind: 'removeIndicators',
+      pane: paneOf(thing),
+    })),
     row('hide', 'all both pane it rest', (thing) => ({ ...asked(thing), kind: 'hideIndicators', pane: paneOf(thing) })),
     row('show on', 'all both pane it rest', (thing) => ({
       ...asked(thing),
@@ -177,21 +188,21 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
   ],
   rest: [],
   drawing: [
-    row('- set change', 'look! all number it some', (thing) => {
+    row('- set change', 'look! all number old it some', (thing) => {
       return { ...asked(thing), kind: 'setDrawings', look: lookOf(thing)!, ...drawingsOf(thing) }
     }),
-    row('move change set raise lower', 'number! it some', (thing) => {
+    row('move change raise lower', 'number! old it some', (thing) => {
       const [to, ...others] = numbersOf(thing) ?? []
       const [price] = oldNumbersOf(thing) ?? []
       if (to === undefined || others.length > 0) return undefined
       return { ...asked(thing), kind: 'moveDrawing', to, ...drawingsOf(thing), price }
     }),
-    row(`- draw create set ${APPEARS}`, 'number days field latest look name some levels', drawLines),
+    row('- draw create set add see', 'number days field latest look name some levels', drawLines),
     row('show open see on', 'all it', (thing) => ({ ...asked(thing), kind: 'showDrawings', ...drawingsOf(thing) })),
     row('remove clear cancel', 'number all both it some', (thing) => {
       return { ...asked(thing), kind: 'removeDrawings', ...drawingsOf(thing) }
     }),
-    row('hide off', 'number all both it some', (thing) => {
+    row('hide off without', 'number all both it some', (thing) => {
       return { ...asked(thing), kind: 'hideDrawings', ...drawingsOf(thing) }
     }),
   ],
@@ -204,7 +215,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
       kind: 'removeDrawings',
       howMany: 'all',
     })),
-    row('hide off', 'all both it rest', (thing) => ({ ...asked(thing), kind: 'hideDrawings', howMany: 'all' })),
+    row('hide off without', 'all both it rest', (thing) => ({ ...asked(thing), kind: 'hideDrawings', howMany: 'all' })),
     row('show open see on', 'all both it rest', (thing) => ({ ...asked(thing), kind: 'showDrawings', howMany: 'all' })),
   ],
   levels: [
@@ -214,7 +225,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     }),
   ],
   alerts: [
-    row('change move set', 'number! instrument it indicator', (thing) => {
+    row('change move set', 'number! old instrument it indicator', (thing) => {
       const [to, ...others] = numbersOf(thing) ?? []
       const isPlaced = thing.verb !== 'set' || says(thing, 'it') || oldNumbersOf(thing) !== undefined
       if (to === undefined || others.length > 0 || !isPlaced) return undefined
@@ -242,22 +253,23 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('- show open see on', '', (thing) => ({ ...asked(thing), kind: 'panel', panel: 'watchlist' })),
   ],
   position: [
-    row('- set change move add', 'instrument watchlist it', (thing, { instrumentIds }) => {
-      const named = instrumentsOf(thing)
+    row('set change move add pin', 'position instrument watchlist it', (thing, { instrumentIds }) => {
+      const meant = [instrumentsOf(thing), instrumentIds].find((ids) => ids.length > 0)
       const position = thing.value as 'first' | 'last'
-      return { ...asked(thing), kind: 'reorder', position, instrumentIds: named.length > 0 ? named : instrumentIds }
+      const reorder = { ...asked(thing), kind: 'reorder' as const, position, instrumentIds: meant }
+      const isNew = thing.verb === 'add' && says(thing, 'watchlist')
+      return isNew ? [{ ...asked(thing), kind: 'watch', instrumentIds: meant }, reorder] : reorder
     }),
   ],
   group: [
     row('- add set move change', 'name! instrument it watchlist', (thing, { instrumentIds, textOf }) => {
-      const named = instrumentsOf(thing)
-      const group = nameOf(thing, textOf)
-      return { ...asked(thing), kind: 'watch', group, instrumentIds: named.length > 0 ? named : instrumentIds }
+      const meant = [instrumentsOf(thing), instrumentIds].find((ids) => ids.length > 0)
+      return { ...asked(thing), kind: 'watch', group: nameOf(thing, textOf), instrumentIds: meant }
     }),
     row('create add set', 'name! watchlist', (thing, { textOf }) => {
       return { ...asked(thing), kind: 'createGroup', group: nameOf(thing, textOf) }
     }),
-    row('rename change', 'name! watchlist', (thing, { textOf }) => {
+    row('rename change', 'name! old watchlist', (thing, { textOf }) => {
       const names = thing.details.filter(({ role }) => role === 'name').map(textOf)
       const [group = '', name = ''] = names
       return names.length === 2 ? { ...asked(thing), kind: 'renameGroup', group, name } : undefined
@@ -275,7 +287,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     }),
     row('pause', '', (thing) => ({ ...asked(thing), kind: 'pauseReplay' })),
     row('resume play', '', (thing) => ({ ...asked(thing), kind: 'playReplay' })),
-    row('exit remove off cancel', '', (thing) => ({ ...asked(thing), kind: 'exitReplay' })),
+    row('exit off cancel', '', (thing) => ({ ...asked(thing), kind: 'exitReplay' })),
     row('step move', 'bars', (thing) => {
       const [{ number = 1 } = {}] = detailsOf(thing, 'bars')
       return { ...asked(thing), kind: 'stepReplay', steps: number }
@@ -300,12 +312,12 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     }),
   ],
   days: [
-    row('- see show change move open set', 'chart last all', (thing, { textOf }) => {
+    row('see show change move open set', 'chart last all', (thing, { textOf }) => {
       return { ...asked(thing), kind: 'view', view: { days: textOf(thing) } }
     }),
   ],
   bars: [
-    row('- see show change', 'last!', (thing) => {
+    row('see show change', 'last!', (thing) => {
       return thing.number ? { ...asked(thing), kind: 'view', view: { lastBars: thing.number } } : undefined
     }),
   ],
@@ -399,6 +411,7 @@ export function canBe(kind: ThingKind, verb: string | undefined): boolean {
 export function actionsFor(thing: AskedThing, spoken: Spoken): readonly RequestedAction[] | undefined {
   const roles = new Set<string>(thing.details.map(({ role }) => role))
   if (thing.charts) roles.add('place')
+  if (thing.details.some(({ isOld }) => isOld)) roles.add('old')
   for (const { details, needed, act } of rowsFor(thing.kind, thing.verb)) {
     const isWhole = [...roles].every((role) => role === 'place' || details.has(role))
     if (!isWhole || !needed.every((role) => roles.has(role))) continue

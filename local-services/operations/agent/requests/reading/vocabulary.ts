@@ -6,12 +6,14 @@
  * Before a word joins the row "drop", ask whether any sentence turns on it. Whatever stands in no row refuses its request.
  */
 export const VOCABULARY = `
-verb add ; 加 加上 加个 加一个 加一条 加条 加根 再加个 加两条 添加 添 添上 添个 增加 新增 放 放上 放上去 放个 来个 来一个 来条 来一条 装上 装个 加入 放进 放入 放到 丢进 收进 收到 加进 加到 加进来 加回 加回来 加回去 归到 挂上 挂个 设 设个 设一个 设置 设定 弄个 弄上 整个 整上 上个 叠加 叠个 叠上 带上 加载 插入 ; add include insert throw_on slap_on bring_in set_a set_an set_up put_a put_an put_on put_up put_in put_back put get_me plus stick_on stick drop_in overlay apply ; 追加 足して 足し 加えて 入れて 入れ直して 入れ 入れたい 設定して つけて 付けて 載せて のせて 乗せて 重ねて セット ; 추가 추가하고 넣어 넣고 깔아 깔고 담아 담고 등록 설정 올려 더해 얹어 달아 띄우고 걸어 추가해주고
-verb see ; 来 去 要 用 看 看看 看一下 看下 瞧瞧 想看 想看看 我要看 看一看 让我看看 ; see look_at have_a_look_at check_out view take_me_to ; 見たい 見る 見せてほしい ; 봐 볼래 보자 볼게 보고_싶어 보고싶어 보고
-verb show ; 取消隐藏 显示 显示一下 查看 给我看 给我看看 调出 调出来 调出来 叫出来 整出来 亮出来 放出来 显示出来 想要 展示 弹出 切出 看到 找出来 放回来 ; show bring bring_back bring_up display pull_up show_me give_me load let_me_see use unhide i_want i_need call_up make_visible reveal put_back_on get_back ; 表示 見せて 出して 出し 使って 再表示 見えるように 表示させて 映して ; 보여 보이게 보여주고 띄워 표시 보기 보이기 다시_보여 꺼내 보여주세요
+verb add ; 加 加上 加个 加一个 加一条 加条 加根 再加个 加两条 添加 添 添上 添个 增加 新增 放 放上 放上去 放个 来个 来一个 来条 来一条 装上 装个 加入 放进 放入 丢进 收进 收到 加进 加到 加进来 加回 加回来 加回去 归到 挂上 挂个 设 设个 设一个 设置 设定 弄个 弄上 整个 整上 上个 带上 加载 插入 ; add include insert throw_on slap_on bring_in set_a set_an set_up put_a put_an put_on put_up put_in put_back put get_me plus stick_on stick drop_in apply ; 追加 足して 足し 加えて 入れて 入れ直して 入れ 入れたい 設定して つけて 付けて 載せて のせて 乗せて セット ; 추가 추가하고 넣어 넣고 깔아 깔고 담아 담고 등록 설정 올려 더해 얹어 달아 띄우고 걸어 추가해주고
+verb overlay ; 叠加 叠个 叠上 叠 叠加一下 叠加一条 再叠 叠加上 ; overlay superimpose ; 重ねて 重ね ; 겹쳐
+verb see ; 来 去 要 用 看 看看 看一下 看下 瞧瞧 看一看 ; see look_at have_a_look_at check_out view take_me_to ; 見たい 見る 見せてほしい ; 봐 볼래 보자 볼게 보고_싶어 보고싶어 보고
+verb show ; 取消隐藏 显示 显示一下 查看 想看 想看看 我想看 我想看看 我要看 让我看看 给我看 给我看看 调出 调出来 调出来 叫出来 整出来 亮出来 放出来 显示出来 想要 展示 弹出 切出 看到 找出来 放回来 ; show bring bring_back bring_up display pull_up show_me give_me load let_me_see use unhide i_want i_need call_up make_visible reveal put_back_on get_back ; 表示 見せて 出して 出し 使って 再表示 見えるように 表示させて 映して ; 보여 보이게 보여주고 띄워 표시 보기 보이기 다시_보여 꺼내 보여주세요
 verb open ; 打开 开 开个 进入 进到 去到 ; open launch ; 開いて 開く 開け ひらいて ; 열어 열고 열기 열어주고
 verb on ; 开启 开一下 启动 启用一下 ; turn_on switch_on enable activate ; オンに オン 有効に ; 켜 켜고 켜기 켜주고 활성화
-verb remove ; 只删 只删掉 只去掉 删 删掉 删了 删除 删去 删一下 去掉 去了 去除 移除 移出 移走 移掉 拿掉 拿走 拿下来 撤掉 撤 撤了 撤去 撤下 擦掉 擦了 擦 抹掉 干掉 不要了 不想要了 不需要了 没用了 收掉 踢出 踢了 踢掉 剔除 弄掉 取下 拿开 去下 ; remove only_remove only_delete remove_only delete_only delete drop lose kill get_rid_of get_rid erase take_away take_off take_out scrap ditch bin rub_out i_no_longer_need throw_out dump cut unload strip ; 消して 消す 消し 外して 外し はずして 削除 取って 取り除いて 取り消して やめて いらない いらないです 要らない 要らないです もういらない 解除して 除いて 抜いて どけて なくして ; 지워 지우고 빼 빼고 삭제 삭제하고 없애 없애고 제거 치워 치우고 필요_없어 지우기 지워주고
+verb remove ; 只删 只删掉 只去掉 删 删掉 删了 删除 删去 删一下 去掉 去了 去除 移除 移出 移走 移掉 拿掉 拿走 拿下来 撤掉 撤 撤了 撤去 撤下 擦掉 擦了 擦 抹掉 干掉 不要了 不想要了 不需要了 没用了 收掉 踢出 踢了 踢掉 剔除 弄掉 取下 拿开 去下 ; remove only_remove only_delete remove_only delete_only delete drop lose kill get_rid_of get_rid erase take_away take_off take_out scrap ditch bin rub_out i_no_longer_need throw_out dump cut unload strip ; 消して 消す 消し 外して 外し はずして 削除 取って 取り除いて 取り消して やめて いらない いらないです 要らない 要らないです もういらない 解除して 除いて 抜いて どけて なくして ; 지워 지우고 빼 삭제 삭제하고 없애 없애고 제거 치워 치우고 필요_없어 지우기 지워주고
+verb without ; ; ; ; 빼고 빼구
 verb clear ; 清 清除 清掉 清了 清空 清理 清一清 清一下 清干净 ; clear wipe clean_up clear_off clear_out ; クリア 一掃 ; 비워 싹_지워 정리
 verb off ; 关 关了 关掉 关闭 关上 关一下 不看了 全关 关起来 ; close turn_off switch_off turn_of disable deactivate shut ; 閉じて 閉じる 閉じ オフに オフ 切って 無効に ; 꺼 끄고 끄 닫아 닫고 끄기 닫기 비활성화
 verb hide ; 收起来 收起 隐藏 隐藏掉 隐藏起来 藏 藏起来 隐掉 隐起来 不显示 别显示了 不要显示 别显示 先藏 遮掉 不用显示 ; hide make_invisible hide_away don't_show do_not_show stop_showing collapse ; 隠して 隠す 隠し 非表示 見えなくして 表示しないで ; 숨겨 숨기고 숨기기 안_보이게 안보이게 가려 숨김 감춰
@@ -28,13 +30,14 @@ verb pause ; 暂停 暂停一下 停掉 停一下 停 停了 停用 静音 停�
 verb resume ; 取消静音 取消暂停 恢复 继续 启用 重新生效 接着放 重新开启 重新启用 重新打开 恢复一下 ; resume unpause unmute continue carry_on reactivate restart turn_back_on switch_back_on re-enable reenable ; 再開 復活 戻し ; 재개 다시_켜 무음_해제 계속 다시_켜줘 다시_활성화
 verb start ; 开始 启动一下 ; start begin run ; 開始 始めて スタート ; 시작 시작하고 틀어
 verb exit ; 退出 结束 离开 停止 ; exit leave end quit stop finish ; 終了 終わって 終わり 抜けて ; 종료 끝내 나가 끝내고
-verb step ; 前进 往前走 往前 往前进 走 再走 往前推 快进 推进 ; step step_forward advance go_forward forward move_forward fast_forward skip ; 進めて 進んで 送って ; 앞으로 진행 앞으로_가 넘겨
+verb step ; 前进 往前走 往前进 往前推 快进 推进 ; step step_forward advance go_forward forward move_forward fast_forward skip ; 進めて 進んで 送って ; 앞으로 진행 앞으로_가 넘겨
 verb play ; 播放 开始播放 继续播放 继续放 自动播放 放 ; play carry_on_playing keep_playing ; 再生 再生して ; 재생
 verb create ; 新建 新建一个 新建个 建 建个 建一个 建立 创建 创建一个 开个新 整个新 再新建一个 弄个新 ; create make_a make_me_a make_a_new create_a start_a set_up_a build_a ; 作成 作って 作り ; 만들어 만들고 새로_만들어 생성
+verb pin ; 置顶 置顶一下 排第一 排到第一 排到最前 ; pin ; ;
 verb rename ; 重命名 重命名为 改名 改名为 改名叫 改名成 名字改成 更名为 改叫 ; rename call ; 名前を変更 名前を変えて 改名 リネーム ; 이름_바꿔 이름을_바꿔 이름_변경 이름을_변경
 verb undo ; 改回去 换回去 换回来 撤销 撤销掉 撤回 撤消 回退 还原 复原 改回来 恢复原样 收回 倒回去 退回上一步 变回去 弄回去 恢复原状 撤销一下 ; undo put_it_back take_that_back take_it_back revert roll_back undo_that undo_it undo_this roll_it_back put_that_back change_it_back restore ctrl_z ; 元に戻して 取り消し 元に戻す 元に戻し 元に戻 もとに戻して ; 되돌려 실행취소 실행_취소 되돌리기 원래대로 원래대로_돌려놔 원래대로_해 복구해 복구
 verb cancel ; 取消 取消掉 取消了 ; cancel call_off ; キャンセル ; 취소 취소하고 해제
-verb keep ; 留着 保留 留 留下 别动 不动 不要动 勿动 不用删 不变 不要变 别变 保持原样 保持不变 保持 留着就行 先别动 不用换 不用动 不用管 别碰 不要碰 不改 别改 不用改 留在那 ; keep leave_alone leave don't_touch do_not_touch can_stay stays stay as_they_are as_it_is untouched alone should_stay don't_change ; 残して そのままで そのまま 触らないで 残しておいて 残しといて 変えないで いじらないで ; 두고 놔두고 놔둬 남겨 남기고 그대로_두고 그대로_둬 그대로 건드리지_마 건드리지_말고 유지 남겨두고 남겨둬
+verb keep ; 还要 还需要 还用 留着 保留 留 留下 别动 不动 不要动 勿动 不用删 不变 不要变 别变 保持原样 保持不变 保持 留着就行 先别动 不用换 不用动 不用管 别碰 不要碰 不改 别改 不用改 留在那 ; keep leave_alone leave don't_touch do_not_touch can_stay stays stay as_they_are as_it_is untouched alone should_stay don't_change ; 残して そのままで そのまま 触らないで 残しておいて 残しといて 変えないで いじらないで ; 두고 놔두고 놔둬 남겨 남기고 그대로_두고 그대로_둬 그대로 건드리지_마 건드리지_말고 유지 남겨두고 남겨둬
 verb only ; 只留 只保留 就留 只剩 只留下 只留着 ; only_keep keep_only leave_only just_keep only_leave keep_just just_leave ; だけ残して だけ残し ; 만_남기고 만_남겨 만_남기 만_두고 만_남겨두고
 forbid remove ; 别删 先别删 先不删 不要删 先不要删 不删 别删掉 不要删除 别清 不要清 别去掉 不要关 别关 不关 先别关 不用关 别删了 ; don't_delete don't_remove don't_close don't_clear do_not_delete do_not_remove not_delete not_remove without_deleting without_removing ; 消さないで 削除しないで 外さないで 消さずに 消さないでね 閉じないで ; 지우지_마 지우지_말고 지우지는_말고 지우지_말아 삭제하지_마 삭제하지_말고 삭제는_필요_없어 삭제는_필요_없어요 삭제는_하지_마 빼지_마 끄지_마 끄지_말고
 forbid hide ; 别隐藏 不要隐藏 不隐藏 ; don't_hide ; 隠さないで ; 숨기지_마 숨기지_말고
@@ -45,13 +48,13 @@ not want ; 不要 不带 不要带 别要 也不要 ; no without ; なし なし
 not . ; 不再 别再 不要再 不 别 不用 不想 没 勿 甭 不是 先别 不必 不需要 ; don't not never isn't do_not none ; ないで のはやめて のをやめて ; 마 지_마 안 않
 instead before ; ; ; じゃなくて ではなくて ではなく の代わりに じゃなく ; 말고 대신 대신에
 instead behind ; 而不是 ; instead_of rather_than ; ;
-when . ; 如果 要是 等 的时候 时 时候 就 的话 等它 一旦 只要 当 ; if when once as_soon_as whenever in_case ; もし とき 時 ら たら ; 때 시 하면 으면 면
+when . ; 如果 要是 等 的时候 时 时候 的话 等它 一旦 只要 当 ; if when once as_soon_as whenever in_case ; もし とき 時 ら たら ; 때 시 하면 으면 면
 except after ; 除了 除 ; except but_leave but_not everything_but all_but except_for apart_from other_than besides ; ;
 except before ; 以外 之外 除外 ; excepted aside ; 以外の 以外は 以外を 以外 を除いて を除く ; 말고_다 만_빼고 제외하고 말고_전부 빼고_다 빼고_전부 만_제외하고 빼고는 제외한
 ask . ; 什么 啥 怎么 怎样 为什么 多少 哪 哪里 哪个 谁 几点 会不会 要不要 是不是 有没有 意思 如何 觉得 行不行 为何 干嘛 该不该 ; what why how who which does is are did do should will good idea what's where was were has ; とは 何 なぜ どう どこ いつ って べき ; 뭐 왜 어떻게 얼마 언제 뭐야 무슨 어디
 ask ? ; 吗 呢 嘛 么 ; ; か かな ; 까 까요 나요 인가요 니
 can . ; 可以 能 能不能 可不可以 能否 可否 行吗 可以吗 好吗 能帮我 可以帮我 ; can_you could_you would_you can_i can_we could_i could_we would_you_mind will_you may_i ; もらえますか できますか できる くれる くれますか もらえる くれませんか もらえませんか いただけますか ; 줄래 줄래요 줄_수_있어 줄_수_있어요 주실래요 줄_수_있나요 해줄래 주실_수_있나요 줄_수_있을까요
-unknown . ; 以后 之后 以前 之前 刚才 上次 每次 每天 每周 到时 明天 还是 自动 只 一半 涨幅 跌幅 买 卖 你画的 你标的 你加的 程序画的 ; after unless before until later tomorrow log_in log_out log_off every_time earlier maybe automatically while there great more like plan price_target broker trade short shirt stock_market stocks chat shot snow alter your yours ; 後で 明日 ; 나중에 내일 아니면
+strange . ; 以后 之后 以前 之前 刚才 上次 每次 每天 每周 到时 明天 还是 自动 一半 买 卖 用不上 错了 画错 你画的 你标的 你加的 程序画的 ; after unless before until later tomorrow log_in log_out log_off every_time earlier maybe automatically while there great more like plan price_target broker trade short shirt stock_market stocks chat shot snow alter your yours in_a_grid into_a_grid ; 後で 明日 ; 나중에 내일 아니면
 timeframe intraday ; 分时 分时图 分时线 分时走势 ; intraday intraday_view intraday_chart ; 日中足 分足チャート ; 당일 당일_차트
 timeframe #m ; #分钟 #分 #分K #分钟线 #分钟图 #分K线 #分钟K线 #分钟的 #分钟K #分线 #分图 #分钟级别 ; #m #min #mins #minute #minutes #_m #_min #_mins #_minute #_minutes #-minute #-min #m_chart #min_chart #_minute_chart #-minute_chart #_min_chart #_minute_candles #_minute_bars #-minute_candles #m_candles ; #分足 #分 #分足チャート #分のチャート #分足の ; #분봉 #분 #분봉차트 #분_차트 #분짜리
 timeframe #H ; #小时 #小时线 #小时图 #小时K线 #小时K #小时的 #个小时 #小时级别 ; #h #hr #hrs #hour #hours #_h #_hr #_hour #_hours #-hour #-hr #h_chart #hr_chart #_hour_chart #-hour_chart #_hr_chart #_hour_candles #_hour_bars #-hour_candles #h_candles ; #時間足 #時間 #時間足チャート #時間足の ; #시간봉 #시간 #시간봉차트 #시간_차트 #시간짜리
@@ -66,10 +69,10 @@ timeframe longer ; 大一级 高一级 大一级别 ; higher_timeframe next_high
 timeframe shorter ; 小一级 低一级 ; lower_timeframe shorter_timeframe smaller_timeframe ; 下位足 ; 하위_시간대
 type candle ; 蜡烛图 蜡烛 K线图 实心K线 普通K线 阴阳烛 普通蜡烛图 普通蜡烛 K棒 K棒图 实心蜡烛图 普通的K线 ; candles candlesticks candlestick solid_candles candlestick_chart candle_chart normal_candles regular_candles normal_candlesticks standard_candles ; ローソク足 ローソク足チャート 普通のローソク足 通常のローソク足 ロウソク足 ローソク ; 캔들 캔들차트 일반_캔들 캔들_차트 봉차트 캔들스틱 일반_캔들차트
 type hollow ; 空心K线 空心 空心蜡烛 空心蜡烛图 空心K 空心K棒 空心K线图 ; hollow_candles hollow hollow_candlesticks hollow_candle ; 中空ローソク足 中空足 中空 中抜きローソク足 ; 할로우_캔들 할로우 할로우캔들 속_빈_캔들 빈_캔들
-type line ; 折线图 折线 收盘价线 线图 收盘价连线 收盘线 线形图 曲线图 收盘价折线 折线走势图 ; line_chart simple_line simple_line_chart a_line_chart line_graph line_view ; ラインチャート 折れ線 折れ線グラフ 折れ線チャート 線チャート ラインのチャート ; 라인차트 라인_차트 선차트 선_그래프 선형_차트 라인 선_차트 꺾은선 꺾은선_차트
+type line ; 折线图 折线 收盘价线 线图 收盘价连线 收盘线 线形图 曲线图 成线 变成线 用线 收盘价折线 折线走势图 ; line_chart simple_line simple_line_chart a_line_chart line_graph line_view as_a_line to_a_line into_a_line a_simple_line ; ラインチャート 折れ線 折れ線グラフ 折れ線チャート 線チャート ラインのチャート 線で ラインで ラインに ; 라인차트 라인_차트 선차트 선_그래프 선형_차트 라인 선_차트 선으로 라인으로 꺾은선 꺾은선_차트
 type heikinashi ; 平均K线 平均K 平均K线图 平均K棒 平均蜡烛图 HA蜡烛 ; heikin_ashi heikinashi heiken_ashi hiekin_ashi heikin-ashi heikin heikin_ashi_candles heiken ha_candles ; 平均足 平均足チャート ; 하이킨아시 하이킨_아시 평균봉 헤이킨아시 헤이킨_아시
 type area ; 面积图 山形图 山峰图 ; area_chart area mountain_chart area_graph ; エリアチャート エリア 面グラフ ; 영역_차트 영역차트 면적_차트 영역
-type ohlc ; 美国线 竹节图 美国线图 棒线图 ; bar_chart ohlc_bars ohlc bars_chart ohlc_chart american_bars ; バーチャート バー ; 바_차트 바차트 미국식_차트
+type ohlc ; 美国线 竹节图 美国线图 棒线图 ; bar_chart ohlc_bars ohlc ohlc_chart american_bars ; バーチャート バー ; 바_차트 바차트 미국식_차트
 type renko ; 砖形图 砖块图 砖图 砖型图 ; renko renko_chart renko_bricks ; 練行足 ; 렌코 렌코_차트 렌코차트
 type kagi ; 卡吉图 ; kagi kagi_chart ; カギ足 ; 카기 카기_차트
 type point_figure ; 点数图 圈叉图 OX图 ; point_and_figure point_&_figure p&f point_and_figure_chart ; ポイントアンドフィギュア ; 포인트앤피겨
@@ -90,10 +93,10 @@ colors red_up ; 红涨绿跌 涨红跌绿 绿跌红涨 跌绿涨红 ; red_up red
 colors swapped ; 红绿对调 红绿互换 红绿颜色对调 涨跌颜色对调 涨跌颜色互换 红绿反过来 涨跌颜色反过来 红绿颜色互换 ; swap_red_and_green swap_the_candle_colors swap_the_candle_colours reverse_the_candle_colors ; 赤と緑を入れ替えて 赤と緑を逆にして ; 빨강_초록_바꿔
 direction up ; 涨 上涨 阳线 上涨的K线 上涨的K棒 涨的 阳线颜色 上涨K线 涨的K线 上涨蜡烛 阳K ; rising_prices rising_candles up_candles rising candles_up rising_bars up_bars bullish_candles green_candles up_candle ; 上昇 陽線 上がった足 上昇足 ; 상승 양봉 상승_캔들 상승봉
 direction down ; 跌 下跌 阴线 下跌的K线 下跌的K棒 跌的 下跌K线 跌的K线 阴线颜色 下跌蜡烛 阴K ; falling_prices falling_candles down_candles falling falling_bars down_bars bearish_candles down_candle ; 下落 陰線 下がった足 下落足 ; 하락 음봉 하락_캔들 하락봉
-grid 1x1 ; 单图 一张图 一个图 #张图就好 单个图 单屏 一格 只看一张图 ; single_chart one_chart 1_chart just_one_chart ; チャート1つ 1画面 1つのチャート 単独チャート ; 차트_하나 차트_한_개 차트_1개 한_화면
-grid 1x2 ; 左右两个 两格 两图 双图 分屏 左右两个图 左右两张图 左右分屏 双屏 二分屏 两分屏 两个窗口 左右两格 ; split_screen split_the_screen splitscreen split_view 2x1_layout split_the_chart ; 2画面 2分割 二画面 左右分割 左右2分割 ; 2분할 화면_분할 좌우_분할 화면분할 두_화면
+grid 1x1 ; 1x1 单图 一张图 一个图 #张图就好 单个图 单屏 一格 只看一张图 ; single_chart one_chart 1_chart just_one_chart ; チャート1つ 1画面 1つのチャート 単独チャート ; 차트_하나 차트_한_개 차트_1개 한_화면
+grid 1x2 ; 1x2 左右两个 两格 两图 双图 分屏 左右两个图 左右两张图 左右分屏 双屏 二分屏 两分屏 两个窗口 左右两格 ; split_screen split_the_screen splitscreen split_view 2x1_layout split_the_chart ; 2画面 2分割 二画面 左右分割 左右2分割 ; 2분할 화면_분할 좌우_분할 화면분할 두_화면
 grid #charts ; #个图 #张图 #图 #格 #个图表 #张图表 #画面 #个窗口 #分屏 #宫格 #个K线图 #屏 ; #_charts #_chart_view #-chart_layout #_chart_layout #_panes #_chrts #_windows #_chart_grid #_graphs ; チャートを#つ #画面 #分割 #つのチャート #枚のチャート ; 차트_#개 차트_#개로 #분할 차트를_#개로 #개_차트 차트_#_개 #화면
-grid 2x1 ; 上下两个 上下两个图 上下两张图 上下分屏 上下两格 ; stacked_charts one_above_the_other 2x1 ; 上下2分割 上下に2つ 上下分割 ; 상하_분할 위아래_두_개
+grid 2x1 ; 2x1 上下两个 上下两个图 上下两张图 上下分屏 上下两格 ; stacked_charts one_above_the_other 2x1 ; 上下2分割 上下に2つ 上下分割 ; 상하_분할 위아래_두_개
 grid 2x2 ; 四宫格 田字格 ; 2x2 four_way_split ; 2×2 ; 
 grid 3x3 ; 九宫格 ; 3x3 ; 3×3 ; 
 grid 2x3 ; 六宫格 ; 2x3 ; 2×3 ; 
@@ -126,6 +129,7 @@ analysis DOW_THEORY ; 道氏理论 道氏 ; dow_theory ; ダウ理論 ; 다우_�
 analysis PATTERNS ; 形态 形态识别 型态识别 K线形态 型态辨识 形态分析 型态 型态分析 K线形态识别 ; patterns pattern_recognition chart_patterns candlestick_patterns candle_patterns pattern_detection ; パターン パターン認識 チャートパターン ローソク足パターン パターン分析 ; 패턴 패턴_인식 차트_패턴 패턴인식 캔들_패턴 패턴_분석
 analysis RESONANCE ; 共振 共振分析 ; resonance ; シグナル一致 共鳴 ; 신호_일치 공명
 analysis DIVERGENCE_PANEL ; 背离 背离分析 背离面板 背离检测 ; divergence divergences divergence_panel ; ダイバージェンス ; 다이버전스
+analysis VOLUME_PROFILE ; 成交量分布 分价量 分价量图 ; volume_profile volume_by_price ; 価格帯別出来高 出来高プロファイル ; 매물대 거래량_프로파일 매물대_차트
 analysis WYCKOFF ; 威科夫 威科夫分析 威可夫 威科夫理论 ; wyckoff wyckoff_phases ; ワイコフ ワイコフ理論 ; 와이코프 와이코프_분석
 analysis MAIN_FORCE ; 主力行为 主力分析 ; main_force ; 大口 ; 주력
 word analysis ; 分析 理论 ; analysis theory ; 分析 理論 ; 분석 이론
@@ -146,7 +150,7 @@ alerts one ; ; alert price_alert alarm reminder notification ; ;
 alerts . ; 的通知 提醒 预警 警报 警示 报警 到价警示 到价提醒 价格提醒 价格预警 到价 闹钟 到价通知 价格警示 ; alerts price_alerts alarms reminders notifications ; アラート 価格アラート アラーム お知らせ ; 알림 알람 가격_알림 알림들
 watchlist . ; 自选 自选股 自选里 自选里头 观察列表 观察名单 列表 自选单 观察清单 自选股里 自选名单 关注列表 收藏夹 收藏 关注 我的自选 自选股名单 自选的 自选股列表里 自选列表里 ; watchlist watch_list my_list list my_watchlist on_my_watchlist on_the_list on_my_list on_the_watchlist favorites favourites favs ; ウォッチリスト お気に入り 監視リスト ウォッチ ; 관심종목 관심_종목 관심목록 관심 관심리스트 관심_목록 즐겨찾기 와치리스트
 group . ; 新分组 新组 新的分组 分组 组 组里 群组 自选分组 自选组 分组里 组合 新的组 新群组 自选清单分组 小组 ; group new_group watchlist_group groups folder ; グループ 新しいグループ グループの ; 그룹 관심그룹 새_그룹 새로운_그룹
-position first ; 第一 第一个 最前 最前面 排第一 置顶 最上面 第一位 最顶上 顶部 最上方 首位 最上 ; first to_the_top at_the_top to_the_front on_top top pin pin_to_the_top first_place to_top ; 一番上 先頭 最上部 トップ 一番前 ; 맨_위 첫번째 맨_앞 맨위 맨앞 최상단 제일_위 맨_처음
+position first ; 第一 第一个 最前 最前面 最上面 第一位 最顶上 顶部 最上方 首位 最上 ; first to_the_top at_the_top to_the_front on_top top first_place to_top ; 一番上 先頭 最上部 トップ 一番前 ; 맨_위 첫번째 맨_앞 맨위 맨앞 최상단 제일_위 맨_처음
 position last ; 最后面 最后一个 最下面 末尾 最后一位 放最后 排最后 移到最后 最后 最底下 底部 最末 最下方 最下 ; last to_the_bottom at_the_bottom to_the_end bottom ; 一番下 最後尾 最下部 最後 末尾 ; 맨_아래 마지막 맨아래 맨_뒤 최하단 제일_아래
 replay . ; 回放 复盘回放 K线回放 历史回放 重播 回放模式 复盘模式 历史重播 K线重播 行情回放 ; replay bar_replay the_replay replay_mode replaying playback market_replay ; リプレイ バーリプレイ リプレイモード ; 리플레이 차트_리플레이 리플레이_모드 바_리플레이
 speed . ; 速度 回放速度 播放速度 倍速 重播速度 ; speed replay_speed playback_speed ; 速度 スピード 再生速度 ; 속도 재생_속도 재생속도
@@ -156,10 +160,10 @@ degree faster ; 快一点 快点 快些 加快 加快一点 快一些 再快点 
 degree slower ; 慢一点 慢点 慢些 放慢 放慢一点 慢一些 再慢点 再慢一点 减速 慢 ; slower slow_down slow_it_down a_bit_slower ; 遅く もっと遅く ゆっくり ; 느리게 더_느리게 천천히 더_천천히
 nextBar . ; 下一根 再来一根 下一根K线 下一根K棒 ; next_bar next_candle one_more_bar ; 次の足 次のローソク足 ; 다음_봉 한_봉 다음_캔들
 undo last ; 上一步 刚才那步 刚才的操作 上一步操作 上一个操作 刚才那个操作 刚才的修改 刚刚的操作 上个动作 刚才的 刚刚的 ; last_step last_change the_last_thing_you_did what_you_did last_action the_last_one what_you_just_did the_last_thing last_edit ; 直前の操作 さっきの操作 直前の変更 一つ前 さっきの 今の操作 前の操作 ; 방금_한_거 방금_거 마지막_작업 방금_작업 방금_한_것 직전_작업 방금 아까_거 마지막_변경
-undo all ; 全部改动 所有改动 所有操作 ; everything_you_did all_changes everything_you_just_did all_of_that ; 全部の変更 ; 전부_다
+undo all ; 全部改动 所有改动 所有操作 ; everything_you_did all_changes everything_you_just_did all_of_that ; 全部の変更 ;
 indicators . ; 指标 技术指标 指标线 副图指标 所有指标 这些指标 ; indicators studies technicals technical_indicators all_indicators ; インジケーター インジケータ 指標 テクニカル テクニカル指標 インジ ; 지표 지표들 보조지표 기술적_지표 보조_지표 인디케이터
 word indicator ; ; indicator study ; ;
-chart . ; 图 图表 图里 图上 从图上 图表上 图中 窗口 画面 图形上 走势图 ; chart charts from_the_chart from_my_chart graph window pane graphs ; チャート チャート画面 チャートの ; 차트 차트에 차트에서 차트를 화면 창
+chart . ; 图 图表 图里 图上 从图上 图表上 图中 窗口 画面 图形上 走势图 ; chart charts from_the_chart from_my_chart on_the_chart to_the_chart to_this_chart on_my_chart to_my_chart on_this_chart in_the_chart graph window pane graphs ; チャート チャート画面 チャートの ; 차트 차트에 차트에서 차트를 화면 창
 rest . ; 其他 其他的 其它 其它的 别的 剩下的 其余 其余的 剩余的 其他几条 其他所有 其他全部 剩下 其他都 ; rest the_rest others the_others everything_else all_others all_the_others all_the_rest anything_else other ; 他 残り 他の その他 それ以外 他は 残りは ほかの ほか 他のは ; 나머지 다른_거 나머지는 다른_건 그_외 다른 다른_것
 newCharts . ; 新图表 新图 新开的图 新建的图 新开图 新的图表 以后新图 以后新开的图 新打开的图 新图表默认 默认图表 以后的图 默认图表类型 默认 预设 默认的图表类型 ; new_charts new_chart default_chart_type default_chart by_default future_charts the_default default ; 新しいチャート 新規チャート デフォルト 新しいチャートは ; 새_차트 새로운_차트 새로_여는_차트 기본 기본_차트 앞으로_차트 기본값
 period . ; 参数 周期 期数 周期参数 天数 参数值 ; period periods length settings parameters params parameter setting ; 期間は 期間 期間を パラメータ パラメーター 設定値 ; 기간 설정값 기간은 파라미터 매개변수 주기 기간을
@@ -197,10 +201,10 @@ field low ; 最低价 最低点 低点 最低 低价 最低位 ; low lows lowest
 field close ; 收盘价 收盘 收盘价格 收市价 ; close closing_price close_price ; 終値 ; 종가
 field open ; 开盘价 开盘 开市价 ; opening_price open_price opening ; 始値 ; 시가
 latest . ; 现价 当前价 当前价格 现在的价格 目前价格 最新价格 现在价格 当前价位 现在的价位 ; current_price latest_price last_price present_price price_now today's_price market_price ; 現在値 現在価格 今の価格 ; 현재가 현재_가격
-look red ; 红 红色 标红 红的 成红 红色的 大红 ; red in_red ; 赤 赤く 赤い 赤色 赤に ; 빨간색 빨강 빨간 빨갛게 빨강색 붉은색 빨간색으로
-look green ; 绿 绿色 绿的 绿色的 ; green in_green ; 緑 緑色 緑に ; 초록색 초록 녹색 초록색으로
-look blue ; 蓝 蓝色 蓝色的 蓝的 ; blue in_blue ; 青 青く 青い 青色 青に ; 파란색 파랑 파란 파랗게 파랑색 파란색으로
-look yellow ; 黄 黄色 黄的 黄色的 ; yellow in_yellow ; 黄色 黄色い 黄色く 黄色に ; 노란색 노랑 노란 노랗게
+look red ; 红 红线 红色 标红 红的 成红 红色的 大红 ; red in_red ; 赤 赤く 赤い 赤色 赤に ; 빨간색 빨강 빨간 빨갛게 빨강색 붉은색 빨간색으로
+look green ; 绿 绿线 绿色 绿的 绿色的 ; green in_green ; 緑 緑色 緑に ; 초록색 초록 녹색 초록색으로
+look blue ; 蓝 蓝线 蓝色 蓝色的 蓝的 ; blue in_blue ; 青 青く 青い 青色 青に ; 파란색 파랑 파란 파랗게 파랑색 파란색으로
+look yellow ; 黄 黄线 黄色 黄的 黄色的 ; yellow in_yellow ; 黄色 黄色い 黄色く 黄色に ; 노란색 노랑 노란 노랗게
 look orange ; 橙 橙色 橘色 橙色的 橘黄色 ; orange in_orange ; オレンジ オレンジ色 ; 주황색 주황 오렌지색 오렌지
 look purple ; 紫 紫色 紫色的 ; purple violet in_purple ; 紫 紫色 紫に パープル ; 보라색 보라 자주색
 look pink ; 粉 粉色 粉红色 粉红 粉色的 ; pink in_pink ; ピンク ピンク色 ; 분홍색 핑크색 핑크 분홍
@@ -212,13 +216,14 @@ look dashed ; 虚线 ; dashed dashed_line dashes a_dashed_line ; 破線 破線�
 look dotted ; 点线 ; dotted dotted_line a_dotted_line ; 点線 点線に ;
 look solid ; 实线 ; solid solid_line a_solid_line ; 実線 実線に ; 실선
 look #px ; #像素 #个像素 ; #px #_px #_pixels #_pixel #_pixels_wide ; #ピクセル #px ; #픽셀
-number # ; #块 #元 #块钱 #点 #期 #周期 #周期的 #美元 #美金 #刀 #价位 #日元 #的价格 #块的 #个点位 #附近 #处 #位置 ; #_dollars #_bucks #_periods #_points #_yuan #_usd #_usdt #_period #-period #_dollar #_euros #_won #_yen ; #円 #ドル #期間 #元 #ポイント ; #원 #달러 #기간 #원대 #불 #포인트
-number # ; #日 #天 #日的 #天的 ; #_days #_day #-day ; #日 ; #일 #일짜리
+number # ; #块 #元 #块钱 #点 #美元 #美金 #刀 #价位 #日元 #的价格 #块的 #个点位 #附近 #处 #位置 ; #_dollars #_bucks #_points #_yuan #_usd #_usdt #_dollar #_euros #_won #_yen ; #円 #ドル #元 #ポイント ; #원 #달러 #원대 #불 #포인트
 days # ; #个月 #年 #周 #个星期 半年 #个礼拜 #天的 ; #_months #_month #_years #_year #_weeks #_week #m_view half_a_year a_year a_month ; #ヶ月 #か月 #年間 #年 #週間 #カ月 #年分 #ヶ月分 #か月分 ; #개월 #년 #주 #달 #년치 #개월치 #주일
 bars # ; #根 #根K线 #根K棒 #根k线 #步 #个K线 #格K线 #根柱子 ; #_bars #_candles #_bar #_candle #_steps #_candlesticks #_bars_forward #_bars_ahead ; #本 #本分 #本のローソク足 #ステップ #本先 ; #봉 #개_봉 #개의_봉 #칸 #캔들 #개_캔들 #봉만
 percent # ; #% #％ #个点 #个百分点 #_% ; #% #_percent #_% #pct #_per_cent ; #% #％ #パーセント ; #% #퍼센트 #프로
+just . ; 只 仅 仅仅 就 ; only ; だけ のみ ; 만
 last . ; 最近 过去 近 最后 最新的 近的 ; last past latest_few recent most_recent ; 直近 過去 最近 直近の ; 최근 지난 마지막
 indicator MA ; #日线 #日均线 #均线 #天线 #天均线 #线 均线 移动平均线 平均线 日均线 移动平均 #天的均线 #日的均线 #日移动平均线 均线指标 #日均 #天均 均线组 #日平均线 移动均线 #单位均线 #周期均线 ; #_day #_day_ma #_day_average #_day_line #_day_moving_average #_ma #_moving_average #_day_averages #-day_ma #-day_moving_average #-day_average #-day_line #-period_ma #-period_moving_average #_period_moving_average #_period_ma #dma #_dma #_day_moving_averages #_day_sma #_day_simple_moving_average averages moving_averages moving_average average_line average ma mas moving_avg moving_avgs #_day_moving_avg #_day_avg sma simple_moving_average simple_moving_averages ; #日線 #日移動平均線 #日移動平均 #日平均線 #日線の 移動平均線 移動平均 #本移動平均線 #期間移動平均線 #MA 単純移動平均線 ; #일선 #일_이평선 #일_이동평균선 #일_이평 #일_이동평균 #일이평선 #이평선 #일_선 #선 이평선 이동평균선 이동평균 이평 #이동평균선
+length # ; #日 #天 #日的 #期 #周期 #周期的 ; #_days #_day #-day #_periods #_period #-period ; #日 #期間 ; #일 #일짜리 #기간
 indicator EMA ; #日EMA 指数移动平均 指数均线 指数移动平均线 #天EMA #日指数均线 指数平均线 #日指数移动平均线 ; #_ema #_day_ema #_day_exponential_moving_average #_period_ema #-day_ema #-period_ema ema emas exponential_moving_average exponential_moving_averages exponential_average ; 指数平滑移動平均 #日EMA 指数平滑移動平均線 #EMA #期間EMA 指数移動平均線 ; #일_ema 지수이동평균 #일_지수이동평균 #일_지수이동평균선 지수이동평균선 지수_이동평균선
 indicator BOLL ; 布林 布林带 布林线 布林通道 不林带 保利加通道 布林指标 布林通道线 布林轨道 保力加通道 布林格带 包宁杰带状 ; bollinger_bands bollinger bbands boll_bands bolinger_bands bollinger_band bbs bollingers bolinger bollinger's_bands ; ボリンジャーバンド ボリバン ボリンジャー ボリンジャーバンズ ; 볼린저밴드 볼린저_밴드 볼린저 볼밴 볼린져밴드 볼린저밴드를
 indicator KDJ ; KD KD线 KD指标 随机指标 KD值 KDJ指标 ; stochastic stochastics stoch kdj stochastc stochastic_oscillator kd ; ストキャス ストキャスティクス ストキャスティック スト ; 스토캐스틱 스토캐스 스토케스틱 스토캐스틱스
@@ -230,7 +235,7 @@ indicator SAR ; 抛物线 抛物线转向 抛物线指标 抛物线转向指标 
 indicator SUPERTREND ; 超级趋势 超级趋势线 ; supertrend super_trend ; スーパートレンド ; 슈퍼트렌드 슈퍼_트렌드
 indicator ATR ; 真实波幅 平均真实波幅 ; average_true_range ; アベレージトゥルーレンジ ; 
 indicator BIAS ; 乖离率 乖离 ; ; 乖離率 ; 이격도
-indicator VPVR ; 成交量分布 筹码峰 分价量 ; volume_profile ; 価格帯別出来高 出来高プロファイル ; 매물대 거래량_프로파일
+indicator VPVR ; 筹码峰 ; ; ;
 indicator CHIPDIST ; 筹码分布 筹码 ; chip_distribution ; ;
 indicator NINE_TURN ; 九转 神奇九转 九转序列 ; nine_turn td_nine td9 ; ; 나인턴
 indicator DONCHIAN ; 唐奇安通道 唐奇安 ; donchian donchian_channel donchian_channels ; ドンチャン ドンチャンチャネル ; 돈치안 돈치안_채널
@@ -246,13 +251,13 @@ indicator DMI ; 动向指标 ; ; ;
 indicator VEGAS ; 维加斯通道 维加斯 ; vegas vegas_tunnel ; ;
 to . ; 成 为 到 -> → 变为 至 ; to into as -> for_a for should_be should_have should_use ; に へ まで として ; 으로 로 까지
 object . ; ; with ; を から ; 을 를 에서
-link . ; 但 但是 不过 然后 再 接着 顺便 顺手 另外 还有 并且 并 而且 随后 同时 之后再 完了 ; but then also plus_also and_then and_also afterwards after_that while_you're_at_it ; ついでに それから あと そして でも ただし 次に あとは ; 그리고 그다음 그담 그리고_나서 그런_다음 하지만 그러고
+link . ; 但 但是 不过 然后 接着 顺便 顺手 另外 还有 并且 并 而且 随后 同时 之后再 完了 ; but then also plus_also and_then and_also afterwards after_that while_you're_at_it ; ついでに それから あと そして でも ただし 次に あとは ; 그리고 그다음 그담 그리고_나서 그런_다음 하지만 그러고
 or . ; 或 或者 ; or ; または ; 또는 거나
 beside . ; 并排 并列 一起看 同屏 放一起 左右并排 同时看 ; next_to_each_other side_by_side beside_each_other together side-by-side ; 並べて 並べ 並べて表示 横に並べて ; 나란히 나란히_보여
-oops . ; 不对 不对不对 哦不 说错了 啊不是 算了 不是不是 错了 打错了 ; no_wait no_sorry sorry oops i_mean i_meant scratch_that actually no, actually_no sorry_i_meant wait_no never_mind nevermind ; いや 間違えた やっぱり ごめん じゃなかった 違った ; 아니 아니다 아_아니 아니_아니 아_미안 잘못_말했다
-and . ; 和 跟 与 以及 、 及 & 还有个 外加 ; and n & as_well_as and_the + ; と や 、 および ・ ; 하고 랑 이랑 와 과 및 그리고_또
+oops . ; 不对 不对不对 哦不 说错了 啊不是 算了 不是不是 打错了 ; no_wait no_sorry sorry oops i_mean i_meant scratch_that actually no, actually_no sorry_i_meant wait_no never_mind nevermind ; いや 間違えた やっぱり ごめん じゃなかった 違った ; 아니 아니다 아_아니 아니_아니 아_미안 잘못_말했다
+and . ; 再 和 跟 与 以及 、 及 & 还有个 外加 ; and n & as_well_as and_the + ; と や 、 および ・ ; 하고 랑 이랑 와 과 및 그리고_또
 called . ; 叫 叫做 名叫 取名 就叫 名字叫 名为 叫作 命名为 取名叫 ; called named name_it call_it titled ; ; 
 calledBefore . ; ; ; という っていう って名前の という名前の ; 라는 이라는 란
-drop . ; 标的 想 的 了 从 是 当前 现在 把 将 请 帮我 帮忙 麻烦你 麻烦 给我 我 你 吧 呗 哈 啊 呀 哦 啦 一下 也 先 在 上 里 那张 那 一声 起来 谢谢 好 请帮我 又 还 每 块 待会儿还要用 地方 到图上 颜色 线的颜色 级别 那根 我的 让 给 价格 股价 这 时间 就好 就行 就可以 咱 个 条 根 张 给我把 帮我把 帮我看 帮 我想 我想要 我要 麻烦帮我 请问 我们 直接 马上 立刻 重新 暂时 稍微 再次 下 出来 上去 主题 股票 类型 图表类型 样式 模式 显示成 页面 面板 谢了 哈喽 你好 拜托 一会儿 有点 中 之间 这里 那里 期间 那个 价位 默认用 样子 这样 感谢 哎 嗯 诶 走势 行情 股 ; the a an my me i i'd i'll i_would like_to would please pls plz could you in of now want need put let's let ok okay thanks thank_you here so just 's s we're kindly hey too as_well for_now on_the_chart to_the_chart on_here on_my_chart turn take theme chart_type timeframe time_frame interval little bit a_little a_bit of_the as_a color_of colour_of color colour have yes yeah quickly mate sir bars candles_please with_the back_into_view back_in its got gotta wanna on_the_candles mode for_me to_my from_my my_chart we us again go quick quickly_please hi hello cheers price the_price right_now and_please style it_please wait well then_please stock ticker over_to over from when_you_can on_it temporarily i'd_like_to i_want_to want_to i_need_to screen display_mode at ; は が も の て ください お願いします お願い 円 おいて ね よ です しておいて だけ して する もう じゃあ 私の 私 僕の 自分の 色は 色を 色 ちょっと ほんで やっぱ テーマ 時間足 してください くださいね さい まず 一旦 いったん しばらく 今 もう一度 また 少し すぐ 銘柄 株 株価 価格 価格が 値段 値段が してほしい ほしい 欲しい 頂戴 ちょうだい くれ 画面 モード の方 ほう で、 下さい 早く すみません ありがとう 表示に ように 形式 種類 場所 ところ で に ; 좀 해줘 주세요 줘 해주세요 가격 그냥 다시 이제 지금 내 제 줘요 해줘요 색으로 색깔 색깔을 테마 우리 해_주세요 하고_싶어 싶어 잠깐 잠시 일단 먼저 좀_더 조금 조금_더 한번 한_번 빨리_좀 바로 부탁해 부탁해요 부탁드려요 부탁합니다 제발 주가 주가가 가격이 종목 주식 나 저 나한테 저한테 모드 화면을 고마워 감사합니다 더 계속해서 얼른 해봐 주라 달라 주시면 형태 형식 방식
-ending . ; ; ; ; 에 은 는 가 도 원 에 의 만 색 요 게 고 서 놔 들 로는 으로는 에다 에다가 라고 면 인 던 이 줘 해줘 주세요 해주세요 줘요 해줘요 해_주세요 하고 해서 하기 해주고 주고 한 할 해라 시켜줘 시켜 줄 둘 봐줘 봐 좀 야 에도 한테 께 으로 하게 한테도
+drop . ; 着 下 一下子 赶紧 赶快 一下吧 麻烦把 我把 给它 那边 标的 想 的 了 从 是 当前 现在 把 将 请 帮我 帮忙 麻烦你 麻烦 给我 我 你 吧 呗 哈 啊 呀 哦 啦 一下 也 先 在 上 里 那张 那 一声 起来 谢谢 好 请帮我 又 还 每 块 待会儿还要用 地方 到图上 颜色 线的颜色 级别 那根 我的 让 给 价格 股价 这 时间 就好 就行 就可以 咱 个 条 根 张 给我把 帮我把 帮我看 帮 我想 我想要 我要 麻烦帮我 请问 我们 直接 马上 立刻 重新 暂时 稍微 再次 下 出来 上去 主题 股票 类型 图表类型 样式 模式 显示成 页面 面板 谢了 哈喽 你好 拜托 一会儿 有点 中 之间 这里 那里 期间 那个 价位 默认用 样子 这样 感谢 哎 嗯 诶 走势 行情 股 ; the a an my me i i'd i'll i_would like_to would please pls plz could you in of now want need put let's let ok okay thanks thank_you here so just 's s we're kindly hey too as_well for_now on_here turn take theme chart_type timeframe time_frame interval little bit a_little a_bit of_the as_a color_of colour_of color colour have yes yeah quickly mate sir bars with_the back_into_view back_in its got gotta wanna on_the_candles mode for_me to_my from_my we us again go quick quickly_please hi hello cheers price the_price right_now and_please style it_please wait well then_please stock ticker over_to from when_you_can on_it temporarily i'd_like_to i_want_to want_to i_need_to screen display_mode at ; は が も の て ください お願いします お願い 円 おいて ね よ です しておいて して する もう じゃあ 私の 私 僕の 自分の 色は 色を 色 ちょっと ほんで やっぱ テーマ 時間足 してください くださいね さい まず 一旦 いったん しばらく 今 もう一度 また 少し すぐ 銘柄 株 株価 価格 価格が 値段 値段が してほしい ほしい 欲しい 頂戴 ちょうだい くれ モード の方 ほう で、 下さい 早く すみません ありがとう 表示に ように 形式 種類 場所 ところ で に ; 좀 해줘 주세요 줘 해주세요 가격 그냥 다시 이제 지금 내 제 줘요 해줘요 색으로 색깔 색깔을 테마 우리 해_주세요 하고_싶어 싶어 잠깐 잠시 일단 먼저 좀_더 조금 조금_더 한번 한_번 빨리_좀 바로 부탁해 부탁해요 부탁드려요 부탁합니다 제발 주가 주가가 가격이 종목 주식 나 저 나한테 저한테 모드 화면을 고마워 감사합니다 더 계속해서 얼른 해봐 주라 달라 주시면 형태 형식 방식
+ending . ; ; ; ; 에 은 는 가 도 원 에 의 색 요 게 고 서 놔 들 로는 으로는 에다 에다가 라고 면 인 던 이 줘 해줘 주세요 해주세요 줘요 해줘요 해_주세요 하고 해서 하기 해주고 주고 한 할 해라 시켜줘 시켜 줄 둘 봐줘 봐 좀 야 에도 한테 께 으로 하게 한테도
 `
