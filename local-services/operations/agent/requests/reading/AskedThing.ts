@@ -76,15 +76,18 @@ export function lookOf(thing: AskedThing): Look | undefined {
 
 export const instrumentsOf = (thing: AskedThing): string[] => detailsOf(thing, 'instrument').map(({ value }) => value)
 
+type Field = 'open' | 'high' | 'low' | 'close'
+
 /** "At 1900 and 2000", "at yesterday's high", "at the support". */
 export function pricesOf(thing: AskedThing, { price, textOf }: Spoken): PriceMeant[] {
   const [days] = detailsOf(thing, 'days').map(textOf)
-  const prices = thing.details.flatMap(({ role, value, number, isOld }) => {
+  const prices = thing.details.flatMap(({ role, value, number, isOld }): PriceMeant[] => {
     if (isOld) return []
-    if (role === 'number') return number!
-    if (role === 'field') return { of: value as 'open' | 'high' | 'low' | 'close', days }
-    if (role === 'levels' && value !== '.') return { level: value as 'support' | 'resistance' }
-    return role === 'latest' ? ('latest' as const) : []
+    if (role === 'number') return [number!]
+    if (role === 'field')
+      return (value === 'highLow' ? (['high', 'low'] as const) : [value as Field]).map((of) => ({ of, days }))
+    if (role === 'levels' && value !== '.') return [{ level: value as 'support' | 'resistance' }]
+    return role === 'latest' ? ['latest'] : []
   })
   return prices.length === 0 && price !== undefined ? [price] : prices
 }

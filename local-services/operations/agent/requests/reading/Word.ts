@@ -37,6 +37,10 @@ const DETAILS = [
   'number',
   'percent',
   'length',
+  /** Why a line or an alert is wanted: "stop loss". */
+  'purpose',
+  /** One of an indicator's settings, such as its standard deviations. */
+  'param',
   'just',
   'field',
   'latest',

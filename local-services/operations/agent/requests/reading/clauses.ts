@@ -83,7 +83,8 @@ export function clausesOf(said: readonly Said[]): Clause[] {
       const found = isWhole ? read : end === from + 1 ? unclear(words) : undefined
       if (!found) continue
       const inner = words.reduce((sum, word, at) => sum + (at === 0 ? 0 : goingOn(words[at - 1]!, word)), 0)
-      const isAmiss = isTorn(from) && best[from] && areApart(best[from].clause, found.clause)
+      const before = best[from]?.clause
+      const isAmiss = isTorn(from) && before && areApart(before, found.clause)
       const cost =
         costBefore +
         found.cost +
@@ -153,19 +154,55 @@ function withNewNames(words: readonly Said[]): readonly Said[] {
 }
 const NAMING = new Set(['rename', 'create', 'change', 'add'])
 
+/** "The MACD indicator" and "the RSI line" name one thing, and so do "hollow candles". */
+function withoutGeneral(words: readonly Said[]): readonly Said[] {
+  const isBeside = (at: number, ...roles: Role[]) => {
+    const [before, behind] = [words[at - 1], words[at + 1]]
+    return (
+      (before && words[at]!.gap <= GAPS.blank && roles.includes(before.role)) ||
+      (behind && behind.gap <= GAPS.blank && roles.includes(behind.role))
+    )
+  }
+  return words.filter(({ role, value }, at) => {
+    if (role === 'indicators') return !isBeside(at, 'indicator')
+    if (role === 'word') return !isBeside(at, ...OF_WORD[value]!)
+    if (value === 'candles') return !words.some((other) => other.value !== value && WITH_CANDLES.has(other.role))
+    const isLine = role === 'drawings' || (role === 'drawing' && value === 'line')
+    return (
+      !isLine || !['indicator', 'levels', 'drawing'].includes(words[at - 1]?.role ?? '') || words[at]!.gap > GAPS.blank
+    )
+  })
+}
+/** What such words only say more of. */
+const OF_WORD: Record<string, readonly Role[]> = {
+  analysis: ['analysis'],
+  indicator: ['indicator'],
+  pane: ['indicator', 'volume', 'analysis', 'pane'],
+}
+const WITH_CANDLES = new Set<Role>([
+  'type',
+  'timeframe',
+  'days',
+  'bars',
+  'instrument',
+  'view',
+  'replay',
+  'look',
+  'grid',
+])
+
 const STRANGE = new Set<Role>(['unknown', 'strange', 'ask', 'or', 'called', 'calledBefore', 'oops'])
 
 function readClause(given: readonly Said[], all: readonly Said[]): Found | undefined {
-  const reading = withNewNames(given)
+  const reading = withoutGeneral(withNewNames(given))
   if (reading.length === 0 || reading.some(({ role }) => STRANGE.has(role))) return undefined
   const places = reading.filter(({ role }) => role === 'place')
   const { spared, rest } = takeException(reading.filter(({ role }) => role !== 'place'))
   const found = takeVerb(rest)
   if (!found || new Set(places.map(({ value }) => value)).size > 1) return undefined
-  const { kind, verb, isVerbLast } = found
-  // "Delete only the RSI" does that, and "show only the RSI" would hide the others.
-  if (has(reading, 'just') && !ENDING.has(verb) && verb !== 'pause' && kind === 'do') return undefined
-  const clause = { kind, verb, isVerbLast, spared, places, words: all }
+  const { kind, isVerbLast } = found
+  if (has(reading, 'just') && kind === 'do' && !canBeAlone(reading, found.verb)) return undefined
+  const clause = { kind, verb: found.verb, isVerbLast, spared, places, words: all }
   if (kind !== 'do') {
     const named = found.words.filter(({ role }) => !SILENT.has(role))
     if (named.some(({ role }) => role === 'when')) return undefined
@@ -173,6 +210,9 @@ function readClause(given: readonly Said[], all: readonly Said[]): Found | undef
     const details = named.filter((word) => !isThing(word) || word.number !== undefined)
     return { cost: 1 + (named.length === 0 ? COSTS.missing : 0), clause: { ...clause, things, details } }
   }
+  // "The RSI on the chart please"
+  const isOnChart = found.verb === undefined && has(rest, 'chart') && has(rest, 'indicator')
+  const verb = isOnChart ? 'add' : found.verb
   const parts = withOld(found.words, found.verbAt, verb)
   if (places.length > 0 && parts.length === 0 && verb && ['remove', 'off', 'hide', 'exit', 'clear'].includes(verb))
     parts.push({ role: 'chart', value: '.', start: -1, end: -1, gap: 0 })
@@ -188,6 +228,14 @@ function readClause(given: readonly Said[], all: readonly Said[]): Found | undef
     ? !has(read.details, 'it')
     : verb === undefined && !read.things.every(({ kind }) => CHOICES.has(kind))
   return { cost, isDependent, clause: { ...clause, verb, things: read.things, details: read.details } }
+}
+
+/** "Only the last 3 months" are a choice, and "delete only the RSI" does that. "Add only" may let the others go. */
+function canBeAlone(words: readonly Word[], verb: string | undefined): boolean {
+  const things = words.filter(isThing)
+  const areChoices =
+    things.length > 0 && things.every(({ role }) => CHOICES.has(role) || role === 'days' || role === 'bars')
+  return ENDING.has(verb) || verb === 'pause' || areChoices
 }
 
 /** Rather chosen than added: "weekly" asks for itself. */
@@ -238,9 +286,9 @@ interface FoundVerb {
 }
 
 /** They add nothing to another verb: "make it invisible", 加上看看. */
-const WEAK_VERBS = ['see', 'set', 'show']
+const WEAK_VERBS = ['want', 'see', 'set', 'show']
 const STAYING = new Set(['keep', 'only'])
-const SHOWING = new Set(['show', 'see'])
+const SHOWING = new Set(['show', 'see', 'want'])
 const ADDING = new Set(['add', 'draw', 'create', 'open', 'on', 'start'])
 const isVerb = ({ role }: Word) => role === 'verb' || role === 'forbid' || role === 'particle'
 
@@ -265,9 +313,17 @@ function takeVerb(given: readonly Said[]): FoundVerb | undefined {
   if (verb?.role === 'forbid') return nots.length > 0 ? undefined : { ...found, kind: 'forbid', verb: verb.value }
   if (verb?.value === 'keep' || verb?.value === 'only')
     return nots.length > 0 ? undefined : { ...found, kind: verb.value, verb: verb.value }
+  // "Show only the RSI" hides the others.
+  const areIndicators = words.some(isThing) && words.filter(isThing).every(({ role }) => role === 'indicator')
+  if (has(words, 'just') && areIndicators && verb?.value === 'show' && nots.length === 0)
+    return { ...found, kind: 'only', verb: 'hide' }
   // "The line at 150 to 155"
   const isTo = !verb && words.some(({ role }) => role === 'to')
   if (nots.length === 0) return { ...found, kind: 'do', verb: isTo ? 'change' : verb?.value }
+  const areChoices = words.some(isThing) && words.filter(isThing).every(({ role }) => CHOICES.has(role))
+  // "Weekly, not monthly"
+  if (areChoices && (!verb || SHOWING.has(verb.value) || verb.value === 'set'))
+    return { ...found, kind: 'forbid', verb: 'change' }
   if (!verb) return nots[0]!.value === 'want' ? { ...found, kind: 'do', verb: 'without', side: 'either' } : undefined
   if (verb.value === 'alert')
     return { ...found, kind: 'do', verb: 'pause', words: [...rest, { ...verb, role: 'alerts', value: '.' }] }
@@ -325,9 +381,10 @@ const IMPLIED: Partial<Record<string, { kind: ThingKind; value: string }>> = {
   play: { kind: 'replay', value: '.' },
   draw: { kind: 'drawing', value: 'line' },
   pin: { kind: 'position', value: 'first' },
+  cancel: { kind: 'undo', value: '.' },
 }
 /** Such words need something to be about, and are dropped beside it. */
-const POINTING = new Set<Role>(['it', 'chart', 'word'])
+const POINTING = new Set<Role>(['it', 'chart'])
 
 function thingOf(
   { role, value, number, isOld = false, start, end }: Detail & { role: ThingKind },
@@ -346,7 +403,9 @@ interface ReadThings {
 
 /** Each thing with its details, or undefined if a word is left over. */
 function thingsIn(words: readonly Part[], verb: string | undefined): ReadThings | undefined {
-  const implied = verb ? IMPLIED[verb] : undefined
+  // "Add a 50-day one"
+  const isAverage = has(words, 'length') && !words.some(isThing) && ['add', 'want', 'draw'].includes(verb ?? '')
+  const implied = isAverage ? { kind: 'indicator' as const, value: 'MA' } : verb ? IMPLIED[verb] : undefined
   const isOwn = (word: Word) => isThing(word) && canBe(word.role, verb)
   const usesImplied = implied && !words.some(isOwn)
   const added: Part[] = usesImplied ? [{ role: implied.kind, value: implied.value, start: -1, end: -1, gap: 0 }] : []

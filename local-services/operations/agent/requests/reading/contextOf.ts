@@ -19,7 +19,13 @@ export function contextOf({ reading }: Answering): ReadingContext {
   for (const { name } of readWatchlistGroups(docs)) learn(name, { role: 'name', value: name })
   for (const { id, name } of request.indicators?.available ?? [])
     if (!INDICATOR_META_MAP.has(id)) learn(name, { role: 'indicator', value: id })
-  return { language, names: [instrumentNamesOf(markets.catalogue), own], daysIn, before: [] }
+  return {
+    language,
+    names: [instrumentNamesOf(markets.catalogue), own],
+    daysIn,
+    before: [],
+    isReplaying: request.replay !== undefined,
+  }
 }
 
 /** "From last month on" begins there. Elsewhere, "up from last month" compares with it. */

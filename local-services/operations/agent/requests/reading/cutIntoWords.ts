@@ -6,7 +6,7 @@ import { VOCABULARY } from './vocabulary.ts'
 import type { Role, Word } from './Word.ts'
 import { WordIndex } from './WordIndex.ts'
 
-export type Meaning = Pick<Word, 'role' | 'value' | 'side'> & {
+export type Meaning = Pick<Word, 'role' | 'value' | 'number' | 'side'> & {
   /** Small letters would make it another word: "mom". */
   isInCapitals?: boolean
 }
@@ -40,8 +40,8 @@ const COUNTED = new WordIndex<Meaning>()
 const AROUND = new WordIndex<Meaning & { behind: string }>()
 
 for (const row of VOCABULARY.trim().split('\n')) {
-  const [head = '', ...cells] = row.split(/ ;(?: |$)/)
-  const [role, value = ''] = head.split(' ') as [Role, string?]
+  const [head = '', ...cells] = row.split(';')
+  const [role, value = ''] = head.trim().split(' ') as [Role, string?]
   for (const [column, cell] of cells.entries())
     for (const written of cell.split(' ').filter(Boolean)) {
       const word = written.replaceAll('_', ' ').toLowerCase()
@@ -51,7 +51,10 @@ for (const row of VOCABULARY.trim().split('\n')) {
     }
 }
 
-function learn(word: string, meaning: Meaning): void {
+function learn(word: string, { value: written, ...rest }: Meaning): void {
+  // "MA:60" is what 季线 means.
+  const [value = '', number] = written.split(':')
+  const meaning = { ...rest, value, ...(number && { number: Number(number) }) }
   const [before = '', behind] = word.split('#')
   if (behind === undefined) WORDS.add(word, meaning)
   else if (before) AROUND.add(before, { ...meaning, behind })

@@ -22,6 +22,8 @@ export interface ReadingContext {
   daysIn: (text: string) => readonly { start: number; end: number }[]
   /** What the last answer has done. "It" is about that. */
   before: readonly RequestedAction[]
+  /** Then "faster" and "pause" are about the replay. */
+  isReplaying?: boolean
 }
 
 interface Reading {
@@ -52,7 +54,7 @@ export function readRequest(question: string, context: ReadingContext): RequestR
     unknown: [],
     unclear: [],
     spoken: { instrumentIds: [], textOf: ({ start, end }) => nameAt(question, start, end) },
-    things: [],
+    things: context.isReplaying ? [{ ...NO_THING, kind: 'replay' }] : [],
     verb: undefined,
     charts: undefined,
     areSeveral: false,
@@ -208,7 +210,7 @@ function othersOf(clauses: readonly Clause[]): ThingKind[] {
 function removeOthers(reading: Reading, only: Clause, clauses: readonly Clause[]): void {
   const quote = textOf(reading.text, only.words)
   const kinds = only.places.length > 0 ? (['chart'] as const) : othersOf(clauses)
-  const verb = only.places.length > 0 ? 'only' : 'remove'
+  const verb = only.places.length > 0 ? 'only' : only.verb === 'hide' ? 'hide' : 'remove'
   const actions = kinds.flatMap((kind) => {
     return actionsFor({ ...NO_THING, kind, verb, quote, charts: reading.charts }, reading.spoken) ?? []
   })

@@ -36,7 +36,7 @@ interface Row {
 
 /** "-" stands for no verb. */
 const APPEARS = 'add show open on'
-const SEEN = `${APPEARS} see`
+const SEEN = `${APPEARS} see want`
 const BECOMES = `- set change ${SEEN}`
 const ENDS = 'remove clear off cancel'
 const GOES = `${ENDS} hide without`
@@ -86,8 +86,9 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     }),
     row(`${BECOMES} create draw`, 'chart', (thing) => {
       // "From this candle on" asks for no candles.
-      if (thing.value === 'candle' && !thing.verb) return undefined
-      return { ...asked(thing), kind: 'type', chartType: thing.value as ChartType }
+      if (thing.value === 'candles' && !thing.verb) return undefined
+      const chartType = thing.value === 'candles' ? 'candle' : (thing.value as ChartType)
+      return { ...asked(thing), kind: 'type', chartType }
     }),
   ],
   scale: [
@@ -156,10 +157,11 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     }),
   ],
   indicator: [
+    row('- set change raise lower', 'param! number! period it', setParam),
     row('- set change raise lower', 'number length old look! period all it', setIndicator),
     row('set change raise lower', 'number! old period all it', setIndicator),
     row('set change raise lower', 'length! old period all it', setIndicator),
-    row(`add draw overlay ${APPEARS}`, 'number length look period pane some it', addIndicator),
+    row(`add draw overlay want ${APPEARS}`, 'number length look period pane some it param', addIndicator),
     row(`${ENDS} without`, 'number length all both it', (thing) => ({
       ...asked(thing),
       kind: 'removeIndicator',
@@ -197,7 +199,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
       if (to === undefined || others.length > 0) return undefined
       return { ...asked(thing), kind: 'moveDrawing', to, ...drawingsOf(thing), price }
     }),
-    row('- draw create set add see', 'number days field latest look name some levels', drawLines),
+    row('- draw create set add see want', 'number days field latest look name some levels purpose', drawLines),
     row('show open see on', 'all it', (thing) => ({ ...asked(thing), kind: 'showDrawings', ...drawingsOf(thing) })),
     row('remove clear cancel', 'number all both it some', (thing) => {
       return { ...asked(thing), kind: 'removeDrawings', ...drawingsOf(thing) }
@@ -219,6 +221,9 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('show open see on', 'all both it rest', (thing) => ({ ...asked(thing), kind: 'showDrawings', howMany: 'all' })),
   ],
   levels: [
+    row(`draw create set ${SEEN}`, 'number! look', (thing) => {
+      return { ...asked(thing), kind: 'draw', type: 'horizontalLine', prices: numbersOf(thing), look: lookOf(thing) }
+    }),
     row(`draw ${APPEARS}`, 'levels all it', (thing) => {
       const side = thing.value === '.' || says(thing, 'levels') ? undefined : (thing.value as 'support' | 'resistance')
       return { ...asked(thing), kind: 'drawLevels', side }
@@ -233,13 +238,13 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     }),
     row(
       `- alert set create draw ${APPEARS}`,
-      'number percent instrument relation sign indicator field days latest levels when it some',
+      'number percent instrument relation sign indicator field days latest levels when it some purpose',
       alertsIn,
     ),
-    row('pause off hide exit', 'instrument number all both it rest', (thing) => {
+    row('pause off hide exit', 'instrument number all both it rest indicator', (thing) => {
       return { ...asked(thing), kind: 'pauseAlerts', ...alertsOf(thing) }
     }),
-    row('resume on open start play', 'instrument number all both it rest', (thing) => {
+    row('resume on open start play', 'instrument number all both it rest indicator', (thing) => {
       return { ...asked(thing), kind: 'resumeAlerts', ...alertsOf(thing) }
     }),
     row('remove cancel clear', 'instrument number all both it rest indicator some', (thing) => {
@@ -307,7 +312,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
   ],
   nextBar: [row('- show see step', 'replay', (thing) => ({ ...asked(thing), kind: 'stepReplay', steps: 1 }))],
   undo: [
-    row('undo cancel remove change', 'it all', (thing) => {
+    row('undo cancel remove change', 'it all both', (thing) => {
       return { ...asked(thing), kind: 'undo', howMany: says(thing, 'all') || thing.value === 'all' ? 'all' : undefined }
     }),
   ],
@@ -335,7 +340,11 @@ function paneOf(thing: AskedThing): 'main' | 'sub' | undefined {
   return detailsOf(thing, 'pane')[0]?.value as 'main' | 'sub' | undefined
 }
 
-function addIndicator(thing: AskedThing): RequestedAction {
+function addIndicator(thing: AskedThing): RequestedAction | readonly RequestedAction[] | undefined {
+  if (says(thing, 'param')) {
+    const set = setParam(thing)
+    return set && [{ ...asked(thing), kind: 'addIndicator', indicatorId: thing.value }, set]
+  }
   return {
     ...asked(thing),
     kind: 'addIndicator',
@@ -344,6 +353,14 @@ function addIndicator(thing: AskedThing): RequestedAction {
     look: lookOf(thing),
     pane: paneOf(thing),
   }
+}
+
+/** "Bollinger bands with 2.5 standard deviations" */
+function setParam(thing: AskedThing): RequestedAction | undefined {
+  const [param] = detailsOf(thing, 'param')
+  const [value, ...others] = numbersOf(thing) ?? []
+  if (!param || value === undefined || others.length > 0) return undefined
+  return { ...asked(thing), kind: 'setIndicator', indicatorId: thing.value, params: { [param.value]: value } }
 }
 
 function setIndicator(thing: AskedThing): RequestedAction | undefined {
