@@ -2,6 +2,7 @@
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { tellNoAlerts } from '#local-services/operations/agent/answerer/alertsTopic.ts'
+import { isFarFrom } from '#local-services/operations/agent/answerer/followUps.ts'
 import type { ToolData } from '#local-services/operations/agent/tools/agentTools.ts'
 import { changeText, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { ABOUT_ALERT, WHICH_ALERT } from '#local-services/operations/agent/wording/refusals.ts'
@@ -34,7 +35,9 @@ export const ALERT_ACTIONS: HandlersOf<AlertAction> = {
   async moveAlert(answering, { to, ...meant }, around) {
     const alerts = await findAlerts(answering, meant, around)
     if (alerts?.length === 0) return tellNoAlerts(answering)
-    const alert = alerts && onlyOne(answering, alerts)
+    // "Move the alert to 160" is about none that waits for thousands.
+    const near = alerts?.filter(({ symbol }) => !isFarFrom(answering, to, idOf(answering, symbol)))
+    const alert = near && onlyOne(answering, near.length > 0 ? near : alerts!)
     if (!alert) return answering.say(WHICH_ALERT)
     await answering.use('manage_alert', { op: 'set_threshold', price: to, alertIds: [alert.id] })
   },
@@ -81,14 +84,27 @@ async function tradedPrice(
   return found && markets.tradedPrice(instrument, found.price, found.adjustment)
 }
 
+function idOf({ reading }: Answering, symbol: string): string | undefined {
+  return reading.markets.catalogue.findBySymbol(symbol)?.instrumentId
+}
+
+/** Without those that are to stay, or that the answer changes already: "Delete the one at 2100, and pause the others". */
 async function findAlerts(
   answering: Answering,
   meant: AlertsMeant,
   { kept }: Around,
 ): Promise<UserAlert[] | undefined> {
   const found = await answering.use('list_alerts', {})
+  const changed = answering.proposals.flatMap(({ payload }) => payload.alertChange?.items ?? [])
+  // "Pause my alerts, keep the RSI" leaves the alert that waits for it.
+  const ofKept = kept.indicators.map(({ indicatorId }): AlertsMeant => ({ indicatorId }))
   return found?.alerts.filter((alert) => {
-    return isMeant(answering, alert, meant) && !kept.alerts.some((one) => isMeant(answering, alert, one))
+    const isFree = changed.every(({ alertId }) => alertId !== alert.id)
+    return (
+      isFree &&
+      isMeant(answering, alert, meant) &&
+      ![...kept.alerts, ...ofKept].some((one) => isMeant(answering, alert, one))
+    )
   })
 }
 

@@ -43,6 +43,9 @@ const OF_ALL_CHARTS = new Set<ActionKind>([
   ...(Object.keys(INDICATOR_ACTIONS) as ActionKind[]),
   ...(['type', 'scale', 'volume', 'display', 'analysis'] as const),
 ])
+const WITHOUT_CHART = new Set(
+  Object.keys({ ...ALERT_ACTIONS, ...WATCHLIST_ACTIONS, ...SETTINGS_ACTIONS, ...UNDO_ACTIONS }) as ActionKind[],
+)
 /** These read the charts that are named by themselves. */
 const OF_THE_GRID = new Set<ActionKind>(['closeCharts', 'keepCharts'])
 
@@ -83,6 +86,8 @@ async function carryOutOne(
   const { kind, quote, charts } = action
   const { reading, proposals, steps } = answering
   answering.quote = quote
+  // The page carries out nothing of a chart for a question that came without one.
+  if (!reading.request.context && !WITHOUT_CHART.has(kind)) return tell(answering, REFUSALS.noChart)
   const named = charts && chartsMeant(charts, reading.request, spokenOf)
   if (charts && !named) return tell(answering, REFUSALS.whichChart)
   const before = {

@@ -1,7 +1,6 @@
 // What the charts show and how they are drawn, how many there are, and the panels beside them.
 import { gridOf, MAIN_CHART_ID } from '#local-services/operations/agent/actions/workspaceAfter.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import { chartCountOf, CHART_GRIDS } from '#packages/core/agent/actions/ChartOp.ts'
 import { sayImpossible, type ActionHandler, type HandlersOf } from './ActionHandler.ts'
 import { viewOf } from './chartDays.ts'
@@ -60,11 +59,7 @@ export const CHART_ACTIONS: HandlersOf<ChartAction> = {
   analysis: (answering, { analysis: tool, isShown }) =>
     answering.use('set_research_tool', { op: isShown ? 'open' : 'close', tool }),
 
-  async panel(answering, { panel, quote }) {
-    // The page carries out nothing of this kind for a question about no chart.
-    if (!answering.reading.request.context) return answering.say(REFUSALS.noChart, { request: quote })
-    await answering.use('set_workspace', { change: { what: 'panel', panel } })
-  },
+  panel: (answering, { panel }) => answering.use('set_workspace', { change: { what: 'panel', panel } }),
 }
 
 /** The page drops the last charts, so those that are left move up first. */

@@ -41,9 +41,13 @@ export async function viewOf(answering: Answering, view: ViewMeant) {
   const { endMs } = answering.reading.markets
   const lengthMs = visibleToMs - visibleFromMs
   if (view === 'newest') return spanOf(endMs - lengthMs, endMs)
-  // The right edge stays.
-  if (view === 'in') return spanOf(visibleToMs - lengthMs / 2, visibleToMs)
-  if (view === 'out') return spanOf(visibleToMs - lengthMs * 2, visibleToMs)
+  if (view === 'in' || view === 'out') {
+    const newMs = view === 'in' ? lengthMs / 2 : lengthMs * 2
+    // "Go to March 2 and zoom in" has that day in the middle. Else the right edge stays.
+    const middleMs = dayJumpedTo(answering)
+    const toMs = middleMs === undefined ? visibleToMs : Math.min(endMs, middleMs + newMs / 2)
+    return spanOf(toMs - newMs, toMs)
+  }
   if ('lastBars' in view) return lastBars(answering, view.lastBars)
   // "3 months" are the last ones.
   const span = [view.days, `last ${view.days}`, `最近${view.days}`, `최근 ${view.days}`]
@@ -53,6 +57,11 @@ export async function viewOf(answering: Answering, view: ViewMeant) {
   const { bars } = await chartBars(answering, { fromMs: Date.parse(span.from), toMs: Date.parse(span.to) - 1 })
   // "Last Friday" is a single bar on a daily chart and would fill the whole view, so the chart scrolls there instead.
   return bars.length < MIN_BARS_IN_VIEW ? { op: 'scroll_to' as const, from: span.from } : span
+}
+
+function dayJumpedTo({ proposals }: Answering): number | undefined {
+  const [op] = proposals.at(-1)?.payload.chartOps ?? []
+  return op?.kind === 'view' && op.op === 'scroll_to' ? op.barMs : undefined
 }
 
 async function lastBars(answering: Answering, count: number) {

@@ -3,8 +3,8 @@ import type { Answering } from '#local-services/operations/agent/answerer/Answer
 import { ABOUT_LAST, NO_INDICATORS } from '#local-services/operations/agent/wording/refusals.ts'
 import { styledLineCount } from '#packages/core/agent/actions/indicatorSettings.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
-import type { HandlersOf } from './ActionHandler.ts'
-import type { IndicatorAction, Look } from './RequestedAction.ts'
+import type { Around, HandlersOf } from './ActionHandler.ts'
+import type { IndicatorAction, Kept, Look, RequestedAction } from './RequestedAction.ts'
 import {
   hasPeriods,
   linesOf,
@@ -23,8 +23,8 @@ export const INDICATOR_ACTIONS: HandlersOf<IndicatorAction> = {
     const isSeen = shown && shown.visible !== false
     const areThere = numbers.length === 0 || (periods && numbers.every((period) => periods.includes(period)))
     if (isSeen && areThere && !look) return
-    const all = [...new Set([...(periods ?? []), ...numbers])].toSorted((one, other) => one - other)
-    const params = areThere ? undefined : paramsOf(indicatorId, hasPeriods(indicatorId) ? all : numbers)
+    const all = hasPeriods(indicatorId) ? inOrder([...(periods ?? []), ...numbers]) : numbers
+    const params = areThere ? undefined : paramsOf(indicatorId, all)
     const after = {
       id: indicatorId,
       params: params ?? shown?.params ?? getIndicatorMeta(indicatorId)?.defaultParams ?? {},
@@ -36,22 +36,24 @@ export const INDICATOR_ACTIONS: HandlersOf<IndicatorAction> = {
   async setIndicator(answering, { indicatorId, numbers = [], old = [], look, params: named }) {
     const [shown, ...others] = shownIndicators(answering, indicatorId)
     const periods = shown && periodsOf(shown)
-    if (others.length > 0) return answering.say(ABOUT_LAST.which)
+    // "Make the EMA thicker" opens none.
+    if (others.length > 0 || (!shown && numbers.length === 0 && !named)) return answering.say(ABOUT_LAST.which)
     if (periods && !old.every((period) => periods.includes(period))) return answering.say(ABOUT_LAST.whichAverage)
+    // "MA20 in red" is about that line.
+    const isOfLines = look && periods && numbers.every((period) => periods.includes(period))
+    const set = isOfLines ? [] : numbers
     // "The 20-day average to 30" leaves the others.
     const left = old.length > 0 ? (periods?.filter((period) => !old.includes(period)) ?? []) : []
-    const wanted = hasPeriods(indicatorId)
-      ? [...new Set([...left, ...numbers])].toSorted((one, other) => one - other)
-      : numbers
-    const replaced = shown && !periods && old.length > 0 ? replacedIn(shown, old, numbers) : undefined
-    const params = { ...(numbers.length > 0 && (replaced ?? paramsOf(indicatorId, wanted))), ...named }
+    const replaced = shown && !periods && old.length > 0 ? replacedIn(shown, old, set) : undefined
+    const wanted = hasPeriods(indicatorId) ? inOrder([...left, ...set]) : set
+    const params = { ...(set.length > 0 && (replaced ?? paramsOf(indicatorId, wanted))), ...named }
     const isSet = Object.keys(params).length > 0
     const after = { id: indicatorId, params: isSet ? params : (shown?.params ?? {}), colors: shown?.colors }
     const style = look && styleIn(answering, look, after, numbers.length > 0 ? numbers : old)
     if (!isSet && !style) return
     // One that the chart lacks is opened with the settings that were asked for.
     await answering.use('set_chart_indicator', {
-      op: isSet || !shown ? 'open' : 'configure',
+      op: isSet ? 'open' : 'configure',
       indicatorId,
       ...(isSet && { params }),
       style,
@@ -80,22 +82,25 @@ export const INDICATOR_ACTIONS: HandlersOf<IndicatorAction> = {
     }
   },
 
-  async removeIndicators(answering, { pane }, { kept }) {
+  async removeIndicators(answering, action, around) {
+    const { pane } = action
     const { active = [] } = answering.reading.request.indicators ?? {}
-    if (kept.indicators.length === 0) {
+    const kept = [...around.kept.indicators, ...justAdded(action, around)]
+    if (kept.length === 0) {
       if (active.length === 0) return answering.say(NO_INDICATORS)
       if (!pane) return answering.use('set_chart_indicator', { op: 'clear' })
     }
     for (const shown of inPane(active, pane)) {
-      const { numbers = [] } = kept.indicators.find(({ indicatorId }) => indicatorId === shown.id) ?? {}
-      await close(answering, shown, numbers)
+      const own = kept.find(({ indicatorId }) => indicatorId === shown.id)
+      if (!own || own.numbers?.length) await close(answering, shown, own?.numbers ?? [])
     }
   },
 
-  async hideIndicators(answering, { pane }) {
+  async hideIndicators(answering, action, around) {
     const { active = [] } = answering.reading.request.indicators ?? {}
     if (active.length === 0) return answering.say(NO_INDICATORS)
-    const seen = inPane(active, pane).filter(({ visible }) => visible !== false)
+    const added = justAdded(action, around).map(({ indicatorId }) => indicatorId)
+    const seen = inPane(active, action.pane).filter(({ id, visible }) => visible !== false && !added.includes(id ?? ''))
     for (const shown of seen) await configure(answering, shown, { visible: false })
   },
 
@@ -109,8 +114,19 @@ export const INDICATOR_ACTIONS: HandlersOf<IndicatorAction> = {
   runScript: (answering, { scriptId: script }) => answering.use('run_script', { script }),
 }
 
+/** "Add an EMA of 200, and remove the rest" */
+function justAdded(action: RequestedAction, { actions }: Around): Kept['indicators'] {
+  return actions
+    .slice(0, actions.indexOf(action))
+    .filter((one) => one.kind === 'addIndicator' || one.kind === 'setIndicator')
+}
+
 function shownIndicators({ reading }: Answering, type: string): ShownIndicator[] {
   return shownOfType(reading.request.indicators, type)
+}
+
+function inOrder(periods: readonly number[]): number[] {
+  return [...new Set(periods)].toSorted((one, other) => one - other)
 }
 
 function inPane(active: readonly ShownIndicator[], pane: ShownIndicator['panel'] | undefined): ShownIndicator[] {
