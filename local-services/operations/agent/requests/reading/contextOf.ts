@@ -1,5 +1,6 @@
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { placesOfDays } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
+import { actionsBefore } from '#local-services/operations/agent/requests/actionsBefore.ts'
 import { readWatchlistGroups } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
@@ -9,8 +10,8 @@ import type { ReadingContext } from './readRequest.ts'
 import { WordIndex } from './WordIndex.ts'
 
 /** What a request can name in the user's workspace. */
-export function contextOf({ reading }: Answering): ReadingContext {
-  const { request, markets, docs, language } = reading
+export function contextOf(answering: Answering): ReadingContext {
+  const { request, markets, docs, language } = answering.reading
   const own = new WordIndex<Meaning>()
   const learn = (name: string, meaning: Meaning) => {
     const spelling = simplifiedText(name.trim()).toLowerCase()
@@ -23,7 +24,7 @@ export function contextOf({ reading }: Answering): ReadingContext {
     language,
     names: [instrumentNamesOf(markets.catalogue), own],
     daysIn,
-    before: [],
+    before: actionsBefore(answering),
     isReplaying: request.replay !== undefined,
   }
 }

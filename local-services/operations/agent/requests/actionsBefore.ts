@@ -1,0 +1,117 @@
+// What "it" can be about: what the last answer has done, as the records of requests.
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { isFarFrom, lastAnswered, spokenOfBefore } from '#local-services/operations/agent/answerer/followUps.ts'
+import { idsNamedIn } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
+import { priceIn } from '#local-services/operations/agent/answerer/prices.ts'
+import type { AgentAction, UserDrawingEdit } from '#packages/core/agent/actions/AgentAction.ts'
+import type { ChartOp, IndicatorOp } from '#packages/core/agent/actions/ChartOp.ts'
+import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
+import type { ChartType } from '#packages/core/chart/ChartSettings.ts'
+import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import type { Look, RequestedAction } from './RequestedAction.ts'
+
+/** Of an answer that has only told figures, the instruments that it was about are as good as shown. */
+export function actionsBefore(answering: Answering): RequestedAction[] {
+  const last = lastAnswered(answering)
+  const done = last ? turnActions(last).filter(({ state }) => state === 'applied' || state === 'pending') : []
+  if (done.length > 0) return done.flatMap((action) => requestsFor(action))
+  const { catalogue } = answering.reading.markets
+  const spokenOf = spokenOfBefore(answering)
+  const price = priceIn(answering.question)
+  return idsNamedIn(spokenOf ?? '', catalogue).flatMap((instrumentId): RequestedAction[] => {
+    // After "How's BTC?", an alert at 2100 is for the share of the chart that trades there.
+    const isOfChart = isFarFrom(answering, price, instrumentId) && !isFarFrom(answering, price)
+    return isOfChart ? [] : [{ kind: 'show', instrumentId, quote: '' }]
+  })
+}
+
+function requestsFor(action: AgentAction): RequestedAction[] {
+  const { chartOps = [], symbolSwitch, userDrawingEdit, alertProposal, alertChange, settingsChange } = action
+  const { watchlistChange, watchlistGroupChange, authority } = action
+  const quote = authority?.quote ?? ''
+  if (symbolSwitch) return [{ quote, kind: 'show', instrumentId: symbolSwitch.toInstrumentId }]
+  if (userDrawingEdit) return [{ quote, ...editOf(userDrawingEdit) }]
+  if (alertProposal) {
+    const { instrumentId, price } = alertProposal
+    return [{ quote, kind: 'alert', instrumentIds: [instrumentId], condition: { price: price ?? 'latest' } }]
+  }
+  if (alertChange) {
+    const prices = alertChange.items.flatMap(({ toValue, condition: { params } }) => {
+      const level = toValue ?? Number(params['threshold'] ?? params['price'])
+      return Number.isFinite(level) ? level : []
+    })
+    const kind = alertChange.op.startsWith('delete')
+      ? 'removeAlerts'
+      : alertChange.op === 'pause'
+        ? 'pauseAlerts'
+        : 'resumeAlerts'
+    return [{ quote, kind, prices }]
+  }
+  if (watchlistChange) {
+    const kind = watchlistChange.op === 'add' ? 'watch' : 'unwatch'
+    return [{ quote, kind, instrumentIds: watchlistChange.items.map(({ instrumentId }) => instrumentId) }]
+  }
+  if (watchlistGroupChange) {
+    const { name, groupName, items } = watchlistGroupChange
+    const instrumentIds = items?.map(({ instrumentId }) => instrumentId)
+    return [withoutUndefined<RequestedAction>({ quote, kind: 'watch', group: name ?? groupName, instrumentIds })]
+  }
+  if (settingsChange) {
+    return settingsChange.ops.flatMap((op): RequestedAction[] => {
+      return op.setting === 'theme'
+        ? [{ quote, kind: 'theme', brightness: op.theme.includes('dark') ? 'dark' : 'light' }]
+        : []
+    })
+  }
+  return chartOps.flatMap((op) => requestsForOp(op, quote))
+}
+
+function editOf({ ops, bulk }: UserDrawingEdit) {
+  const { op, patch = {} } = bulk ?? ops?.[0] ?? { op: 'update' }
+  const types = [...new Set(ops?.map(({ type }) => type) ?? [bulk?.drawingType])]
+  const meant = { type: types.length === 1 ? types[0] : undefined, price: patch.price, howMany: 'all' as const }
+  if (op === 'remove') return { kind: 'removeDrawings' as const, ...meant }
+  if (patch.visible === undefined) return { kind: 'setDrawings' as const, look: patch as Look, ...meant }
+  return { kind: patch.visible ? ('showDrawings' as const) : ('hideDrawings' as const), ...meant }
+}
+
+function requestsForOp(op: ChartOp, quote: string): RequestedAction[] {
+  switch (op.kind) {
+    case 'indicator':
+      return [{ quote, ...indicatorOf(op.indicator, quote) }]
+    case 'indicator_clear':
+      return [{ quote, kind: 'removeIndicators' }]
+    case 'draw': {
+      const prices = op.shapes.flatMap(({ type, points }) => (type === 'horizontalLine' ? points[0]!.price : []))
+      const [shape] = op.shapes
+      if (prices.length > 0) return [{ quote, kind: 'draw', type: 'horizontalLine', prices }]
+      const type = shape?.type === 'ray' ? 'trendLine' : shape?.type === 'rectangle' ? 'rectangle' : 'fibonacci'
+      return [{ quote, kind: 'draw', type }]
+    }
+    case 'view':
+      if (op.op !== 'set_timeframe') return []
+      return [{ quote, kind: 'timeframe', timeframe: op.customTimeframe?.id ?? op.interval }]
+    case 'layout':
+      return [{ quote, kind: 'grid', grid: op.layout }]
+    case 'display':
+      if (op.op === 'set_volume_pane') return [{ quote, kind: 'volume', isShown: op.volumePane }]
+      return op.op === 'set_chart_type' ? [{ quote, kind: 'type', chartType: op.chartType as ChartType }] : []
+    case 'research_tool':
+      return [{ quote, kind: 'analysis', analysis: op.tool, isShown: op.op !== 'close' }]
+    case 'replay':
+      return [{ quote, kind: op.op === 'exit' ? 'exitReplay' : op.op === 'pause' ? 'pauseReplay' : 'playReplay' }]
+    default:
+      return []
+  }
+}
+
+/** Of several averages, those are meant whose periods were said. */
+function indicatorOf({ op, indicatorId, params = {}, visible, style }: IndicatorOp, quote: string) {
+  if (op === 'close') return { kind: 'removeIndicator' as const, indicatorId }
+  if (visible === false) return { kind: 'hideIndicator' as const, indicatorId }
+  const said = (quote.match(/\d+/g) ?? []).map(Number)
+  const set = Object.values(params).flat() as number[]
+  const numbers = set.filter((number) => said.includes(number))
+  const kind = style && set.length === 0 ? ('setIndicator' as const) : ('addIndicator' as const)
+  return { kind, indicatorId, ...(numbers.length > 0 && { numbers }) }
+}
