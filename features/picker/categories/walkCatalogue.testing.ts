@@ -37,6 +37,7 @@ export async function findCatalogueFaults(): Promise<string[]> {
   }
 
   const scopes = pickerSearchScopes(categories, new Set())
+  for (const { key, label } of scopes) if (label.startsWith('chartUi.')) faults.push(`${key} has no name`)
   for (const instrument of catalogue.instruments) {
     const { displaySymbol, instrumentId } = instrument
     const keyword = writtenCodeText({ displaySymbol } as StockInfo)
