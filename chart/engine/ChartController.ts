@@ -1,11 +1,12 @@
 import type { DivergenceRecord } from '#packages/core/analysis/divergence.ts'
 import type { ResonanceBarVote } from '#packages/core/analysis/resonance.ts'
-import type { ChartType, GridIntervalMode, ScaleType } from '#packages/core/chart/ChartSettings.ts'
+import type { ChartSettings, ChartType, GridIntervalMode, ScaleType } from '#packages/core/chart/ChartSettings.ts'
 import { Owner, type Release } from '#packages/core/lifetime/Owner.ts'
 import { ChartContext } from './assembly/ChartContext.ts'
 import {
   changeSettings,
   changeView,
+  setDisplaySettings,
   setDivergenceAnnotations,
   setLegendContext,
   setReplayMode,
@@ -280,6 +281,11 @@ export class ChartController extends Owner {
   getMainPaneInsets(): { right: number; bottom: number } {
     const { right, bottom } = this.getViewport().getConfig().padding
     return { right, bottom }
+  }
+
+  /** A setting of the workspace that `ChartState` has a field for needs no setter of its own. */
+  setDisplaySettings(settings: ChartSettings): void {
+    setDisplaySettings(this.#context, settings)
   }
 
   setGridInterval(gridIntervalMode: GridIntervalMode, gridIntervalCandles: number): void {

@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-react'
 import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import { generateBars } from '#chart/engine/bars/generateBars.testing.ts'
+import { ChartState } from '#chart/engine/context/ChartState.ts'
 import { createIndicatorInstance } from '#chart/indicators/catalogue/createIndicatorInstance.ts'
 import { getKlineService, type KlineService } from '#market-data/bars/KlineService.ts'
 import { BAR_GAP_EVENT } from '#market-data/charts/chartEvents.ts'
@@ -13,6 +14,7 @@ import { livePriceFactor, scaleCandle } from '#market-data/charts/livePriceFacto
 import { useTrainingFutureStore } from '#market-data/charts/research/useTrainingFutureStore.ts'
 import { REALTIME_BAR_EVENT } from '#market-data/live/liveEvents.ts'
 import type { Candle } from '#packages/core/bars/Candle.ts'
+import { CHART_SETTINGS_DEFAULTS } from '#packages/core/chart/ChartSettings.ts'
 import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
@@ -300,15 +302,10 @@ test.each([
 
 test('each display setting reaches the engine as itself', async () => {
   await mount()
-  const settings = [
-    'showGrid',
-    'showVolume',
-    'showCrosshair',
-    'showCrosshairInfoPanel',
-    'showLabels',
-    'showGapMarks',
-    'showHighLowMarks',
-  ] as const
+  const state = new ChartState()
+  const settings = Object.entries(CHART_SETTINGS_DEFAULTS).flatMap(([name, value]) =>
+    typeof value === 'boolean' && name in state ? [name as keyof ChartState] : [],
+  )
   const drawn = () => Object.fromEntries(settings.map((name) => [name, chart.controller.getContext()[name]]))
   for (const name of settings) {
     const before = drawn()

@@ -1,12 +1,19 @@
-import type { ChartState } from '#chart/engine/context/ChartState.ts'
+import { ChartState } from '#chart/engine/context/ChartState.ts'
 import type { LegendContext } from '#chart/engine/context/records.ts'
 import { clearPointerTargets } from '#chart/engine/input/targets/marks.ts'
 import type { ChartViewport } from '#chart/engine/viewport/ChartViewport.ts'
 import type { DivergenceRecord } from '#packages/core/analysis/divergence.ts'
 import type { ResonanceBarVote } from '#packages/core/analysis/resonance.ts'
 import { clampResonanceThreshold } from '#packages/core/analysis/resonanceThreshold.ts'
+import { CHART_SETTINGS_DEFAULTS, type ChartSettings } from '#packages/core/chart/ChartSettings.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
 import type { ChartContext } from './ChartContext.ts'
+
+type SharedSettings = Pick<ChartSettings, keyof ChartSettings & keyof ChartState>
+
+const SHARED_SETTINGS = Object.keys(new ChartState()).filter(
+  (name): name is keyof SharedSettings => name in CHART_SETTINGS_DEFAULTS,
+)
 
 /** Stores the values; lays out and redraws if one of them is new. */
 export function changeSettings(context: ChartContext, settings: Partial<ChartState>): void {
@@ -14,6 +21,12 @@ export function changeSettings(context: ChartContext, settings: Partial<ChartSta
   Object.assign(context, settings)
   context.renderPipeline.updateLayout()
   context.redraw()
+}
+
+/** Takes over each of the workspace's settings that `ChartState` has a field for. */
+export function setDisplaySettings(context: ChartContext, settings: ChartSettings): void {
+  const shared = Object.fromEntries(SHARED_SETTINGS.map((name) => [name, settings[name]])) as SharedSettings
+  changeSettings(context, { ...shared, volumeMaPeriod: settings.volumeMaEnabled ? settings.volumeMaPeriod : 0 })
 }
 
 /** Runs a command of the viewport, and redraws if it changed the view. */

@@ -55,7 +55,7 @@ export class ChartState extends AnalysesState {
   subPanelTitlesInDom = false
   pixelRatio = 1
 
-  // Display settings, written by the controller's setters.
+  // Display settings, written by the controller. Those of the workspace arrive by their names.
   chartType = DEFAULTS.chartType
   showGrid = DEFAULTS.showGrid
   gridIntervalMode = DEFAULTS.gridIntervalMode

@@ -7,7 +7,7 @@ import { countdownOf } from '#chart/engine/price-line/countdown/countdownPill.ts
 import type { HostedChart } from '#chart/host/HostedChart.ts'
 import { localeStore } from '#app/i18n/i18n.ts'
 import { watchWorkspace } from '#market-data/charts/chartItems.ts'
-import { normalizeVolumeMaPeriod, type ChartSettings } from '#packages/core/chart/ChartSettings.ts'
+import type { ChartSettings } from '#packages/core/chart/ChartSettings.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
@@ -58,14 +58,7 @@ export function currentChartTheme(): ThemeConfig {
 }
 
 function applyChartSettings(controller: ChartController, settings: ChartSettings): void {
-  controller.setShowGrid(settings.showGrid)
-  controller.setGridInterval(settings.gridIntervalMode, settings.gridIntervalCandles)
-  controller.setShowVolume(settings.showVolume)
-  controller.setVolumeMaPeriod(settings.volumeMaEnabled ? normalizeVolumeMaPeriod(settings.volumeMaPeriod) : 0)
-  controller.setShowCrosshair(settings.showCrosshair)
-  controller.setShowCrosshairInfoPanel(settings.showCrosshairInfoPanel)
-  controller.setShowLabels(settings.showLabels)
-  controller.setChartType(settings.chartType)
+  controller.setDisplaySettings(settings)
   controller.setRenkoOptions({
     mode: settings.renkoBrickSizeMode,
     fixedSize: settings.renkoFixedBrickSize,
@@ -95,8 +88,6 @@ function applyChartSettings(controller: ChartController, settings: ChartSettings
   controller.setScaleType(settings.scaleType)
   controller.setInvertScale(settings.invertScale)
   controller.setVerticalScale(settings.verticalScale)
-  controller.setShowGapMarks(settings.showGapMarks)
-  controller.setShowHighLowMarks(settings.showHighLowMarks)
   controller.setDrawingDefaultTimeframeScope(settings.drawingDefaultTimeframeScope)
 }
 
