@@ -1,5 +1,10 @@
 // One thing that a clause is about, with what is said of it.
-import type { ChartMeant, Look, PriceMeant } from '#local-services/operations/agent/requests/RequestedAction.ts'
+import type {
+  ChartMeant,
+  Look,
+  PriceMeant,
+  RequestedAction,
+} from '#local-services/operations/agent/requests/RequestedAction.ts'
 import type { Role, ThingKind, Word } from './Word.ts'
 
 export interface AskedThing {
@@ -23,10 +28,32 @@ export interface Spoken {
   instrumentIds: readonly string[]
   price?: number | undefined
   group?: string | undefined
-  /** A chart was added, and shows nothing of its own yet. */
-  isChartNew?: boolean
-  /** The words that a detail stands for in the text. */
+  /** One that was added, and that shows nothing of its own yet. */
+  newChart?: ChartMeant | undefined
+  chartCount: number
+  /** As it was typed, without quotation marks. */
   textOf: (word: Pick<Word, 'start' | 'end'>) => string
+}
+
+type WithoutQuote<Action> = Action extends unknown ? Omit<Action, 'quote'> : never
+/** An action without the words that ask for it, which are those of the whole clause. */
+export type Done = WithoutQuote<RequestedAction>
+
+export const detailsOf = ({ details }: AskedThing, role: Role) =>
+  details.filter((word) => word.role === role && !word.isOld)
+export const says = ({ details }: AskedThing, role: Role) => details.some((word) => word.role === role)
+
+export function numbersOf({ details }: AskedThing): number[] | undefined {
+  return numbersIn(details.filter(({ isOld }) => !isOld))
+}
+
+export function oldNumbersOf({ details }: AskedThing): number[] | undefined {
+  return numbersIn(details.filter(({ isOld }) => isOld))
+}
+
+function numbersIn(details: readonly Detail[]): number[] | undefined {
+  const numbers = details.flatMap(({ role, number }) => (role === 'number' || role === 'length' ? number! : []))
+  return numbers.length > 0 ? numbers : undefined
 }
 
 const LOOKS: Record<string, Look> = {
@@ -46,27 +73,6 @@ const LOOKS: Record<string, Look> = {
   solid: { lineStyle: 'solid' },
 }
 
-export function asked({ quote, charts }: AskedThing) {
-  return charts ? { quote, charts } : { quote }
-}
-
-export const detailsOf = ({ details }: AskedThing, role: Role) =>
-  details.filter((word) => word.role === role && !word.isOld)
-export const says = ({ details }: AskedThing, role: Role) => details.some((word) => word.role === role)
-
-export function numbersOf(thing: AskedThing): number[] | undefined {
-  const numbers = [...detailsOf(thing, 'number'), ...detailsOf(thing, 'length')].map(({ number }) => number!)
-  return numbers.length > 0 ? numbers : undefined
-}
-
-export function oldNumbersOf({ details }: AskedThing): number[] | undefined {
-  const numbers = details.flatMap(({ role, isOld, number }) => {
-    return isOld && (role === 'number' || role === 'length') ? number! : []
-  })
-  return numbers.length > 0 ? numbers : undefined
-}
-
-/** The last one of each sort counts: "thick red, no, blue". */
 export function lookOf(thing: AskedThing): Look | undefined {
   const looks = detailsOf(thing, 'look').map(({ value, number }) =>
     value === '#px' ? { lineWidth: number } : LOOKS[value]!,
@@ -74,20 +80,36 @@ export function lookOf(thing: AskedThing): Look | undefined {
   return looks.length > 0 ? Object.assign({}, ...looks) : undefined
 }
 
-export const instrumentsOf = (thing: AskedThing): string[] => detailsOf(thing, 'instrument').map(({ value }) => value)
+export function instrumentsOf(thing: AskedThing): string[] | undefined {
+  const named = detailsOf(thing, 'instrument').map(({ value }) => value)
+  return named.length > 0 ? named : undefined
+}
+
+/** Those that are named, or that were spoken of. */
+export function instrumentsMeant(thing: AskedThing, { instrumentIds }: Spoken): readonly string[] | undefined {
+  return instrumentsOf(thing) ?? (instrumentIds.length > 0 ? instrumentIds : undefined)
+}
 
 type Field = 'open' | 'high' | 'low' | 'close'
+const LEVELS = ['support', 'resistance'] as const
 
-/** "At 1900 and 2000", "at yesterday's high", "at the support". */
+/** "At 1900 and 2000", "at yesterday's high", "at the support" */
 export function pricesOf(thing: AskedThing, { price, textOf }: Spoken): PriceMeant[] {
   const [days] = detailsOf(thing, 'days').map(textOf)
-  const prices = thing.details.flatMap(({ role, value, number, isOld }): PriceMeant[] => {
+  const prices = thing.details.flatMap(({ role, value, number, isOld }): readonly PriceMeant[] => {
     if (isOld) return []
-    if (role === 'number') return [number!]
-    if (role === 'field')
-      return (value === 'highLow' ? (['high', 'low'] as const) : [value as Field]).map((of) => ({ of, days }))
-    if (role === 'levels' && value !== '.') return [{ level: value as 'support' | 'resistance' }]
-    return role === 'latest' ? ['latest'] : []
+    switch (role) {
+      case 'number':
+        return [number!]
+      case 'field':
+        return (value === 'highLow' ? (['high', 'low'] as const) : [value as Field]).map((of) => ({ of, days }))
+      case 'levels':
+        return LEVELS.flatMap((level) => (value === '.' || value === level ? { level } : []))
+      case 'latest':
+        return ['latest']
+      default:
+        return []
+    }
   })
   return prices.length === 0 && price !== undefined ? [price] : prices
 }

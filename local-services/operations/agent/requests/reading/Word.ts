@@ -13,6 +13,8 @@ export const THINGS = [
   'switch',
   'panel',
   'analysis',
+  /** A part of one: the phases, the divergences. */
+  'analysisPart',
   'instrument',
   'indicator',
   'indicators',
@@ -28,7 +30,7 @@ export const THINGS = [
   'speed',
   'nextBar',
   'undo',
-  // What is in view, when nothing else takes them.
+  /** What is in view, when nothing else takes them. */
   'days',
   'bars',
 ] as const
@@ -36,52 +38,59 @@ export const THINGS = [
 const DETAILS = [
   'number',
   'percent',
+  /** A count of days or bars: the 20 of "20 days". */
   'length',
-  /** Why a line or an alert is wanted: "stop loss". */
-  'purpose',
   /** One of an indicator's settings, such as its standard deviations. */
   'param',
-  'just',
+  'period',
+  'pane',
+  'look',
   'field',
   'latest',
   'relation',
   'sign',
-  'look',
+  'when',
+  'repeat',
+  /** Why a line or an alert is wanted: "stop loss". */
+  'purpose',
   'degree',
   'name',
-  'period',
   'place',
-  'pane',
   'newCharts',
+  'beside',
+  'into',
+  'it',
   'all',
   'both',
   'some',
-  'it',
-  'into',
   'last',
-  'word',
-  'beside',
 ] as const
-/** What holds a sentence together. */
+/** What holds a sentence together, or says nothing by itself. */
 const JOINTS = [
   'verb',
+  /** A verb that is forbidden: "don't delete". */
   'forbid',
   'particle',
   'not',
-  'instead',
-  'when',
-  'except',
-  'ask',
-  'can',
+  'just',
   'to',
   'object',
-  'link',
+  'instead',
+  'except',
   'and',
+  'link',
   'or',
   'oops',
+  'ask',
+  'can',
   'called',
   'calledBefore',
+  /** Only says more of the thing beside it: "the MACD indicator", "the RSI pane". */
+  'word',
+  /** "The hidden ones" can only be shown. */
+  'hidden',
   'drop',
+  /** Korean, and silent behind another word. */
   'ending',
   'space',
   'stop',
@@ -109,5 +118,6 @@ export interface Word {
 
 const KINDS = new Set<Role>(THINGS)
 export const isThing = (word: Word): word is Word & { role: ThingKind } => KINDS.has(word.role)
+export const isVerb = ({ role }: Word) => role === 'verb' || role === 'forbid' || role === 'particle'
 export const has = (words: readonly Word[], role: Role, value?: string) =>
   words.some((word) => word.role === role && (value === undefined || word.value === value))

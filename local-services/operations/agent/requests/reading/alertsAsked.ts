@@ -1,89 +1,125 @@
 // What the alerts of a request are to wait for: prices, changes of a price, or signs of an indicator.
-import type { AlertCondition, RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
+import type { AlertCondition } from '#local-services/operations/agent/requests/RequestedAction.ts'
 import type { IndicatorSign } from '#local-services/operations/agent/tools/actions/alertTools.ts'
 import { ALERT_INDICATORS, OVER_LEVELS } from '#packages/core/alerts/alertIndicators.ts'
 import { isOneOf } from '#packages/core/records/readFields.ts'
-import { pricesOf, type AskedThing, type Detail, type Spoken } from './AskedThing.ts'
+import {
+  instrumentsMeant,
+  instrumentsOf,
+  pricesOf,
+  says,
+  type AskedThing,
+  type Detail,
+  type Done,
+  type Spoken,
+} from './AskedThing.ts'
 
-const DIRECTIONS: Record<string, 'above' | 'below' | undefined> = {
-  above: 'above',
-  rises: 'above',
-  below: 'below',
-  falls: 'below',
-}
+type Direction = 'above' | 'below' | undefined
+const DIRECTIONS: Record<string, Direction> = { above: 'above', rises: 'above', below: 'below', falls: 'below' }
 /** Lines that share the scale of the price. */
 const PRICE_LINES = new Set(['MA', 'EMA', 'BOLL'])
 const CODES: Record<string, string> = { WILLR: 'WR' }
 
 /** One alert for each condition. Several instruments share one, or have one each in their order. */
-export function alertsIn(thing: AskedThing, spoken: Spoken): RequestedAction[] | undefined {
+export function alertsIn(thing: AskedThing, spoken: Spoken): Done[] | undefined {
   const conditions = conditionsOf(thing, spoken)
-  const named = thing.details.flatMap(({ role, value }) => (role === 'instrument' ? value : []))
-  const instrumentIds = named.length > 0 ? named : spoken.instrumentIds
-  if (!conditions || conditions.length === 0) return undefined
-  const areApart = named.length > 1 && conditions.length > 1
-  if (areApart && named.length !== conditions.length) return undefined
-  const { quote, charts } = thing
-  return conditions.map((condition, place) => ({
-    quote,
-    charts,
-    kind: 'alert',
-    condition,
-    instrumentIds: areApart ? [named[place]!] : instrumentIds.length > 0 ? instrumentIds : undefined,
-  }))
+  const named = instrumentsOf(thing) ?? []
+  const areApart = named.length > 1 && (conditions?.length ?? 0) > 1
+  if (!conditions || conditions.length === 0 || (areApart && named.length !== conditions.length)) return undefined
+  const isRepeated = says(thing, 'repeat') || undefined
+  return conditions.map((condition, place) => {
+    return {
+      kind: 'alert',
+      condition,
+      isRepeated,
+      instrumentIds: areApart ? [named[place]!] : instrumentsMeant(thing, spoken),
+    }
+  })
 }
 
 function conditionsOf(thing: AskedThing, spoken: Spoken): AlertCondition[] | undefined {
   const { details } = thing
   if (details.some(({ role }) => role === 'indicator' || role === 'sign')) return signsOf(details)
-  const relations = details.filter(({ role }) => role === 'relation')
-  const directions = relations.map(({ value }) => DIRECTIONS[value])
   const changes = details.filter(({ role }) => role === 'percent')
-  const prices = pricesOf(thing, spoken)
-  const directionAt = (place: number) => (directions.length === 1 ? directions[0] : directions[place])
   if (changes.length > 0) {
+    const directions = directionsIn(details, changes.length)
     const percents = changes.map(({ number }, place) => {
-      const direction = directionAt(place)
+      const direction = directions?.[place]
       return direction && number! * (direction === 'above' ? 1 : -1)
     })
-    if (prices.length > 0 || percents.includes(undefined)) return undefined
-    return percents.map((percent) => ({ price: { percent: percent! } }))
+    const isOther = details.some(({ role }) => role === 'number' || role === 'field' || role === 'levels')
+    return isOther || percents.includes(undefined)
+      ? undefined
+      : percents.map((percent) => ({ price: { percent: percent! } }))
   }
-  if (relations.length > 1 && relations.length !== prices.length) return undefined
-  return prices.map((price, place) => ({ price, direction: directionAt(place) }))
+  const prices = pricesOf(thing, spoken)
+  const directions = directionsIn(details, prices.length)
+  // "At the open" may be the time.
+  const isTime = details.some(({ role, value }) => role === 'field' && (value === 'open' || value === 'close'))
+  if (!directions || (isTime && directions[0] === undefined)) return undefined
+  return prices.map((price, place) => ({ price, direction: directions[place] }))
+}
+
+/**
+ * One for each condition. Words such as "drops" and "below" may stand before its number and behind it: 跌到1900以下. Undefined
+ * if they contradict one another.
+ */
+function directionsIn(details: readonly Detail[], count: number): Direction[] | undefined {
+  const groups: Detail[][] = [[]]
+  let isNumberSeen = false
+  for (const word of details) {
+    if (word.role === 'number' || word.role === 'percent') isNumberSeen = true
+    if (word.role !== 'relation') continue
+    if (isNumberSeen && groups.length < count && groups.at(-1)!.length > 0) groups.push([])
+    groups.at(-1)!.push(word)
+    isNumberSeen = false
+  }
+  const directions = groups.map(directionOf)
+  if (directions.includes(null)) return undefined
+  const told = directions as Direction[]
+  if (told.length === 1) return Array.from({ length: count }, () => told[0])
+  return told.length === count ? told : undefined
+}
+
+/** Null for two that contradict one another. Beside "drops", "over 3%" only tells how much. */
+function directionOf(group: readonly Detail[]): Direction | null {
+  const directions = new Set(group.flatMap(({ value }) => DIRECTIONS[value] ?? []))
+  if (directions.size < 2) return [...directions][0]
+  return group.some(({ value }) => value === 'falls') ? 'below' : null
 }
 
 function signsOf(details: readonly Detail[]): AlertCondition[] | undefined {
   const [indicator, other, ...more] = details.filter(({ role }) => role === 'indicator')
   const [event, ...events] = details.filter(({ role }) => role === 'sign')
-  const relations = details.filter(({ role }) => role === 'relation').map(({ value }) => DIRECTIONS[value])
-  const levels = details.filter(({ role }) => role === 'number').map(({ number }) => number!)
-  const name = codeOf(indicator?.value ?? (event && /over/.test(event.value) ? 'RSI' : 'MACD'))
+  const levels = details.flatMap(({ role, number }) => (role === 'number' ? number! : []))
+  const hasRelation = details.some(({ role }) => role === 'relation')
+  const name = codeOf(indicator?.value ?? (event?.value.startsWith('over') ? 'RSI' : 'MACD'))
   if (!name || more.length + events.length > 0) return undefined
   const period = indicator?.number
   if (event) {
-    if (levels.length + relations.length > 0) return undefined
+    if (levels.length > 0 || other) return undefined
     const end = event.value === 'overbought' ? 'rises_to' : event.value === 'oversold' ? 'falls_to' : undefined
     if (!end) return [{ indicator: { name, sign: event.value as IndicatorSign['sign'] } }]
     const level = OVER_LEVELS[name]?.[end]
     return level === undefined ? undefined : [{ indicator: { name, sign: end, level, period } }]
   }
-  if (other) return crossOf(indicator!, other, relations[0])
+  const directions = hasRelation ? directionsIn(details, Math.max(1, levels.length)) : undefined
+  if (!directions) return undefined
+  if (other) return crossOf(indicator!, other, directions[0])
   if (PRICE_LINES.has(name)) {
-    const [direction, ...others] = relations
-    if (others.length + levels.length > 0 || relations.length === 0) return undefined
-    return [{ indicator: { name, sign: direction ? `close_${direction}` : 'close_crosses', period } }]
+    const sign = directions[0] ? (`close_${directions[0]}` as const) : 'close_crosses'
+    return levels.length > 0 ? undefined : [{ indicator: { name, sign, period } }]
   }
-  if (levels.length === 0 || relations.length !== levels.length) return undefined
   const middle = OVER_LEVELS[name] ? (OVER_LEVELS[name].rises_to + OVER_LEVELS[name].falls_to) / 2 : 0
+  if (levels.length === 0) return undefined
   return levels.map((level, place) => {
-    const isAbove = relations[place] ? relations[place] === 'above' : level > middle
+    const isAbove = directions[place] ? directions[place] === 'above' : level > middle
     return { indicator: { name, sign: isAbove ? 'rises_to' : 'falls_to', level, period } }
   })
 }
 
 /** "When the 5-day average crosses above the 20-day one" */
-function crossOf(one: Detail, other: Detail, direction: 'above' | 'below' | undefined): AlertCondition[] | undefined {
+function crossOf(one: Detail, other: Detail, direction: Direction): AlertCondition[] | undefined {
   if (one.value !== 'MA' || other.value !== 'MA' || !one.number || !other.number || !direction) return undefined
   const isGolden = (direction === 'above') === one.number < other.number
   const [period, slowPeriod] = [one.number, other.number].toSorted((a, b) => a - b)

@@ -26,6 +26,7 @@ export function contextOf(answering: Answering): ReadingContext {
     daysIn,
     before: actionsBefore(answering),
     isReplaying: request.replay !== undefined,
+    chartCount: request.layout?.panes.length ?? 1,
   }
 }
 

@@ -1,6 +1,6 @@
 // What a text wants to stay as it is, collected from all of its clauses before anything is done.
 import type { DrawingsMeant, Kept, RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
-import type { Clause } from './clauses.ts'
+import type { Clause } from './readClause.ts'
 import type { Role, ThingKind, Word } from './Word.ts'
 
 const TAKES_AWAY = /^(?:remove|hide|pause|close|unwatch|delete)/

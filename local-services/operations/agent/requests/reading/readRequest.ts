@@ -5,7 +5,9 @@ import type {
   RequestReading,
 } from '#local-services/operations/agent/requests/RequestedAction.ts'
 import { readableQuestion } from '#packages/core/instruments/simplifiedText.ts'
-import { clausesOf, type Clause, type ClauseThing, type Gap, type Said } from './clauses.ts'
+import { clausesOf } from './clauses.ts'
+import type { Clause, ClauseThing } from './readClause.ts'
+import { saidIn } from './saidIn.ts'
 import { cutIntoWords, type Meaning } from './cutIntoWords.ts'
 import { keptBy, takesAway, withoutKept } from './kept.ts'
 import { sideBySide } from './sideBySide.ts'
@@ -24,6 +26,7 @@ export interface ReadingContext {
   before: readonly RequestedAction[]
   /** Then "faster" and "pause" are about the replay. */
   isReplaying?: boolean
+  chartCount?: number
 }
 
 interface Reading {
@@ -53,7 +56,11 @@ export function readRequest(question: string, context: ReadingContext): RequestR
     done: [],
     unknown: [],
     unclear: [],
-    spoken: { instrumentIds: [], textOf: ({ start, end }) => nameAt(question, start, end) },
+    spoken: {
+      instrumentIds: [],
+      chartCount: context.chartCount ?? 1,
+      textOf: ({ start, end }) => nameAt(question, start, end),
+    },
     things: context.isReplaying ? [{ ...NO_THING, kind: 'replay' }] : [],
     verb: undefined,
     charts: undefined,
@@ -63,7 +70,7 @@ export function readRequest(question: string, context: ReadingContext): RequestR
   // "Only the RSI" lets the others go, unless another clause says what becomes of them.
   const [only] = clauses.filter(({ kind }) => kind === 'only')
   if (only && !reading.done.some((one) => one.actions.some(takesAway))) removeOthers(reading, only, clauses)
-  const asked = distinct(reading.done.flatMap((one) => one.actions))
+  const asked = withWatchedJoined(distinct(reading.done.flatMap((one) => one.actions)))
   const actions = sideBySide(asked, has(said, 'beside')) ?? []
   if (actions.length < asked.length) reading.unclear.push(question)
   const keptThings = keptBy(clauses, actions)
@@ -74,6 +81,25 @@ export function readRequest(question: string, context: ReadingContext): RequestR
   const questions = clauses.filter(({ kind }) => kind === 'ask').map(({ words }) => textOf(question, words))
   if (unclear.length > 0) return { isUnderstood: false, actions: left, kept, questions, unclear }
   return { isUnderstood: true, actions: left, kept, questions }
+}
+
+/** "Put AAPL and BTC into it" is one change of the watchlist. */
+function withWatchedJoined(actions: readonly RequestedAction[]): RequestedAction[] {
+  const joined: RequestedAction[] = []
+  for (const action of actions) {
+    const last = joined.at(-1)
+    const isSame =
+      (action.kind === 'watch' || action.kind === 'unwatch') &&
+      last?.kind === action.kind &&
+      last.group === action.group
+    if (isSame)
+      joined[joined.length - 1] = {
+        ...last,
+        instrumentIds: [...(last.instrumentIds ?? []), ...(action.instrumentIds ?? [])],
+      }
+    else joined.push(action)
+  }
+  return joined
 }
 
 function distinct(actions: readonly RequestedAction[]): RequestedAction[] {
@@ -87,59 +113,6 @@ function nameAt(text: string, start: number, end: number): string {
 
 function textOf(text: string, words: readonly Word[]): string {
   return text.slice(words[0]!.start, words.at(-1)!.end).trim()
-}
-
-// --- The words that say something
-
-const GAP_OF: Partial<Record<Word['role'], Gap>> = { space: 1, and: 2, stop: 3, link: 4 }
-const EASTERN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u
-
-/** 비트코인 빼고 알림 다 꺼줘 spares it, and MACD 빼고 takes it away. */
-function withExceptions(words: readonly Word[]): Word[] {
-  return words.map((word, at) => {
-    if (word.value !== 'without' || word.role !== 'verb') return word
-    const end = words.findIndex(({ role }, place) => place > at && (role === 'stop' || role === 'verb'))
-    const isException = has(words.slice(at, end < 0 ? undefined : end), 'all')
-    return isException ? { ...word, role: 'except', value: 'before' } : { ...word, value: 'remove' }
-  })
-}
-
-/** "Can you …?" asks for it, and "…?" alone doubts. */
-function saidIn(words: readonly Word[], text: string): Said[] {
-  const isAsked = has(words, 'can')
-  const said: Said[] = []
-  let gap: Gap = 0
-  let isCorrection = false
-  const blank = EASTERN.test(text) ? 1 : 0
-  for (const word of withNames(withExceptions(words))) {
-    const next = word.role === 'stop' && word.value === 'end' ? 5 : word.role === 'space' ? blank : GAP_OF[word.role]
-    if (next !== undefined) gap = Math.max(gap, next) as Gap
-    else if (word.role === 'oops') [gap, isCorrection] = [4, true]
-    else if (word.role === 'can' || (isAsked && word.role === 'ask' && word.value === '?')) continue
-    else if ((word.role !== 'drop' && word.role !== 'ending') || word.others) {
-      said.push({ ...word, gap, isCorrection })
-      ;[gap, isCorrection] = [0, false]
-    }
-  }
-  return said
-}
-
-/** All behind "called" is a name, up to the next pause. */
-function withNames(words: readonly Word[]): Word[] {
-  const at = words.findIndex(({ role }) => role === 'called')
-  if (at < 0) return [...words]
-  const rest = words.slice(at + 1)
-  const end = rest.findIndex(({ role }, place) => role === 'stop' || (role === 'and' && isVerbNext(rest, place)))
-  const named = (end < 0 ? rest : rest.slice(0, end)).filter(
-    ({ role }, place, all) => role !== 'space' || (place > 0 && place < all.length - 1),
-  )
-  if (named.length === 0) return [...words]
-  const name: Word = { role: 'name', value: '', start: named[0]!.start, end: named.at(-1)!.end }
-  return [...words.slice(0, at), name, ...(end < 0 ? [] : withNames(rest.slice(end)))]
-}
-
-function isVerbNext(words: readonly Word[], at: number): boolean {
-  return words.slice(at + 1).find(({ role }) => role !== 'space')?.role === 'verb'
 }
 
 // --- What each clause asks for
@@ -165,7 +138,9 @@ function readClause(reading: Reading, clause: Clause, at: number, clauses: reado
   const things = isAboutOthers(clause, clauses[at - 1])
     ? othersOf(clauses).map((kind) => ({ ...NO_THING, kind }))
     : thingsOf(reading, clause, verb)
-  if (things?.some(({ kind, value }) => kind === 'grid' && value === 'more')) reading.spoken.isChartNew = true
+  const grid = things?.find(({ kind }) => kind === 'grid')?.value
+  if (grid === 'more') reading.spoken.newChart = 'last'
+  if (grid === 'next') reading.spoken.newChart = reading.spoken.chartCount > 1 ? 'other' : 'last'
   const replaced = things?.filter(({ isOld }) => isOld) ?? []
   const actions = things?.map((thing) => {
     const asked: AskedThing = { ...thing, verb, quote, charts: reading.charts }
@@ -173,7 +148,7 @@ function readClause(reading: Reading, clause: Clause, at: number, clauses: reado
       ? replacing(asked, thing.isOld, replaced, reading.spoken)
       : actionsFor(asked, reading.spoken)
   })
-  if (!actions || actions.length === 0 || actions.some((one) => one === undefined)) {
+  if (!actions || actions.length === 0 || actions.includes(undefined)) {
     reading.unclear.push(quote)
     return
   }

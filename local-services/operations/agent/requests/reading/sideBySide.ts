@@ -12,6 +12,7 @@ const SINGLE = new Set<RequestedAction['kind']>([
   'grid',
   'newCharts',
   'stepReplay',
+  'view',
 ])
 
 type Content = ActionOf<'show'> | ActionOf<'timeframe'>

@@ -1,5 +1,7 @@
 // What can be done with which thing. A new one is a row here, and its words are rows of `vocabulary.ts`.
 import type {
+  ChartMeant,
+  DrawingsMeant,
   DrawingType,
   HowMany,
   RequestedAction,
@@ -12,8 +14,8 @@ import { TF_MINUTES } from '#packages/core/markets/timeframes/timeframeAdapter.t
 import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
 import { alertsIn } from './alertsAsked.ts'
 import {
-  asked,
   detailsOf,
+  instrumentsMeant,
   instrumentsOf,
   lookOf,
   numbersOf,
@@ -21,28 +23,23 @@ import {
   pricesOf,
   says,
   type AskedThing,
+  type Done,
   type Spoken,
 } from './AskedThing.ts'
 import type { Role, ThingKind } from './Word.ts'
-
-type Act = (thing: AskedThing, spoken: Spoken) => RequestedAction | readonly RequestedAction[] | undefined
 
 interface Row {
   verbs: ReadonlySet<string>
   details: ReadonlySet<string>
   needed: readonly string[]
-  act: Act
+  act: (thing: AskedThing, spoken: Spoken) => Done | readonly Done[] | undefined
 }
 
-/** "-" stands for no verb. */
-const APPEARS = 'add show open on'
-const SEEN = `${APPEARS} see want`
-const BECOMES = `- set change ${SEEN}`
-const ENDS = 'remove clear off cancel'
-const GOES = `${ENDS} hide without`
-
-/** The verbs, the details that may stand beside them, with "!" those that must, and what is done. */
-function row(verbs: string, details: string, act: Act): Row {
+/**
+ * The verbs, "-" for none, the details that may stand beside them, with "!" those that must, and what is done. "Old" are
+ * details that tell what is there: the 14 of "from 14 to 9". Any detail that no row takes refuses the request.
+ */
+function row(verbs: string, details: string, act: Row['act']): Row {
   const listed = details.split(' ').filter(Boolean)
   return {
     verbs: new Set(verbs.split(' ')),
@@ -52,321 +49,295 @@ function row(verbs: string, details: string, act: Act): Row {
   }
 }
 
-/** "Delete the alert" is one, "delete my alerts" are all, and 删掉提醒 can be either. */
-function howManyOf(thing: AskedThing): HowMany {
-  if (says(thing, 'all') || thing.value === 'all') return 'all'
-  return says(thing, 'it') || says(thing, 'some') || thing.value === 'one' ? 'one' : undefined
+const PUTS = 'add show open on'
+const SHOWS = 'show open on see want'
+const CHOOSES = `- set change move ${SHOWS}`
+const DELETES = 'remove clear off cancel'
+const TAKES = `${DELETES} hide without`
+
+const ROWS: Record<ThingKind, readonly Row[]> = {
+  timeframe: [row(CHOOSES, 'beside', (thing) => ({ kind: 'timeframe', timeframe: timeframeOf(thing) }))],
+  type: [
+    row(`${CHOOSES} add create`, 'newCharts!', ({ value }) => ({ kind: 'newCharts', chartType: chartTypeOf(value) })),
+    row(`${CHOOSES} add create draw`, '', ({ value, verb }) => {
+      // "From this candle on" asks for no candles.
+      return value === 'candles' && !verb ? undefined : { kind: 'type', chartType: chartTypeOf(value) }
+    }),
+  ],
+  scale: [
+    row(`${CHOOSES} add create`, '', ({ value }) => ({ kind: 'scale', scale: value as 'linear' | 'log' | 'percent' })),
+    row(TAKES, '', ({ value }) => (value === 'linear' ? undefined : { kind: 'scale', scale: 'linear' })),
+  ],
+  theme: [row(CHOOSES, '', ({ value }) => ({ kind: 'theme', brightness: value as 'dark' | 'light' }))],
+  colors: [
+    row(CHOOSES, 'direction look', ({ value }) => {
+      return { kind: 'priceColors', colors: value as 'red_up' | 'green_up' | 'swapped' }
+    }),
+  ],
+  direction: [
+    row('- set change show see want', 'look!', (thing) => {
+      const { color } = lookOf(thing) ?? {}
+      return color ? { kind: 'priceColors', colors: { [thing.value]: color } } : undefined
+    }),
+  ],
+  grid: [
+    row(`${CHOOSES} add create`, 'beside', (thing, { chartCount }) => {
+      // "Next to this one" is the other chart, if there is one.
+      if (thing.value === 'next') return chartCount > 1 ? [] : { kind: 'addChart' }
+      const grid = gridOf(thing)
+      const isMore = thing.value === 'more' || (grid === '1x1' && ['add', 'open', 'create'].includes(thing.verb ?? ''))
+      return isMore ? { kind: 'addChart' } : grid && { kind: 'grid', grid }
+    }),
+  ],
+  chart: [
+    row(`${DELETES} hide exit`, 'place!', () => ({ kind: 'closeCharts' })),
+    row('only', 'place!', () => ({ kind: 'keepCharts' })),
+  ],
+  view: [
+    row('- set change see show move', 'it degree', ({ value }) => {
+      return { kind: 'view', view: value as 'in' | 'out' | 'newest' }
+    }),
+  ],
+  volume: [
+    row(`${PUTS} want`, 'it', () => ({ kind: 'volume', isShown: true })),
+    row(TAKES, 'it', () => ({ kind: 'volume', isShown: false })),
+  ],
+  switch: [
+    row(`${PUTS} want draw`, 'it', ({ value }) => ({ kind: 'display', name: value as DisplaySwitch, isShown: true })),
+    row(TAKES, 'it', ({ value }) => ({ kind: 'display', name: value as DisplaySwitch, isShown: false })),
+    // "Flip the chart upside down"
+    row('- change set', '', ({ value }) => {
+      return value === 'invertScale' ? { kind: 'display', name: value, isShown: true } : undefined
+    }),
+  ],
+  panel: [row(`${PUTS} see want change`, 'it', ({ value }) => ({ kind: 'panel', panel: value }))],
+  analysis: [
+    row(`${PUTS} want draw start`, '', ({ value }) => ({
+      kind: 'analysis',
+      analysis: analysisOf(value),
+      isShown: true,
+    })),
+    row(`${TAKES} exit`, '', ({ value }) => ({ kind: 'analysis', analysis: analysisOf(value), isShown: false })),
+  ],
+  // Of a part that is to be seen, such as the phases, the whole analysis is opened.
+  analysisPart: [
+    row(`${PUTS} want draw`, 'analysis', ({ value }) => ({
+      kind: 'analysis',
+      analysis: analysisOf(value),
+      isShown: true,
+    })),
+  ],
+  instrument: [
+    row('- show open see set change on want', 'beside it', showInstrument),
+    row('add set move', 'into!', ({ value }, { group }) => ({ kind: 'watch', instrumentIds: [value], group })),
+    row('add', 'place!', showInstrument),
+    row('add', '', (thing, spoken) => {
+      return spoken.newChart ? showInstrument(thing, spoken) : { kind: 'watch', instrumentIds: [thing.value] }
+    }),
+  ],
+  indicator: [
+    row(CHOOSES, 'number length old look! all both it', setIndicator),
+    row('- set change', 'param! number! period it', setParam),
+    row('set change', 'number length old period all both it', setIndicator),
+    row('-', 'period! number!', setIndicator),
+    row(`${PUTS} draw overlay want`, 'number length look period pane some it param', addIndicator),
+    row(`${DELETES} without`, 'number length all both it', (thing) => {
+      return { kind: 'removeIndicator', indicatorId: thing.value, numbers: numbersOf(thing) }
+    }),
+    row('hide', 'number length all both it', (thing) => {
+      return { kind: 'hideIndicator', indicatorId: thing.value, numbers: numbersOf(thing) }
+    }),
+  ],
+  indicators: [
+    row(`${DELETES} without`, 'all both pane rest', (thing) => ({ kind: 'removeIndicators', pane: paneOf(thing) })),
+    row('hide', 'all both pane rest', (thing) => ({ kind: 'hideIndicators', pane: paneOf(thing) })),
+    row('show on resume', 'all both pane rest', (thing) => ({ kind: 'showIndicators', pane: paneOf(thing) })),
+  ],
+  rest: [],
+  drawing: [
+    row('- set change', 'look! all both number old it some', (thing) => {
+      return drawingsMeant(thing).map((meant) => ({ kind: 'setDrawings', look: lookOf(thing)!, ...meant }))
+    }),
+    row('move change', 'number! old it some', moveDrawing),
+    row('- draw create add see want', 'number days field latest look name some levels purpose', drawLines),
+    row('show open on see want', 'all both it', (thing) => {
+      return drawingsMeant(thing).map((meant) => ({ kind: 'showDrawings', ...meant }))
+    }),
+    row('remove clear cancel', 'number all both it some', (thing) => {
+      return drawingsMeant(thing).map((meant) => ({ kind: 'removeDrawings', ...meant }))
+    }),
+    row('hide off without', 'number all both it some', (thing) => {
+      return drawingsMeant(thing).map((meant) => ({ kind: 'hideDrawings', ...meant }))
+    }),
+  ],
+  drawings: [
+    row('- set change', 'look! all both it', (thing) => ({
+      kind: 'setDrawings',
+      look: lookOf(thing)!,
+      howMany: 'all',
+    })),
+    row('move change', 'number! old it', moveDrawing),
+    row('remove clear cancel', 'all both it rest', () => ({ kind: 'removeDrawings', howMany: 'all' })),
+    row('hide off without', 'all both it rest', () => ({ kind: 'hideDrawings', howMany: 'all' })),
+    row('show open on see', 'all both it rest', () => ({ kind: 'showDrawings', howMany: 'all' })),
+  ],
+  levels: [
+    row('move change', 'number! old it', moveDrawing),
+    row(`${PUTS} draw create set want`, 'number! look', (thing) => {
+      return { kind: 'draw', type: 'horizontalLine', prices: numbersOf(thing), look: lookOf(thing) }
+    }),
+    row(`${PUTS} draw want see`, 'levels all both it', (thing) => {
+      const isOne = thing.value !== '.' && !says(thing, 'levels')
+      return { kind: 'drawLevels', side: isOne ? (thing.value as 'support' | 'resistance') : undefined }
+    }),
+  ],
+  alerts: [
+    row('change move set', 'number! old instrument it indicator', (thing) => {
+      const [to, ...others] = numbersOf(thing) ?? []
+      const old = oldNumbersOf(thing)
+      // "Set an alert at 2200" is a new one.
+      const isThere = thing.verb !== 'set' || says(thing, 'it') || old !== undefined
+      return to !== undefined && others.length === 0 && isThere
+        ? { kind: 'moveAlert', to, ...alertsMeant(thing), prices: old }
+        : undefined
+    }),
+    row(
+      `- alert set create draw want ${PUTS}`,
+      'number percent instrument relation sign indicator field days latest levels when it some purpose repeat',
+      alertsIn,
+    ),
+    row('pause off hide exit', 'instrument number all both it rest indicator', (thing) => {
+      return { kind: 'pauseAlerts', ...alertsMeant(thing) }
+    }),
+    row('resume on open start play', 'instrument number all both it rest indicator', (thing) => {
+      return { kind: 'resumeAlerts', ...alertsMeant(thing) }
+    }),
+    row('remove cancel clear', 'instrument number all both it rest indicator some', (thing) => {
+      return { kind: 'removeAlerts', ...alertsMeant(thing) }
+    }),
+    row('show see', 'all', () => ({ kind: 'panel', panel: 'alerts' })),
+  ],
+  watchlist: [
+    row('- add set move follow', 'instrument it', (thing, spoken) => {
+      return { kind: 'watch', instrumentIds: instrumentsMeant(thing, spoken) }
+    }),
+    row('remove off cancel unfollow', 'instrument it', (thing, spoken) => {
+      return { kind: 'unwatch', instrumentIds: instrumentsMeant(thing, spoken) }
+    }),
+    row('- show open see on', '', () => ({ kind: 'panel', panel: 'watchlist' })),
+  ],
+  position: [
+    row('set change move add pin', 'position instrument watchlist it', (thing, spoken) => {
+      const instrumentIds = instrumentsMeant(thing, spoken)
+      const reorder: Done = { kind: 'reorder', position: thing.value as 'first' | 'last', instrumentIds }
+      const isNew = thing.verb === 'add' && says(thing, 'watchlist')
+      return isNew ? [{ kind: 'watch', instrumentIds }, reorder] : reorder
+    }),
+  ],
+  group: [
+    row('- add set move change', 'name! instrument it watchlist', (thing, spoken) => {
+      return { kind: 'watch', group: nameOf(thing, spoken), instrumentIds: instrumentsMeant(thing, spoken) }
+    }),
+    row('create add set', 'name! watchlist', (thing, spoken) => ({
+      kind: 'createGroup',
+      group: nameOf(thing, spoken),
+    })),
+    row('rename change', 'name! old watchlist', (thing, { textOf }) => {
+      const [group, name, ...others] = thing.details.filter(({ role }) => role === 'name').map(textOf)
+      return group && name && others.length === 0 ? { kind: 'renameGroup', group, name } : undefined
+    }),
+    row('remove cancel clear', 'name! watchlist', (thing, spoken) => {
+      return { kind: 'deleteGroup', group: nameOf(thing, spoken) }
+    }),
+  ],
+  replay: [
+    row('play resume', '', () => ({ kind: 'playReplay' })),
+    row(`- start add create ${SHOWS} change play`, 'days', (thing, { textOf }) => {
+      return { kind: 'startReplay', days: detailsOf(thing, 'days').map(textOf)[0] }
+    }),
+    row('pause', '', () => ({ kind: 'pauseReplay' })),
+    row('exit off cancel', '', () => ({ kind: 'exitReplay' })),
+    row('step move', 'bars', (thing) => ({ kind: 'stepReplay', steps: detailsOf(thing, 'bars')[0]?.number ?? 1 })),
+    row('- set change play see', 'degree!', (thing) => {
+      return { kind: 'replaySpeed', speed: detailsOf(thing, 'degree')[0]!.value as 'faster' | 'slower' }
+    }),
+  ],
+  speed: [
+    row('- set change', 'number degree replay', (thing) => {
+      const [[number], [degree]] = [numbersOf(thing) ?? [], detailsOf(thing, 'degree')]
+      const speed = number ?? thing.number ?? (degree?.value as 'faster' | 'slower' | undefined)
+      return speed === undefined ? undefined : { kind: 'replaySpeed', speed }
+    }),
+  ],
+  nextBar: [row('- show see step', 'replay', () => ({ kind: 'stepReplay', steps: 1 }))],
+  undo: [
+    row('undo cancel remove change', 'it all both', (thing) => {
+      return { kind: 'undo', howMany: says(thing, 'all') || thing.value === 'all' ? 'all' : undefined }
+    }),
+  ],
+  days: [
+    row('see show change move open set want', 'last all', (thing, { textOf }) => {
+      return { kind: 'view', view: { days: textOf(thing) } }
+    }),
+  ],
+  bars: [
+    row('see show change want', 'last!', ({ number }) => {
+      return number === undefined ? undefined : { kind: 'view', view: { lastBars: number } }
+    }),
+  ],
 }
 
-const MINUTES_OF_HOUR = 60
+type DisplaySwitch = (typeof DISPLAY_SWITCHES)[number] | 'showDragonMarks'
+
+const chartTypeOf = (value: string) => (value === 'candles' ? 'candle' : value) as ChartType
+const analysisOf = (value: string) => value as AdvancedIndicatorType
+
+const MINUTES_OF: Record<string, number> = { '#m': 1, '#H': 60, '#D': 1440, '#W': 10_080 }
 /** "90 minutes" become a timeframe of the user's own, in the form that the charts know. */
 function timeframeOf({ value, number = 1 }: AskedThing): string {
-  if (!value.startsWith('#')) return value
-  const minutes = value === '#H' ? number * MINUTES_OF_HOUR : number
-  return BAR_INTERVALS.find((interval) => TF_MINUTES.get(interval) === minutes) ?? `custom_${number}${value.slice(1)}`
+  const minutes = MINUTES_OF[value]
+  if (minutes === undefined) return value
+  return (
+    BAR_INTERVALS.find((interval) => TF_MINUTES.get(interval) === minutes * number) ??
+    `custom_${number}${value.slice(1)}`
+  )
 }
 
 function gridOf({ value, number }: AskedThing): (typeof CHART_GRIDS)[number] | undefined {
   return CHART_GRIDS.find((grid) => (value === '#charts' ? chartCountOf(grid) === number : grid === value))
 }
 
-const NOT_ON = { linear: 'linear', log: 'linear', percent: 'linear' } as const
-
-const ROWS: Record<ThingKind, readonly Row[]> = {
-  timeframe: [
-    row(`${BECOMES} move`, 'chart beside', (thing) => ({
-      ...asked(thing),
-      kind: 'timeframe',
-      timeframe: timeframeOf(thing),
-    })),
-  ],
-  type: [
-    row(`${BECOMES} create`, 'newCharts!', (thing) => {
-      return { ...asked(thing), kind: 'newCharts', chartType: thing.value as ChartType }
-    }),
-    row(`${BECOMES} create draw`, 'chart', (thing) => {
-      // "From this candle on" asks for no candles.
-      if (thing.value === 'candles' && !thing.verb) return undefined
-      const chartType = thing.value === 'candles' ? 'candle' : (thing.value as ChartType)
-      return { ...asked(thing), kind: 'type', chartType }
-    }),
-  ],
-  scale: [
-    row(`${BECOMES} create`, 'chart', (thing) => {
-      return { ...asked(thing), kind: 'scale', scale: thing.value as keyof typeof NOT_ON }
-    }),
-    row(GOES, '', (thing) => ({ ...asked(thing), kind: 'scale', scale: NOT_ON[thing.value as keyof typeof NOT_ON] })),
-  ],
-  theme: [
-    row(BECOMES, 'chart', (thing) => {
-      return { ...asked(thing), kind: 'theme', brightness: thing.value as 'dark' | 'light' }
-    }),
-  ],
-  colors: [
-    row(BECOMES, 'direction look', (thing) => {
-      return { ...asked(thing), kind: 'priceColors', colors: thing.value as 'red_up' | 'green_up' | 'swapped' }
-    }),
-  ],
-  direction: [
-    row('- set change show see', 'look!', (thing) => {
-      const { color } = lookOf(thing) ?? {}
-      return color ? { ...asked(thing), kind: 'priceColors', colors: { [thing.value]: color } } : undefined
-    }),
-  ],
-  grid: [
-    row(`${BECOMES} create`, 'beside chart', (thing) => {
-      if (thing.value === 'more') return { ...asked(thing), kind: 'addChart' }
-      const grid = gridOf(thing)
-      return grid && { ...asked(thing), kind: 'grid', grid }
-    }),
-  ],
-  chart: [
-    row(`${ENDS} hide exit`, 'place!', (thing) => ({ ...asked(thing), kind: 'closeCharts' })),
-    row('only', 'place!', (thing) => ({ ...asked(thing), kind: 'keepCharts' })),
-  ],
-  view: [
-    row('- set change see show move', 'chart it degree', (thing) => {
-      return { ...asked(thing), kind: 'view', view: thing.value as 'in' | 'out' | 'newest' }
-    }),
-  ],
-  volume: [
-    row(APPEARS, 'it', (thing) => ({ ...asked(thing), kind: 'volume', isShown: true })),
-    row(GOES, 'it', (thing) => ({ ...asked(thing), kind: 'volume', isShown: false })),
-  ],
-  switch: [
-    row(`${APPEARS} draw`, 'it', (thing) => switched(thing, true)),
-    row(GOES, 'it', (thing) => switched(thing, false)),
-  ],
-  panel: [row(`${SEEN} change`, 'it', (thing) => ({ ...asked(thing), kind: 'panel', panel: thing.value }))],
-  analysis: [
-    row(`${APPEARS} draw start`, 'chart', (thing) => analysed(thing, true)),
-    row(`${GOES} exit`, 'chart', (thing) => analysed(thing, false)),
-  ],
-  instrument: [
-    row('- show open see set change on', 'chart beside it', (thing) => {
-      return { ...asked(thing), kind: 'show', instrumentId: thing.value }
-    }),
-    row('add set move', 'into!', (thing, { group }) => {
-      return { ...asked(thing), kind: 'watch', instrumentIds: [thing.value], group }
-    }),
-    row('add', 'place! chart', (thing) => ({ ...asked(thing), kind: 'show', instrumentId: thing.value })),
-    row('add', '', (thing, { isChartNew }) => {
-      return isChartNew
-        ? { ...asked(thing), kind: 'show', instrumentId: thing.value, charts: ['last'] }
-        : { ...asked(thing), kind: 'watch', instrumentIds: [thing.value] }
-    }),
-  ],
-  indicator: [
-    row('- set change raise lower', 'param! number! period it', setParam),
-    row('- set change raise lower', 'number length old look! period all it', setIndicator),
-    row('set change raise lower', 'number! old period all it', setIndicator),
-    row('set change raise lower', 'length! old period all it', setIndicator),
-    row(`add draw overlay want ${APPEARS}`, 'number length look period pane some it param', addIndicator),
-    row(`${ENDS} without`, 'number length all both it', (thing) => ({
-      ...asked(thing),
-      kind: 'removeIndicator',
-      indicatorId: thing.value,
-      numbers: numbersOf(thing),
-    })),
-    row('hide', 'number length all both it', (thing) => ({
-      ...asked(thing),
-      kind: 'hideIndicator',
-      indicatorId: thing.value,
-      numbers: numbersOf(thing),
-    })),
-  ],
-  indicators: [
-    row(`${ENDS} without`, 'all both pane it rest', (thing) => ({
-      ...asked(thing),
-      kind: 'removeIndicators',
-      pane: paneOf(thing),
-    })),
-    row('hide', 'all both pane it rest', (thing) => ({ ...asked(thing), kind: 'hideIndicators', pane: paneOf(thing) })),
-    row('show on', 'all both pane it rest', (thing) => ({
-      ...asked(thing),
-      kind: 'showIndicators',
-      pane: paneOf(thing),
-    })),
-  ],
-  rest: [],
-  drawing: [
-    row('- set change', 'look! all number old it some', (thing) => {
-      return { ...asked(thing), kind: 'setDrawings', look: lookOf(thing)!, ...drawingsOf(thing) }
-    }),
-    row('move change raise lower', 'number! old it some', (thing) => {
-      const [to, ...others] = numbersOf(thing) ?? []
-      const [price] = oldNumbersOf(thing) ?? []
-      if (to === undefined || others.length > 0) return undefined
-      return { ...asked(thing), kind: 'moveDrawing', to, ...drawingsOf(thing), price }
-    }),
-    row('- draw create set add see want', 'number days field latest look name some levels purpose', drawLines),
-    row('show open see on', 'all it', (thing) => ({ ...asked(thing), kind: 'showDrawings', ...drawingsOf(thing) })),
-    row('remove clear cancel', 'number all both it some', (thing) => {
-      return { ...asked(thing), kind: 'removeDrawings', ...drawingsOf(thing) }
-    }),
-    row('hide off without', 'number all both it some', (thing) => {
-      return { ...asked(thing), kind: 'hideDrawings', ...drawingsOf(thing) }
-    }),
-  ],
-  drawings: [
-    row('- set change', 'look! all both it', (thing) => {
-      return { ...asked(thing), kind: 'setDrawings', look: lookOf(thing)!, howMany: 'all' }
-    }),
-    row('remove clear cancel', 'all both it rest', (thing) => ({
-      ...asked(thing),
-      kind: 'removeDrawings',
-      howMany: 'all',
-    })),
-    row('hide off without', 'all both it rest', (thing) => ({ ...asked(thing), kind: 'hideDrawings', howMany: 'all' })),
-    row('show open see on', 'all both it rest', (thing) => ({ ...asked(thing), kind: 'showDrawings', howMany: 'all' })),
-  ],
-  levels: [
-    row(`draw create set ${SEEN}`, 'number! look', (thing) => {
-      return { ...asked(thing), kind: 'draw', type: 'horizontalLine', prices: numbersOf(thing), look: lookOf(thing) }
-    }),
-    row(`draw ${APPEARS}`, 'levels all it', (thing) => {
-      const side = thing.value === '.' || says(thing, 'levels') ? undefined : (thing.value as 'support' | 'resistance')
-      return { ...asked(thing), kind: 'drawLevels', side }
-    }),
-  ],
-  alerts: [
-    row('change move set', 'number! old instrument it indicator', (thing) => {
-      const [to, ...others] = numbersOf(thing) ?? []
-      const isPlaced = thing.verb !== 'set' || says(thing, 'it') || oldNumbersOf(thing) !== undefined
-      if (to === undefined || others.length > 0 || !isPlaced) return undefined
-      return { ...asked(thing), kind: 'moveAlert', to, ...alertsOf(thing), prices: oldNumbersOf(thing) }
-    }),
-    row(
-      `- alert set create draw ${APPEARS}`,
-      'number percent instrument relation sign indicator field days latest levels when it some purpose',
-      alertsIn,
-    ),
-    row('pause off hide exit', 'instrument number all both it rest indicator', (thing) => {
-      return { ...asked(thing), kind: 'pauseAlerts', ...alertsOf(thing) }
-    }),
-    row('resume on open start play', 'instrument number all both it rest indicator', (thing) => {
-      return { ...asked(thing), kind: 'resumeAlerts', ...alertsOf(thing) }
-    }),
-    row('remove cancel clear', 'instrument number all both it rest indicator some', (thing) => {
-      return { ...asked(thing), kind: 'removeAlerts', ...alertsOf(thing) }
-    }),
-    row('show see', 'all', (thing) => ({ ...asked(thing), kind: 'panel', panel: 'alerts' })),
-  ],
-  watchlist: [
-    row('- add set move follow', 'instrument it', (thing, spoken) => watched(thing, spoken, 'watch')),
-    row('remove off cancel unfollow', 'instrument it', (thing, spoken) => watched(thing, spoken, 'unwatch')),
-    row('- show open see on', '', (thing) => ({ ...asked(thing), kind: 'panel', panel: 'watchlist' })),
-  ],
-  position: [
-    row('set change move add pin', 'position instrument watchlist it', (thing, { instrumentIds }) => {
-      const meant = [instrumentsOf(thing), instrumentIds].find((ids) => ids.length > 0)
-      const position = thing.value as 'first' | 'last'
-      const reorder = { ...asked(thing), kind: 'reorder' as const, position, instrumentIds: meant }
-      const isNew = thing.verb === 'add' && says(thing, 'watchlist')
-      return isNew ? [{ ...asked(thing), kind: 'watch', instrumentIds: meant }, reorder] : reorder
-    }),
-  ],
-  group: [
-    row('- add set move change', 'name! instrument it watchlist', (thing, { instrumentIds, textOf }) => {
-      const meant = [instrumentsOf(thing), instrumentIds].find((ids) => ids.length > 0)
-      return { ...asked(thing), kind: 'watch', group: nameOf(thing, textOf), instrumentIds: meant }
-    }),
-    row('create add set', 'name! watchlist', (thing, { textOf }) => {
-      return { ...asked(thing), kind: 'createGroup', group: nameOf(thing, textOf) }
-    }),
-    row('rename change', 'name! old watchlist', (thing, { textOf }) => {
-      const names = thing.details.filter(({ role }) => role === 'name').map(textOf)
-      const [group = '', name = ''] = names
-      return names.length === 2 ? { ...asked(thing), kind: 'renameGroup', group, name } : undefined
-    }),
-    row('remove cancel clear', 'name! watchlist', (thing, { textOf }) => {
-      return { ...asked(thing), kind: 'deleteGroup', group: nameOf(thing, textOf) }
-    }),
-  ],
-  replay: [
-    row(`- start add create ${APPEARS} change play`, 'days', (thing, { textOf }) => {
-      const [days] = detailsOf(thing, 'days').map(textOf)
-      return thing.verb === 'play' && !days
-        ? { ...asked(thing), kind: 'playReplay' }
-        : { ...asked(thing), kind: 'startReplay', days }
-    }),
-    row('pause', '', (thing) => ({ ...asked(thing), kind: 'pauseReplay' })),
-    row('resume play', '', (thing) => ({ ...asked(thing), kind: 'playReplay' })),
-    row('exit off cancel', '', (thing) => ({ ...asked(thing), kind: 'exitReplay' })),
-    row('step move', 'bars', (thing) => {
-      const [{ number = 1 } = {}] = detailsOf(thing, 'bars')
-      return { ...asked(thing), kind: 'stepReplay', steps: number }
-    }),
-    row('- set change play see', 'degree!', (thing) => {
-      const [{ value } = { value: '' }] = detailsOf(thing, 'degree')
-      return { ...asked(thing), kind: 'replaySpeed', speed: value as 'faster' | 'slower' }
-    }),
-  ],
-  speed: [
-    row('- set change raise lower', 'number degree replay', (thing) => {
-      const [number] = numbersOf(thing) ?? []
-      const [degree] = detailsOf(thing, 'degree')
-      const speed = number ?? thing.number ?? degree?.value ?? (thing.value === '.' ? undefined : Number(thing.value))
-      return speed ? { ...asked(thing), kind: 'replaySpeed', speed: speed as number | 'faster' | 'slower' } : undefined
-    }),
-  ],
-  nextBar: [row('- show see step', 'replay', (thing) => ({ ...asked(thing), kind: 'stepReplay', steps: 1 }))],
-  undo: [
-    row('undo cancel remove change', 'it all both', (thing) => {
-      return { ...asked(thing), kind: 'undo', howMany: says(thing, 'all') || thing.value === 'all' ? 'all' : undefined }
-    }),
-  ],
-  days: [
-    row('see show change move open set', 'chart last all', (thing, { textOf }) => {
-      return { ...asked(thing), kind: 'view', view: { days: textOf(thing) } }
-    }),
-  ],
-  bars: [
-    row('see show change', 'last!', (thing) => {
-      return thing.number ? { ...asked(thing), kind: 'view', view: { lastBars: thing.number } } : undefined
-    }),
-  ],
-}
-
-function switched(thing: AskedThing, isShown: boolean): RequestedAction {
-  return { ...asked(thing), kind: 'display', name: thing.value as (typeof DISPLAY_SWITCHES)[number], isShown }
-}
-
-function analysed(thing: AskedThing, isShown: boolean): RequestedAction {
-  return { ...asked(thing), kind: 'analysis', analysis: thing.value as AdvancedIndicatorType, isShown }
-}
-
 function paneOf(thing: AskedThing): 'main' | 'sub' | undefined {
   return detailsOf(thing, 'pane')[0]?.value as 'main' | 'sub' | undefined
 }
 
-function addIndicator(thing: AskedThing): RequestedAction | readonly RequestedAction[] | undefined {
-  if (says(thing, 'param')) {
-    const set = setParam(thing)
-    return set && [{ ...asked(thing), kind: 'addIndicator', indicatorId: thing.value }, set]
-  }
-  return {
-    ...asked(thing),
-    kind: 'addIndicator',
-    indicatorId: thing.value,
-    numbers: numbersOf(thing),
-    look: lookOf(thing),
-    pane: paneOf(thing),
-  }
+function showInstrument({ value, charts }: AskedThing, { newChart }: Spoken): Done {
+  const added: readonly ChartMeant[] | undefined = newChart && [newChart]
+  return { kind: 'show', instrumentId: value, charts: charts ?? added }
+}
+
+function addIndicator(thing: AskedThing): Done | readonly Done[] | undefined {
+  const { value: indicatorId } = thing
+  if (!says(thing, 'param'))
+    return { kind: 'addIndicator', indicatorId, numbers: numbersOf(thing), look: lookOf(thing), pane: paneOf(thing) }
+  const set = setParam(thing)
+  return set && [{ kind: 'addIndicator', indicatorId }, set]
 }
 
 /** "Bollinger bands with 2.5 standard deviations" */
-function setParam(thing: AskedThing): RequestedAction | undefined {
+function setParam(thing: AskedThing): Done | undefined {
   const [param] = detailsOf(thing, 'param')
-  const [value, ...others] = numbersOf(thing) ?? []
-  if (!param || value === undefined || others.length > 0) return undefined
-  return { ...asked(thing), kind: 'setIndicator', indicatorId: thing.value, params: { [param.value]: value } }
+  const [value = param?.number, ...others] = numbersOf(thing) ?? []
+  return param && value !== undefined && others.length === 0
+    ? { kind: 'setIndicator', indicatorId: thing.value, params: { [param.value]: value } }
+    : undefined
 }
 
-function setIndicator(thing: AskedThing): RequestedAction | undefined {
-  const [numbers, old, look] = [numbersOf(thing), oldNumbersOf(thing), lookOf(thing)]
-  if (!numbers && !look) return undefined
-  return { ...asked(thing), kind: 'setIndicator', indicatorId: thing.value, numbers, old, look }
+function setIndicator(thing: AskedThing): Done | undefined {
+  const [numbers, look] = [numbersOf(thing), lookOf(thing)]
+  return numbers || look
+    ? { kind: 'setIndicator', indicatorId: thing.value, numbers, old: oldNumbersOf(thing), look }
+    : undefined
 }
 
 const DRAWN: Record<string, DrawingType> = {
@@ -377,39 +348,50 @@ const DRAWN: Record<string, DrawingType> = {
   fibonacci: 'fibonacci',
 }
 
-function drawLines(thing: AskedThing, spoken: Spoken): RequestedAction | undefined {
+function drawLines(thing: AskedThing, spoken: Spoken): Done | undefined {
   const type = DRAWN[thing.value]
   const prices = pricesOf(thing, spoken)
   const isAtPrice = type === 'horizontalLine' || type === 'rectangle'
   if (!type || prices.length > 0 !== isAtPrice || (type === 'rectangle' && prices.length !== 2)) return undefined
-  const [name] = detailsOf(thing, 'name')
-  const label = name && spoken.textOf(name)
-  return { ...asked(thing), kind: 'draw', type, prices: isAtPrice ? prices : undefined, look: lookOf(thing), label }
+  const [label] = detailsOf(thing, 'name').map(spoken.textOf)
+  return { kind: 'draw', type, prices: isAtPrice ? prices : undefined, look: lookOf(thing), label }
 }
 
-function drawingsOf(thing: AskedThing) {
-  const isAny = thing.value === 'line'
-  const [price] = oldNumbersOf(thing) ?? numbersOf(thing) ?? []
-  return { type: isAny ? undefined : thing.value, price, howMany: howManyOf(thing) }
+function moveDrawing(thing: AskedThing): Done | undefined {
+  const [to, ...others] = numbersOf(thing) ?? []
+  const type = thing.kind === 'drawing' ? drawingTypeOf(thing.value) : undefined
+  return to !== undefined && others.length === 0
+    ? { kind: 'moveDrawing', to, type, price: oldNumbersOf(thing)?.[0], howMany: howManyOf(thing) }
+    : undefined
 }
 
-function alertsOf(thing: AskedThing) {
-  const [instrumentIds, indicator] = [instrumentsOf(thing), detailsOf(thing, 'indicator')[0]]
+/** As the workspace calls them. */
+const drawingTypeOf = (value: string) =>
+  value === 'line' ? undefined : value === 'fibonacci' ? 'fibRetracement' : value
+
+/** One for each price: "the lines at 2000 and 2100". */
+function drawingsMeant(thing: AskedThing): DrawingsMeant[] {
+  const meant = { type: drawingTypeOf(thing.value), howMany: howManyOf(thing) }
+  const prices = oldNumbersOf(thing) ?? numbersOf(thing)
+  return prices ? prices.map((price) => ({ ...meant, price })) : [meant]
+}
+
+function alertsMeant(thing: AskedThing) {
   return {
-    instrumentIds: instrumentIds.length > 0 ? instrumentIds : undefined,
+    instrumentIds: instrumentsOf(thing),
     prices: numbersOf(thing),
-    indicatorId: indicator?.value,
+    indicatorId: detailsOf(thing, 'indicator')[0]?.value,
     howMany: howManyOf(thing),
   }
 }
 
-function watched(thing: AskedThing, { instrumentIds }: Spoken, kind: 'watch' | 'unwatch'): RequestedAction | undefined {
-  const named = instrumentsOf(thing)
-  const meant = named.length > 0 ? named : instrumentIds
-  return { ...asked(thing), kind, instrumentIds: meant.length > 0 ? meant : undefined }
+/** "Delete the alert" is one, "delete my alerts" are all, and 删掉提醒 can be either. */
+function howManyOf(thing: AskedThing): HowMany {
+  if (says(thing, 'all') || says(thing, 'both') || thing.value === 'all' || thing.verb === 'clear') return 'all'
+  return says(thing, 'it') || says(thing, 'some') || thing.value === 'one' ? 'one' : undefined
 }
 
-function nameOf({ details }: AskedThing, textOf: Spoken['textOf']): string {
+function nameOf({ details }: AskedThing, { textOf }: Spoken): string {
   return textOf(details.find(({ role }) => role === 'name')!)
 }
 
@@ -426,14 +408,16 @@ export function canBe(kind: ThingKind, verb: string | undefined): boolean {
 
 /** What is to be done, or undefined if no row is for the thing with all of its details. */
 export function actionsFor(thing: AskedThing, spoken: Spoken): readonly RequestedAction[] | undefined {
-  const roles = new Set<string>(thing.details.map(({ role }) => role))
-  if (thing.charts) roles.add('place')
-  if (thing.details.some(({ isOld }) => isOld)) roles.add('old')
+  const { quote, charts, details: said } = thing
+  const roles = new Set<string>(said.map(({ role }) => role))
+  // Of several lines, "the red one" can't be told from the others.
+  for (const { role, isOld } of said) if (isOld) roles.add(role === 'look' ? 'oldLook' : 'old')
+  if (charts) roles.add('place')
   for (const { details, needed, act } of rowsFor(thing.kind, thing.verb)) {
     const isWhole = [...roles].every((role) => role === 'place' || details.has(role))
     if (!isWhole || !needed.every((role) => roles.has(role))) continue
     const done = act(thing, spoken)
-    if (done) return Array.isArray(done) ? done : [done as RequestedAction]
+    if (done) return [done].flat().map((one) => ({ quote, ...(charts && { charts }), ...one }) as RequestedAction)
   }
   return undefined
 }

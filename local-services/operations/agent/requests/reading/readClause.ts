@@ -1,0 +1,357 @@
+// Reads the words of one clause: its verb, the things that it is about, and which detail belongs to which thing.
+import type { Detail } from './AskedThing.ts'
+import { GAPS, type Said } from './saidIn.ts'
+import { CHOICES, ENDING, takeVerb, type ClauseKind, type FoundVerb } from './takeVerb.ts'
+import { canBe, takes } from './things.ts'
+import { has, isThing, isVerb, type Role, type ThingKind, type Word } from './Word.ts'
+
+export interface ClauseThing {
+  kind: ThingKind
+  value: string
+  number?: number | undefined
+  isOld: boolean
+  details: Detail[]
+  start: number
+  end: number
+}
+
+export interface Clause {
+  kind: ClauseKind | 'ask' | 'unclear'
+  verb: string | undefined
+  isVerbLast: boolean
+  things: ClauseThing[]
+  /** For a thing that was said before: "make it red". */
+  details: Detail[]
+  /** What an exception names: "all but the RSI". */
+  spared: readonly Word[]
+  places: readonly Word[]
+  words: readonly Said[]
+}
+
+export interface Read {
+  /** Of several ways to cut a text, the cheapest one is meant. */
+  cost: number
+  /** It lacks a verb or a thing, which another clause has to name. */
+  isDependent: boolean
+  clause: Clause
+}
+
+const COSTS = {
+  clause: 1,
+  missing: 1.5,
+  /** Without a verb. */
+  bare: 0.5,
+  /** "Set the RSI to 9 and make the averages red" are two. */
+  repeatedVerb: 1.5,
+  /** "20 day RSI" is rather one thing than two. */
+  unjoined: 0.5,
+}
+const MOST_READINGS = 8
+
+/** With the first meanings of its words that make sense together. Undefined if a word is left over. */
+export function readClause(words: readonly Said[]): Read | undefined {
+  let best: Read | undefined
+  for (const reading of readingsOf(words)) {
+    const read = readWith(reading, words)
+    if (read && (!best || read.cost < best.cost)) best = read
+  }
+  return best
+}
+
+function readingsOf(words: readonly Said[]): Said[][] {
+  let readings: Said[][] = [[]]
+  for (const word of words) {
+    const meanings = readings.length < MOST_READINGS ? [word, ...(word.others ?? [])] : [word]
+    readings = meanings.flatMap((meaning) => {
+      const isSilent = meaning.role === 'drop' || meaning.role === 'ending'
+      return readings.map((before) => (isSilent ? before : [...before, { ...word, ...meaning, gap: word.gap }]))
+    })
+  }
+  return readings
+}
+
+const STRANGE = new Set<Role>(['unknown', 'strange', 'ask', 'or', 'called', 'calledBefore'])
+
+function readWith(given: readonly Said[], all: readonly Said[]): Read | undefined {
+  const reading = withoutGeneral(withNewNames(given))
+  if (reading.length === 0 || reading.some(({ role }) => STRANGE.has(role))) return undefined
+  const places = reading.filter(({ role }) => role === 'place')
+  const { spared, rest } = takeException(reading.filter(({ role }) => role !== 'place'))
+  const found = takeVerb(rest)
+  if (!found || new Set(places.map(({ value }) => value)).size > 1) return undefined
+  const clause = {
+    kind: found.kind,
+    verb: found.verb,
+    isVerbLast: found.verbAt > 0 && found.verbAt === found.words.length,
+    spared,
+    places,
+  }
+  return found.kind === 'do'
+    ? readRequest(found, { ...clause, words: all }, reading)
+    : readWish(found.words, { ...clause, words: all })
+}
+
+type Beginning = Omit<Clause, 'things' | 'details'>
+
+/** What is to stay may be anything, also what no verb here is for. */
+function readWish(words: readonly Said[], clause: Beginning): Read | undefined {
+  if (has(words, 'when')) return undefined
+  const named = words.filter(names)
+  const things = named.flatMap((word) => (isThing(word) ? { ...thingOf(word), details: [] } : []))
+  const details = named.filter((word) => !isThing(word) || word.number !== undefined)
+  const isMissing = named.length === 0
+  return {
+    cost: COSTS.clause + (isMissing ? COSTS.missing : 0),
+    isDependent: isMissing,
+    clause: { ...clause, things, details },
+  }
+}
+
+function readRequest(found: FoundVerb, clause: Beginning, reading: readonly Said[]): Read | undefined {
+  // "The RSI on the chart please"
+  const isOnChart = found.verb === undefined && has(found.words, 'chart') && has(found.words, 'indicator')
+  const verb = isOnChart ? 'add' : found.verb
+  if (has(reading, 'just') && !canBeAlone(found.words, verb)) return undefined
+  const parts = partsOf(found.words, found.verbAt, verb)
+  // "Close the right one"
+  if (clause.places.length > 0 && parts.length === 0 && (ENDING.has(verb) || verb === 'exit'))
+    parts.push({ role: 'chart', value: '.', start: -1, end: -1, gap: GAPS.none })
+  const read = thingsIn(parts, verb)
+  if (!read || !standRight(read.heads, found) || !areTogether(read.heads, verb)) return undefined
+  const { heads, things, details } = read
+  const isMissing = things.length === 0 || (verb === undefined && things.some(({ kind }) => !canBe(kind, verb)))
+  const isImplied = heads.every(({ start }) => start < 0) && things.every((thing) => thing.details.length === 0)
+  const isBare = verb === undefined && !things.every(({ kind }) => CHOICES.has(kind))
+  const unjoined = heads.filter((head, at) => head.role === heads[at - 1]?.role && !head.isJoined).length
+  const repeated = Math.max(0, reading.filter(isVerb).length - 1)
+  return {
+    cost:
+      COSTS.clause +
+      (isMissing ? COSTS.missing : verb === undefined ? COSTS.bare : 0) +
+      repeated * COSTS.repeatedVerb +
+      unjoined * COSTS.unjoined,
+    isDependent: isMissing || isImplied ? !has(details, 'it') : isBare,
+    clause: { ...clause, verb, things, details },
+  }
+}
+
+/** "Only the last 3 months" are a choice, and "delete only the RSI" does that. "Add only" may let the others go. */
+function canBeAlone(words: readonly Said[], verb: string | undefined): boolean {
+  const things = words.filter(isThing)
+  const areChosen = things.every(({ role }) => CHOICES.has(role) || role === 'days' || role === 'bars')
+  return ENDING.has(verb) || verb === 'pause' || (things.length > 0 && areChosen)
+}
+
+// --- Words that say nothing beside others
+
+/** "Rename the Tech group to Chips": what no other word explains is a name. */
+function withNewNames(words: readonly Said[]): readonly Said[] {
+  const isNaming = words.some((word) => isVerb(word) && NAMING.has(word.value))
+  if (!isNaming || !has(words, 'group')) return words
+  return words.map((word) => (word.role === 'unknown' ? { ...word, role: 'name' as const } : word))
+}
+const NAMING = new Set(['rename', 'create', 'change', 'add'])
+
+/** By what they say more of, which has to stand beside them. */
+const SAY_MORE: Record<string, readonly Role[]> = {
+  indicators: ['indicator'],
+  drawings: ['drawing', 'indicator', 'levels'],
+  analysis: ['analysis'],
+  indicator: ['indicator'],
+  pane: ['indicator', 'volume', 'analysis'],
+}
+const WITH_CANDLES = new Set<Role>([
+  'type',
+  'timeframe',
+  'days',
+  'bars',
+  'instrument',
+  'view',
+  'replay',
+  'look',
+  'grid',
+])
+
+/** "The MACD indicator", "the RSI line" and "hollow candles" name one thing each. */
+function withoutGeneral(words: readonly Said[]): readonly Said[] {
+  return words.filter((word, at) => {
+    const { role, value } = word
+    if (value === 'candles') return !words.some((other) => other.value !== value && WITH_CANDLES.has(other.role))
+    if (role === 'speed' && value === '.') return !words.some((other) => other.role === role && other.value !== value)
+    const key = role === 'word' ? value : role === 'drawing' && value === 'line' ? 'drawings' : role
+    const isBeside = (other: Said | undefined, gap: number) => {
+      return other !== undefined && gap <= GAPS.blank && SAY_MORE[key]!.includes(other.role) && other.value !== value
+    }
+    const [before, behind] = [words[at - 1], words[at + 1]]
+    // 画一条MACD的线 is about the MACD, and 画线趋势线 about the trend line. "A line and the RSI" are two.
+    const isLineBefore = key === 'drawings' && behind?.role !== 'drawing'
+    return !(key in SAY_MORE && (isBeside(before, word.gap) || (!isLineBefore && isBeside(behind, behind?.gap ?? 0))))
+  })
+}
+
+// --- Exceptions
+
+const SILENT = new Set<Role>(['just', 'hidden', 'to', 'object', 'verb', 'not', 'particle', 'forbid', 'word', 'instead'])
+const names = ({ role }: Word) => !SILENT.has(role)
+const BORDERS = new Set<Role>(['all', 'rest', 'indicators', 'drawings', 'alerts', 'verb', 'forbid'])
+
+/** "All but the RSI", "RSI 以外": what is to be spared, and the words without it. */
+function takeException(words: readonly Said[]): { spared: readonly Said[]; rest: readonly Said[] } {
+  const at = words.findIndex(({ role }) => role === 'except')
+  if (at < 0) return { spared: [], rest: words }
+  if (words[at]!.value === 'before') return { spared: words.slice(0, at).filter(names), rest: words.slice(at + 1) }
+  const border = words.findIndex(({ role }, place) => place > at + 1 && BORDERS.has(role))
+  const end = border < 0 ? words.length : border
+  return { spared: words.slice(at + 1, end).filter(names), rest: [...words.slice(0, at), ...words.slice(end)] }
+}
+
+// --- Things and their details
+
+/** Joined to the thing before it by a comma or an "and". */
+type Part = Said & { isOld?: boolean; isJoined?: boolean }
+
+const CHANGING = new Set([undefined, 'change', 'set', 'move', 'rename'])
+const MARKS = new Set<Role>(['to', 'object', 'just', 'hidden'])
+
+/** In "change it from 9 to 14", 9 is old. What stands before the border is so if the same follows, and numbers always. */
+function partsOf(words: readonly Said[], verbAt: number, verb: string | undefined): Part[] {
+  const instead = words.findIndex(({ role }) => role === 'instead')
+  const isWord = ({ role }: Word) => !MARKS.has(role)
+  const marked = words.findLastIndex((word, at) => !isWord(word) && words.slice(at).some(isWord))
+  const border = CHANGING.has(verb) ? (marked >= 0 ? marked : verbAt) : -1
+  const behind = words.slice(Math.max(0, border)).filter(isWord)
+  const isOld = ({ role }: Word, at: number) => {
+    if (instead >= 0) return at < instead === (words[instead]!.value === 'before')
+    return at < border && behind.length > 0 && (role === 'number' || role === 'length' || has(behind, role))
+  }
+  let isJoined = false
+  return words.flatMap((word, at) => {
+    isJoined ||= word.gap >= GAPS.and
+    const part = { ...word, isOld: isOld(word, at), isJoined }
+    if (isThing(word)) isJoined = false
+    return isWord(word) && at !== instead ? part : []
+  })
+}
+
+type Implied = Pick<Word, 'value'> & { role: ThingKind }
+/** Verbs that need no thing beside them. */
+const IMPLIED: Partial<Record<string, Implied>> = {
+  alert: { role: 'alerts', value: '.' },
+  follow: { role: 'watchlist', value: '.' },
+  unfollow: { role: 'watchlist', value: '.' },
+  undo: { role: 'undo', value: '.' },
+  cancel: { role: 'undo', value: '.' },
+  step: { role: 'replay', value: '.' },
+  play: { role: 'replay', value: '.' },
+  draw: { role: 'drawing', value: 'line' },
+  pin: { role: 'position', value: 'first' },
+}
+
+function impliedBy(words: readonly Part[], verb: string | undefined): Implied | undefined {
+  // "Add a 50-day one"
+  const isAverage = has(words, 'length') && !words.some(isThing) && ['add', 'want', 'draw'].includes(verb ?? '')
+  if (isAverage) return { role: 'indicator', value: 'MA' }
+  // "Put it in there"
+  if (has(words, 'into') && !has(words, 'instrument')) return { role: 'watchlist', value: '.' }
+  return verb ? IMPLIED[verb] : undefined
+}
+
+interface ReadThings {
+  heads: readonly Part[]
+  things: ClauseThing[]
+  details: Detail[]
+}
+
+/** Each thing with its details, or undefined if a word is left over. */
+function thingsIn(words: readonly Part[], verb: string | undefined): ReadThings | undefined {
+  const implied = words.some((word) => isThing(word) && canBe(word.role, verb)) ? undefined : impliedBy(words, verb)
+  const all: Part[] = implied ? [{ ...implied, start: -1, end: -1, gap: GAPS.none }, ...words] : [...words]
+  const isTaken = (word: Part) =>
+    all.some((other) => other !== word && isThing(other) && takes(other.role, verb, word.role))
+  const isHead = (word: Part): word is Part & { role: ThingKind } => {
+    // "The chart" is one only where nothing else is named.
+    const isAlone = word.role !== 'chart' || all.every((other) => other === word || !isThing(other))
+    return isThing(word) && !isTaken(word) && isAlone
+  }
+  const heads = all.filter(isHead)
+  const things = new Map<Part, ClauseThing>(heads.map((head) => [head, thingOf(head)]))
+  const details: Detail[] = []
+  const isInFront = heads.length > 0 && !isHead(all[0]!) && isHead(all.at(-1)!)
+  for (const [at, word] of all.entries()) {
+    if (things.has(word)) continue
+    const fits = (other: Part) => things.has(other) && takes(other.role as ThingKind, verb, word.role)
+    const [before, behind] = [all.slice(0, at).findLast(fits), all.slice(at).find(fits)]
+    const head = isInFront ? (behind ?? before) : (before ?? behind)
+    if (head) things.get(head)!.details.push(word)
+    else if (heads.length === 0) details.push(word)
+    else if (!canDrop(word, heads, verb)) return undefined
+  }
+  return { heads, things: withShared([...things.values()], verb), details }
+}
+
+function thingOf({ role, value, number, isOld = false, start, end }: Part & { role: ThingKind }): ClauseThing {
+  const isPeriod = role === 'indicator' && number !== undefined
+  const details: Detail[] = isPeriod ? [{ role: 'number', value: '#', number, isOld, start, end }] : []
+  return { kind: role, value, number, isOld, details, start, end }
+}
+
+/** "Switch RSI and CCI to 9" is for both. */
+function withShared(things: ClauseThing[], verb: string | undefined): ClauseThing[] {
+  const last = things.at(-1)
+  const isList = verb === 'change' || verb === 'set' || verb === 'move' || (last && has(last.details, 'into'))
+  const isShared = ({ kind, details, isOld }: ClauseThing) => kind === last?.kind && details.length === 0 && !isOld
+  return isList && last
+    ? things.map((thing) => (isShared(thing) ? { ...thing, details: last.details } : thing))
+    : things
+}
+
+const TOGETHER = new Set<Role>([...CHOICES, 'instrument'])
+
+/** "AAPL weekly" are two things of one chart, and "the volume alert" is one that no word here names. */
+function areTogether(heads: readonly Part[], verb: string | undefined): boolean {
+  const inOrder = heads.filter(({ start }) => start >= 0).toSorted((one, other) => one.start - other.start)
+  return inOrder.every((head, at) => {
+    const before = inOrder[at - 1]
+    if (!before || before.role === head.role || head.isJoined) return true
+    if (ENDING.has(verb)) return false
+    // "The RSI on the weekly chart", but "the weekly RSI" is a figure.
+    const isWithin = TOGETHER.has(before.role) && TOGETHER.has(head.role)
+    return isWithin || (before.role === 'indicator' && head.role === 'timeframe')
+  })
+}
+
+const ON_CHARTS = new Set<Role>([
+  ...TOGETHER,
+  'indicator',
+  'indicators',
+  'analysis',
+  'analysisPart',
+  'volume',
+  'switch',
+  'drawing',
+  'drawings',
+  'levels',
+  'view',
+  'days',
+  'bars',
+  'rest',
+])
+
+/** "This" and "all" say nothing of some things, and "chart" nothing of what every chart shows. */
+function canDrop({ role }: Word, heads: readonly Word[], verb: string | undefined): boolean {
+  if (role !== 'chart') return role === 'it' || role === 'all' || role === 'both'
+  // "Add AAPL to the chart" compares the two, which nothing here does.
+  const isCompared = has(heads, 'instrument') && (verb === 'add' || verb === 'overlay')
+  return !isCompared && heads.every((head) => ON_CHARTS.has(head.role))
+}
+
+/** English verbs stand before their things, Japanese and Korean ones behind them, and Chinese ones on either side. */
+function standRight(heads: readonly Word[], { verb, side, verbAt, words }: FoundVerb): boolean {
+  const named = heads.filter(({ start }) => start >= 0)
+  const before = named.filter(({ start }) => words.findIndex((word) => word.start === start) < verbAt).length
+  const behind = named.length - before
+  if (verb === undefined) return true
+  if (side === 'before') return before === 0
+  if (side === 'behind') return behind === 0
+  return before === 0 || behind === 0 || CHANGING.has(verb)
+}

@@ -1,0 +1,71 @@
+// The words of a text that say something, with what stands between them.
+import { has, type Role, type Word } from './Word.ts'
+
+export const GAPS = { none: 0, blank: 1, and: 2, comma: 3, link: 4, end: 5 } as const
+export type Gap = (typeof GAPS)[keyof typeof GAPS]
+
+export interface Said extends Word {
+  /** What stands between the word and the one before it. */
+  gap: Gap
+  /** Behind "no, sorry" or 不对. */
+  isCorrection?: boolean
+}
+
+const GAP_OF: Partial<Record<Role, Gap>> = { and: GAPS.and, stop: GAPS.comma, link: GAPS.link }
+/** They need no blanks, so that one may stand between two requests. */
+const EASTERN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u
+
+export function saidIn(words: readonly Word[], text: string): Said[] {
+  const blank = EASTERN.test(text) ? GAPS.blank : GAPS.none
+  const gapOf = ({ role, value }: Word) => {
+    return role === 'space' ? blank : role === 'stop' && value === 'end' ? GAPS.end : GAP_OF[role]
+  }
+  const said: Said[] = []
+  let [gap, isCorrection]: [Gap, boolean] = [GAPS.none, false]
+  for (const word of withoutCourtesy(withNames(withExceptions(words)))) {
+    const next = gapOf(word)
+    if (next !== undefined) gap = Math.max(gap, next) as Gap
+    else if (word.role === 'oops') [gap, isCorrection] = [GAPS.link, true]
+    else if (word.others || (word.role !== 'drop' && word.role !== 'ending')) {
+      said.push({ ...word, gap, isCorrection })
+      ;[gap, isCorrection] = [GAPS.none, false]
+    }
+  }
+  return said
+}
+
+/** "Can you …?" asks for it, and "…?" alone doubts. */
+function withoutCourtesy(words: readonly Word[]): readonly Word[] {
+  const isCourtesy = ({ role, value }: Word) => role === 'can' || (role === 'ask' && value === '?')
+  return has(words, 'can') ? words.filter((word) => !isCourtesy(word)) : words
+}
+
+/** 비트코인 빼고 알림 다 꺼줘 spares it, and MACD 빼고 takes it away. */
+function withExceptions(words: readonly Word[]): readonly Word[] {
+  return words.map((word, at) => {
+    if (word.role !== 'verb' || word.value !== 'without') return word
+    const end = words.findIndex(({ role }, place) => place > at && (role === 'stop' || role === 'verb'))
+    const isException = has(words.slice(at, end < 0 ? undefined : end), 'all')
+    return isException ? { ...word, role: 'except', value: 'before' } : { ...word, value: 'remove' }
+  })
+}
+
+/** All behind "called" is a name, up to the next pause, and so is what stands before という. */
+function withNames(words: readonly Word[]): readonly Word[] {
+  const at = words.findIndex(({ role }) => role === 'called' || role === 'calledBefore')
+  if (at < 0) return words
+  const [before, behind] = [words.slice(0, at), words.slice(at + 1)]
+  if (words[at]!.role === 'calledBefore') {
+    const start = before.findLastIndex(({ role }) => role === 'stop' || role === 'space' || role === 'object') + 1
+    return [...before.slice(0, start), ...nameOf(before.slice(start)), ...withNames(behind)]
+  }
+  const isVerbNext = (place: number) => behind.slice(place + 1).find(({ role }) => role !== 'space')?.role === 'verb'
+  const found = behind.findIndex(({ role }, place) => role === 'stop' || (role === 'and' && isVerbNext(place)))
+  const end = found < 0 ? behind.length : found
+  return [...before, ...nameOf(behind.slice(0, end)), ...withNames(behind.slice(end))]
+}
+
+function nameOf(words: readonly Word[]): Word[] {
+  const named = words.filter(({ role }) => role !== 'space')
+  return named.length > 0 ? [{ role: 'name', value: '', start: named[0]!.start, end: named.at(-1)!.end }] : []
+}

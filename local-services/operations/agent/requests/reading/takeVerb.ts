@@ -1,0 +1,114 @@
+// Finds the verb of a clause, and whether it asks for something or forbids it.
+import type { Said } from './saidIn.ts'
+import { has, isThing, isVerb, type Role, type Word } from './Word.ts'
+
+export type ClauseKind =
+  | 'do'
+  /** Something is to stay as it is. */
+  | 'keep'
+  /** Something must not be done. */
+  | 'forbid'
+  /** Something is to stay, and the others are to go. */
+  | 'only'
+
+export interface FoundVerb {
+  kind: ClauseKind
+  verb: string | undefined
+  side: Word['side']
+  /** How many of the other words stand before it. */
+  verbAt: number
+  /** The clause without it. */
+  words: readonly Said[]
+}
+
+/** They take something away. */
+export const ENDING = new Set<string | undefined>(['remove', 'clear', 'off', 'cancel', 'hide'])
+/** Rather chosen than added: "weekly" asks for itself. */
+export const CHOICES = new Set<Role>(['timeframe', 'type', 'scale', 'theme', 'colors', 'grid'])
+
+/** They add nothing to another verb: "make it invisible", 加上看看. */
+const WEAK = ['want', 'see', 'set', 'show']
+const SHOWING = new Set<string | undefined>(['show', 'see', 'want'])
+const ADDING = new Set<string | undefined>(['add', 'draw', 'create', 'open', 'on', 'start'])
+
+/** Undefined when a clause has several verbs, or one that makes no sense beside its other words. */
+export function takeVerb(given: readonly Said[]): FoundVerb | undefined {
+  const words = withParticle(given)
+  const verbs = words.filter(isVerb)
+  const nots = words.filter(({ role }) => role === 'not')
+  const [verb, ...others] = joined(withoutWeak(verbs))
+  if (others.length > 0 || nots.length > 1) return undefined
+  const rest = words.filter((word) => !isVerb(word) && word.role !== 'not')
+  const behind = words.slice(words.findIndex(({ start }) => start === verb?.start))
+  const verbAt = verb ? rest.filter((word) => !behind.includes(word)).length : -1
+  const found = { side: verb?.side, verbAt, words: rest }
+  const meant = meaningOf(verb, nots[0], rest)
+  return meant && { ...found, ...meant }
+}
+
+function meaningOf(
+  verb: Said | undefined,
+  not: Said | undefined,
+  rest: readonly Said[],
+): Pick<FoundVerb, 'kind' | 'verb' | 'side' | 'words'> | Pick<FoundVerb, 'kind' | 'verb'> | undefined {
+  const { role, value } = verb ?? {}
+  const things = rest.filter(isThing)
+  const are = (isMeant: (kind: Role) => boolean) => things.length > 0 && things.every((thing) => isMeant(thing.role))
+  // "Show the hidden ones"
+  if (has(rest, 'hidden') && !SHOWING.has(value) && value !== 'on' && value !== 'open' && value !== 'resume')
+    return undefined
+  if (role === 'forbid') return not ? undefined : { kind: 'forbid', verb: value }
+  if (value === 'keep' || value === 'only') return not ? undefined : { kind: value, verb: value }
+  if (!not) {
+    // "Show only the RSI" hides the others.
+    if (has(rest, 'just') && value === 'show' && are((kind) => kind === 'indicator'))
+      return { kind: 'only', verb: 'hide' }
+    // "The line at 150 to 155", "lower it to 20". "Lower it by 20" is no place that anybody knows.
+    const isTo = (!verb || value === 'raise' || value === 'lower') && has(rest, 'to')
+    return { kind: 'do', verb: isTo ? 'change' : value }
+  }
+  // "Weekly, not monthly"
+  if (are((kind) => CHOICES.has(kind)) && (!verb || SHOWING.has(value) || value === 'set'))
+    return { kind: 'forbid', verb: 'change' }
+  if (!verb) return not.value === 'want' ? { kind: 'do', verb: 'without', side: 'either', words: rest } : undefined
+  if (value === 'alert')
+    return { kind: 'do', verb: 'pause', side: verb.side, words: [...rest, { ...verb, role: 'alerts', value: '.' }] }
+  if (SHOWING.has(value)) return { kind: 'do', verb: 'hide' }
+  return { kind: 'forbid', verb: ADDING.has(value) ? 'add' : value }
+}
+
+function withoutWeak(verbs: readonly Said[]): readonly Said[] {
+  return WEAK.reduce((left, weak) => {
+    // "Hidden ones shown" asks for the opposite of "hide".
+    const isStrong = ({ value }: Said) => {
+      return value !== weak && value !== 'keep' && value !== 'only' && !(weak === 'show' && ENDING.has(value))
+    }
+    return left.some(isStrong) ? left.filter(({ value }) => value !== weak) : left
+  }, verbs)
+}
+
+const OPPOSITES: Record<string, string> = { pause: 'resume', hide: 'show' }
+
+/** Each verb once. To cancel a pause is to resume: 取消静音. */
+function joined(verbs: readonly Said[]): readonly Said[] {
+  const isNew = ({ role, value }: Said, at: number) =>
+    verbs.findIndex((other) => other.role === role && other.value === value) === at
+  const distinct = verbs.filter(isNew)
+  const cancelled = distinct.find(({ value }) => value in OPPOSITES)
+  const isCancelled = distinct.length === 2 && cancelled && has(distinct, 'verb', 'cancel')
+  return isCancelled ? [{ ...cancelled, value: OPPOSITES[cancelled.value]! }] : distinct
+}
+
+const WITH_PARTICLES = new Set(['set', 'change', 'see', 'add', 'show', 'want'])
+
+/** "Turn the grid on" ends in its verb; in "the alerts on AAPL" the same word is none. "Off" always means it. */
+function withParticle(words: readonly Said[]): readonly Said[] {
+  const isLast = (at: number) => words.slice(at + 1).every(({ role, value }) => role === 'it' || value === 'want')
+  const particle = words.find(({ role, value }, at) => role === 'particle' && (value === 'off' || isLast(at)))
+  const isOther = words.some((word) => isVerb(word) && word.role !== 'particle' && !WITH_PARTICLES.has(word.value))
+  if (!particle || isOther) return words.filter(({ role }) => role !== 'particle')
+  return words.flatMap((word) => {
+    if (word === particle) return { ...word, role: 'verb' as const, side: 'either' as const }
+    return isVerb(word) ? [] : word
+  })
+}
