@@ -37,8 +37,7 @@ class DrawingDrag implements Drag {
     private readonly grip: Grip,
   ) {
     this.handleIndex = grip.handleIndex ?? -1
-    this.drawings =
-      this.handleIndex < 0 ? board.selection.getSelected().filter(({ locked }) => !locked) : [grip.drawing]
+    this.drawings = this.handleIndex < 0 ? board.changeableSelection : [grip.drawing]
     this.before = board.serialize()
     // The moves are held in the plot, too, while a line that crosses the panels may be grabbed in one.
     this.last = this.start = inPlot(board.scene, grip.at)

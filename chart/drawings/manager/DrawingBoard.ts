@@ -151,6 +151,16 @@ export class DrawingBoard extends Owner {
     return this.isShownOnSomeTimeframe(drawing) && this.isOnTimeframe(drawing)
   }
 
+  /** The selected drawings that can be seen. Those that were hidden stay selected, so that the same button shows them again. */
+  get shownSelection(): readonly DrawingObject[] {
+    return this.selection.getSelected().filter((drawing) => this.isShown(drawing))
+  }
+
+  /** What a change of the selection may reach. */
+  get changeableSelection(): readonly DrawingObject[] {
+    return this.shownSelection.filter(({ locked }) => !locked)
+  }
+
   isShownOnSomeTimeframe(drawing: DrawingObject): boolean {
     return drawing.visible && !drawing.hasFailed && !this.derivedAxisHidden && !this.liesAheadOfReplay(drawing)
   }

@@ -59,12 +59,27 @@ test('ninety random edits with failing transactions: each step begins where the 
   expect(manager.exportDrawings()).toEqual(first)
 })
 
-test('the selected drawings are deleted, except the locked ones', () => {
-  const { manager, listed } = openWithLines('a', 'locked', 'c')
-  manager.setLockedByIds(['locked'], true)
-  for (const id of ['a', 'locked']) manager.selectDrawing(manager.getDrawingById(id)!, 'add')
-  manager.deleteSelected()
-  expect(listed()).toEqual(['locked', 'c'])
+test.each<[string, (opened: ReturnType<typeof openWithLines>) => void]>([
+  ['a drag', ({ mouse }) => mouse.drag(ON_LINE, { x: ON_LINE.x + 30, y: ON_LINE.y + 20 })],
+  ['an alignment', ({ manager }) => manager.alignSelected('left')],
+  ['a deletion', ({ manager }) => manager.deleteSelected()],
+])('of a selection, %s changes only what is shown and not locked', (_name, change) => {
+  const opened = openWithLines()
+  const { manager, lineRecord } = opened
+  const at = (id: string, y: number, more?: Partial<DrawingRecord>) =>
+    lineRecord(id, { x: A.x + (y - 160) / 2, y }, { x: B.x, y }, more)
+  const held = [
+    at('hidden', 240, { visible: false }),
+    at('hidden on this timeframe', 280, { style: { timeframeVisibility: { '*': false } } }),
+    at('locked', 320, { locked: true }),
+  ]
+  manager.importDrawings([...held, at('other', 160), at('shown', ON_LINE.y)])
+  for (const drawing of manager.getDrawings()) manager.selectDrawing(drawing, 'add')
+  const before = structuredClone(manager.exportDrawings())
+  change(opened)
+  const after = manager.exportDrawings()
+  expect(after.slice(0, held.length)).toEqual(before.slice(0, held.length))
+  expect(after).not.toEqual(before)
 })
 
 test('quick restyles are one step, and those of one gesture, but a pause or an undo ends the run', () => {

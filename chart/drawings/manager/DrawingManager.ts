@@ -243,6 +243,11 @@ export class DrawingManager extends Owner implements DrawingsPart {
     return this.#board.selection.getSelected()
   }
 
+  /** Without those that are hidden, also on the present timeframe only. */
+  getShownSelection(): readonly DrawingObject[] {
+    return this.#board.shownSelection
+  }
+
   selectDrawing(drawing: DrawingObject | null, mode?: SelectionMode): void {
     this.#board.selection.select(drawing, mode)
   }

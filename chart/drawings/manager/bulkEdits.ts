@@ -22,9 +22,9 @@ export function deleteByIds(board: DrawingBoard, ids: readonly string[]): boolea
   return remove(board, doomed, step(doomed.length > 1 ? 'deleteSelectedDrawings' : 'deleteDrawing'))
 }
 
-/** Deletes the selected drawings, except the locked ones. */
+/** Deletes the selected drawings, except those that are locked or hidden. */
 export function deleteSelected(board: DrawingBoard): boolean {
-  const ids = board.selection.getSelected().flatMap(({ id, locked }) => (locked ? [] : [id]))
+  const ids = board.changeableSelection.map(({ id }) => id)
   if (!deleteByIds(board, ids)) return false
   board.selection.select(null)
   return true

@@ -32,9 +32,8 @@ interface Span {
  */
 export function alignSelected(board: DrawingBoard, mode: AlignMode, ids?: readonly string[]): boolean {
   const { axis, share } = MODES[mode]
-  const spans = board.selection.getSelected().flatMap((drawing) => {
-    const isMeant = !drawing.locked && drawing.visible && (ids?.includes(drawing.id) ?? true)
-    const bounds = isMeant && drawing.getVisualBounds()
+  const spans = board.changeableSelection.flatMap((drawing) => {
+    const bounds = (ids?.includes(drawing.id) ?? true) && drawing.getVisualBounds()
     return bounds ? [spanOf(drawing, bounds, axis)] : []
   })
   if (spans.length < 2) return false

@@ -60,7 +60,7 @@ const hasDrawing = (manager: DrawingManager | undefined, visible: boolean) =>
   manager?.getDrawings().some((drawing) => drawing.visible === visible)
 
 /** The drawing under the pointer is always among them. */
-const selectedIds = (manager: DrawingManager) => manager.getSelectedDrawings().map(({ id }) => id)
+const selectedIds = (manager: DrawingManager) => manager.getShownSelection().map(({ id }) => id)
 
 const ROWS: { [Kind in keyof MenuSubjects]: MenuRow<MenuSubjects[Kind]>[] } = {
   drawing: [

@@ -546,6 +546,17 @@ test('a position’s fields take numbers as people type them, and drop what is u
   ])
 })
 
+test('the tools of the last line make way for the points of the next', async () => {
+  await mount({ lines: ['a'] })
+  managerOf().selectDrawing(managerOf().getDrawings()[0]!)
+  const tools = page.getByRole('group', { name: 'Trend line' })
+  await expect.element(tools).toBeVisible()
+  store().selectDrawingTool('trendLine')
+  await expect.element(page.elementLocator(document.querySelector('.drawing-panel')!)).not.toBeVisible()
+  store().selectDrawingTool('cursor')
+  await expect.element(tools).toBeVisible()
+})
+
 test('a typed angle is the one that the line then has', async () => {
   await mount()
   managerOf().addExternalDrawing(line('a', { type: 'trendAngle' }))

@@ -18,8 +18,10 @@ import { recentTextsOf, summarizeText } from '#chart/host/drawings/text/recentTe
 import { askParts } from '#chart/host/askParts.ts'
 import { useUsesSheets } from '#chart/host/useUsesSheets.ts'
 import type { DrawingEditor } from '#chart/host/drawings/DrawingEditor.ts'
+import { isPointerTool } from '#packages/core/drawings/DrawingRecord.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
+import { useDrawingsStore } from '#state/drawings/DrawingsStore.ts'
 import { QuickButton, type SectionProps } from './controls.tsx'
 import { lineFieldsOf } from '#chart/drawings/style/drawingColor.ts'
 import { LineTools } from './lookSections.tsx'
@@ -37,6 +39,8 @@ export function DrawingPropertiesPanel(section: SectionProps) {
 function FloatingTools({ editor, drawing }: SectionProps) {
   const { t } = useI18n()
   const { isDragging, isExpanded, textEdit } = useStore(editor.view)
+  // The next drawing's points may lie under the tools. A text in the making still needs the texts that they offer.
+  const isPlacing = useDrawingsStore((state) => !isPointerTool(state.currentTool)) && !textEdit
   const usesSheets = useUsesSheets()
   const gestures = useGestures(editor)
   const { panelRef, startDrag } = usePanelPlace(drawing, [isDragging, !textEdit].join())
@@ -50,6 +54,7 @@ function FloatingTools({ editor, drawing }: SectionProps) {
       role="group"
       aria-label={t('chartUi.drawing.panel', { name })}
       data-dragging={isDragging}
+      data-placing={isPlacing}
       {...gestures}
     >
       <div className="drawing-panel__tools">
