@@ -9,10 +9,13 @@ import {
   type DrawingBounds,
 } from '#chart/drawings/model/geometry.ts'
 import { formatDrawingPrice, formatShare } from '#chart/drawings/model/labels/drawingTexts.ts'
+import { clamp } from '#packages/core/math/clamp.ts'
 import { FibonacciDrawing, type ShownLevel } from './FibonacciDrawing.ts'
 
 /** Leaves room for the handle that may sit at the end of the line. */
 const LABEL_INSET_PX = 12
+/** How much of a line must stay in sight beside a label that stands on it. */
+const LEAST_LINE_PX = 40
 /** There is a label at every level, and the candles below must stay visible. */
 const LABEL_GROUND_OPACITY = 0.6
 
@@ -37,18 +40,33 @@ abstract class PriceLevelsDrawing extends FibonacciDrawing {
       const { y, color } = levels[i - 1]!
       pen.fillBox(boundsBetween({ x: left, y }, { x: right, y: levels[i]!.y }), { color, opacity: bandOpacity })
     }
-    const x = Math.min(right, this.plotRight) - LABEL_INSET_PX
-    const labels = (left < this.plotRight ? levels : []).flatMap(({ value, price, y, color }) => {
-      const text = `${formatDrawingPrice(scene, price)} (${formatShare(value)})`
-      return pen.placeLabel(text, { x, y }, { color, align: 'right', groundOpacity: LABEL_GROUND_OPACITY }) ?? []
+    const textOf = ({ value, price }: PriceLevel) => `${formatDrawingPrice(scene, price)} (${formatShare(value)})`
+    const labelled = left < this.plotRight ? levels : []
+    const place = this.labelPlace(left, right, Math.max(...labelled.map((level) => pen.labelWidth(textOf(level)))))
+    const labels = labelled.flatMap((level) => {
+      const look = { color: level.color, align: place.align, groundOpacity: LABEL_GROUND_OPACITY }
+      return pen.placeLabel(textOf(level), { x: place.x, y: level.y }, look) ?? []
     })
     for (const { y, color } of levels) {
-      // A line would show through the label on it, and strike its figures out.
+      // A line would show through the label on it, and strike its figures out. One that has made way for the chart's own
+      // prices may stand beyond either end of the line.
       const label = labels.find(({ box }) => box.y < y && y < box.y + box.height)
-      pen.useLineStyle(color).horizontal(y, left, label ? Math.max(left, label.box.x) : right)
-      if (label) pen.horizontal(y, Math.min(right, label.box.x + label.box.width), right)
+      pen.useLineStyle(color)
+      const pieces = label ? [left, label.box.x, label.box.x + label.box.width, right] : [left, right]
+      for (let i = 0; i < pieces.length; i += 2) {
+        const [from, to] = [clamp(pieces[i]!, left, right), clamp(pieces[i + 1]!, left, right)]
+        if (from < to) pen.horizontal(y, from, to)
+      }
     }
     for (const label of labels) label.paint()
+  }
+
+  /** On the lines' right end. Where that would hide them, the labels stand behind it, or before the left end. */
+  private labelPlace(left: number, right: number, width: number): { x: number; align: 'left' | 'right' } {
+    const [shownLeft, shownRight] = [Math.max(left, this.scene.plot.x), Math.min(right, this.plotRight)]
+    if (shownRight - shownLeft >= width + LEAST_LINE_PX) return { x: shownRight - LABEL_INSET_PX, align: 'right' }
+    if (shownRight + LABEL_INSET_PX + width <= this.plotRight) return { x: shownRight + LABEL_INSET_PX, align: 'left' }
+    return { x: shownLeft - LABEL_INSET_PX, align: 'right' }
   }
 
   protected get plotRight(): number {

@@ -21,6 +21,7 @@ const FULL_TURN = 2 * Math.PI
 const SOLID: readonly number[] = []
 /** The chart's legend lies over this much of the plot's top. A label that is free to move keeps below it. */
 export const LEGEND_ROW_PX = 28
+const LABEL_FONT = { size: 11, weight: 400 }
 /** Lengths are CSS px. */
 const VALUE_BOX = { lineHeight: 15, insetX: 8, insetY: 3, radius: 4, tintOpacity: 0.15, outlineWidth: 0.5 }
 
@@ -198,10 +199,28 @@ export class Pen {
     return label !== undefined
   }
 
+  /** How wide a label in the usual size is, with its ground. */
+  labelWidth(text: string): number {
+    const look = { align: 'left', baseline: 'top', fontSize: LABEL_FONT.size } as const
+    return placeValueLabel(this.ctx, {
+      text,
+      x: 0,
+      y: 0,
+      ...look,
+      font: drawingFont(LABEL_FONT.size, LABEL_FONT.weight),
+    }).width
+  }
+
   /** Does the same in two steps, for a drawing whose lines leave the label's place free. */
   placeLabel(text: string, at: Point, look: LabelLook = {}): PlacedLabel | undefined {
     if (!isNear(at, this.area)) return undefined
-    const { align = 'center', baseline = 'middle', size: fontSize = 11, weight = 400, groundOpacity } = look
+    const {
+      align = 'center',
+      baseline = 'middle',
+      size: fontSize = LABEL_FONT.size,
+      weight = LABEL_FONT.weight,
+      groundOpacity,
+    } = look
     const font = drawingFont(fontSize, weight)
     const wanted = placeValueLabel(this.ctx, { text, x: at.x, y: at.y, align, baseline, fontSize, font })
     const box = this.drawing.scene.besideFigures(keepInside(wanted, this.area), this.area)

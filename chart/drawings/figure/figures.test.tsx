@@ -27,6 +27,18 @@ test.each([
   ])
 })
 
+test.each([
+  { name: 'at the last bar', x: 350, labelBeyond: 480 },
+  { name: 'beside the price axis', x: 620, labelBeyond: 590 },
+])('the level lines of a short retracement $name are not hidden by their prices', ({ x, labelBeyond }) => {
+  const { draw, manager, inkAt } = openDrawingChart()
+  const { id } = draw('fibRetracement', at(x, 300), at(x + 80, 100))
+  manager.updateStyleById(id, { lineWidth: 2, fibFillOpacity: 0 })
+  manager.selectDrawing(null)
+  const line = [10, 30, 50, 70].map((offset) => inkAt(at(x + offset, 200)))
+  expect({ line, label: inkAt(at(labelBeyond, 200)) > 0 }).toEqual({ line: [255, 255, 255, 255], label: true })
+})
+
 test('a speed fan stays when its origin is scrolled far away', () => {
   const { manager, lineRecord, inkAt } = openDrawingChart()
   manager.importDrawings([lineRecord('fan', at(-9000, 200), at(-8900, 200), { type: 'fibSpeedFan' })])

@@ -240,7 +240,13 @@ export class ChartInteraction extends Owner {
     this.arrowEnd.clear()
     if (clock.prefersReducedMotion?.()) this.setPatternArrowMarker(marker)
     else this.flash.set(new ArrowFlash(this.context, marker))
-    if (stayMs !== undefined) this.arrowEnd.set(clock.setTimer(() => this.setPatternArrowMarker(null), stayMs))
+    if (stayMs === undefined) return
+    const end = () => {
+      // A hidden page draws no frames, so the flash may not have ended yet, and would then leave its arrow.
+      this.cleanupFlashArrow()
+      this.setPatternArrowMarker(null)
+    }
+    this.arrowEnd.set(clock.setTimer(end, stayMs))
   }
 
   cleanupFlashArrow(): void {
