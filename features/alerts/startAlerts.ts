@@ -13,6 +13,7 @@ import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { currentUserId, subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
 import { onUserNamespaceChange, persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
+import { keepSoundReady } from './delivery/alertSounds.ts'
 import { useAlertStore } from './rules/AlertStore.ts'
 import { cloudAlertSync } from './rules/CloudAlertSync.ts'
 import { ingestAlertBusinessEvent } from './rules/ingestAlertBusinessEvent.ts'
@@ -71,6 +72,7 @@ export function startAlerts(): Release {
         cloudAlertSync.requestCatchUpAfterReconnect()
       },
     }),
+    keepSoundReady(),
     () => changeTo(null),
   )
   startWhenReady()

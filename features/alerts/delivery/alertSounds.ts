@@ -1,5 +1,8 @@
 // How this device announces a hit, and the three sounds that it can make.
 import { DEFAULT_ALERT_VOLUME } from '#packages/core/alerts/Alert.ts'
+import { listen } from '#packages/core/lifetime/listen.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { raceWithTimeout } from '#packages/core/lifetime/raceWithTimeout.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { fieldsOf, isOneOf } from '#packages/core/records/readFields.ts'
@@ -33,8 +36,12 @@ const PATTERNS: Record<SoundType, { wave: OscillatorType; hertz: number[]; step:
 
 /** A hidden tab of Firefox gets no answer about its devices until it is shown. */
 const MAX_DEVICES_WAIT_MS = 1000
+/** A context starts in some milliseconds, or not before the next click. */
+const MAX_START_WAIT_MS = 500
 
-let audio: Promise<AudioContext> | undefined
+let audio: AudioContext | undefined
+let opening: Promise<void> | undefined
+onStartFresh(() => (audio = opening = undefined))
 
 export function normalizeAlertSoundSettings(stored: unknown): AlertSoundSettings {
   const { soundEnabled, soundType, soundVolume: volume, desktopNotification, trayFlash } = fieldsOf(stored)
@@ -62,8 +69,23 @@ export function updateAlertSoundSettings(patch: Partial<AlertSoundSettings>): Al
   return settings
 }
 
+/**
+ * Opens the page's audio after the first click. Safari suspends a context that was made outside a click, and lets only a
+ * later one start it.
+ */
+export function keepSoundReady(): Release {
+  if (typeof AudioContext === 'undefined') return () => {}
+  const wake = () => {
+    if (!audio) void openAudio()
+    else if (audio.state !== 'running') void audio.resume()
+  }
+  const listenFor = (type: string) => listen(window, type, wake, { capture: true, passive: true })
+  return releaseAll(listenFor('pointerdown'), listenFor('keydown'))
+}
+
 /** A browser plays nothing before the first click, and would play every tone that has waited at once after it. */
 export function canPlaySound(): boolean {
+  if (audio) return audio.state === 'running'
   return typeof AudioContext !== 'undefined' && navigator.userActivation?.hasBeenActive !== false
 }
 
@@ -71,15 +93,18 @@ export function canPlaySound(): boolean {
 export function silenceReasonOf({ soundEnabled, soundVolume }: AlertSoundSettings): string | undefined {
   if (!soundEnabled) return 'sounds are switched off on this device'
   if (soundVolume <= 0) return 'the volume is 0'
-  if (!canPlaySound()) return 'the browser plays nothing before the first click on the page'
+  if (!canPlaySound()) return 'the browser plays nothing until the next click on the page'
   return undefined
 }
 
-/** Safari starts sound only in the click itself, so a sound that a click asks for doesn't wait for the devices. */
+/** Without a click that asks for it, nothing sounds while the browser holds the page's audio back. */
 export async function playAlertSound(type: SoundType, volume: number, { isClicked = false } = {}): Promise<void> {
-  if (volume <= 0 || !canPlaySound()) return
-  const context = await (audio ??= isClicked ? Promise.resolve(new AudioContext()) : openAudio())
-  if (context.state === 'suspended') void context.resume()
+  if (volume <= 0 || typeof AudioContext === 'undefined') return
+  // Safari starts sound only in the click itself, so this doesn't wait for the devices.
+  if (isClicked) await (audio ??= new AudioContext()).resume()
+  else if (canPlaySound()) await openAudio()
+  const context = audio
+  if (context?.state !== 'running') return
   const { wave, hertz, step, duration } = PATTERNS[type]
   hertz.forEach((frequency, index) =>
     playToneEnvelope(context, frequency, context.currentTime + LEAD + index * step, duration, volume * FULL_GAIN, wave),
@@ -90,9 +115,11 @@ export async function playAlertSound(type: SoundType, volume: number, { isClicke
  * The browser's part for sound starts with the first use, which takes some 500 ms. A new context would hold up the page
  * for all of that, but a question about the devices starts it in the background.
  */
-async function openAudio(): Promise<AudioContext> {
-  await raceWithTimeout(navigator.mediaDevices?.enumerateDevices(), MAX_DEVICES_WAIT_MS).catch(() => {})
-  return new AudioContext()
+function openAudio(): Promise<void> {
+  return (opening ??= raceWithTimeout(navigator.mediaDevices?.enumerateDevices(), MAX_DEVICES_WAIT_MS)
+    .catch(() => {})
+    .then(() => raceWithTimeout((audio ??= new AudioContext()).resume(), MAX_START_WAIT_MS))
+    .then(() => {}))
 }
 
 /** Times are in seconds, on the context's clock. */
