@@ -1,9 +1,12 @@
 // The record that says how good a series of candles is, and the warnings that follow from it.
 import { t } from '#app/i18n/i18n.ts'
+import { CooldownGate } from '#market-data/bars/CooldownGate.ts'
 import type { CandlePageMeta } from '#market-data/bars/pages/BarsPage.ts'
 import { symbolCodeKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
+import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
+import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 
 declare module '#services/events/pageEvents.ts' {
@@ -18,6 +21,12 @@ declare module '#services/events/pageEvents.ts' {
     'data:history-quality-upgraded': { symbol: string; timeframe: string }
   }
 }
+
+const MAX_WARNED_SERIES = 200
+
+/** A compared instrument is read again every few seconds, and each answer would bring the toast back. */
+const adjustmentToasts = new CooldownGate(HOUR_MS, MAX_WARNED_SERIES)
+onStartFresh(() => adjustmentToasts.clear())
 
 const COPIED_FIELDS = [
   'dataPlane',
@@ -84,8 +93,9 @@ export function announceSeriesQuality(symbol: StockInfo, timeframe: string, meta
   const warning = describeSeriesQuality(meta)
   if (!warning) return
   const message = `${toQualifiedCode(symbol)} ${warning.message}`
-  if (warning.adjustmentFailed) eventBus.emit('data:warning', { type: 'adjustment_failed', message })
-  else eventBus.emit('datasource:warning', { message, key: seriesWarningKey(symbol, timeframe) })
+  if (warning.adjustmentFailed) {
+    if (adjustmentToasts.admit(message)) eventBus.emit('data:warning', { type: 'adjustment_failed', message })
+  } else eventBus.emit('datasource:warning', { message, key: seriesWarningKey(symbol, timeframe) })
 }
 
 export function seriesWarningKey(symbol: StockInfo, timeframe: string): string {

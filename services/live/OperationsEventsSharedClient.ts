@@ -1,5 +1,5 @@
 import { listen } from '#packages/core/lifetime/listen.ts'
-import type { Release } from '#packages/core/lifetime/Owner.ts'
+import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import { isJsonObject } from '#packages/core/records/readFields.ts'
@@ -38,6 +38,7 @@ type ConnectEventsWorker = () => (EventTarget & { port: MessagePort }) | undefin
 export class OperationsEventsSharedClient {
   private readonly topics: WantedTopics
   private readonly stopFollowingTokens: Release
+  private stopListening: Release | undefined
   private port: MessagePort | undefined
   private fallback: OperationsEventsSSE | undefined
   private lastDiagnostics = NO_DIAGNOSTICS
@@ -85,6 +86,7 @@ export class OperationsEventsSharedClient {
     this.destroyed = true
     this.started = false
     this.stopFollowingTokens()
+    this.stopListening?.()
     this.fallback?.destroy()
     // Not every browser tells the worker of a closed port, so the page first withdraws all that it asked for.
     this.send({ kind: 'stop' })
@@ -126,11 +128,13 @@ export class OperationsEventsSharedClient {
     if (!worker) return
     const { port } = worker
     const { namespace, store, topics = [] } = this.options
-    listen(worker, 'error', () => this.handleWorkerError())
-    listen(port, 'message', ({ data }: MessageEvent<unknown>) => {
-      // A message that was under way when the page left the worker belongs to an account that may be gone.
-      if (this.port && isJsonObject(data)) this.handleMessage(data as WorkerMessage)
-    })
+    this.stopListening = releaseAll(
+      listen(worker, 'error', () => this.handleWorkerError()),
+      listen(port, 'message', ({ data }: MessageEvent<unknown>) => {
+        // A message that was under way when the page left the worker belongs to an account that may be gone.
+        if (this.port && isJsonObject(data)) this.handleMessage(data as WorkerMessage)
+      }),
+    )
     port.start()
     this.port = port
     this.send({ kind: 'init', namespace, token: this.ownToken(), topics, ...loadCursor(store, namespace) })

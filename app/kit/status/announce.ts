@@ -9,6 +9,8 @@ export function announce(text: string): void {
   if (!region?.isConnected) {
     region = document.body.appendChild(document.createElement('div'))
     region.className = 'sr-only'
+    // Its own place would be below the page's end, and give the page a scroll bar.
+    region.style.top = '0'
     region.setAttribute('aria-live', 'assertive')
   }
   const line = region.appendChild(document.createElement('p'))

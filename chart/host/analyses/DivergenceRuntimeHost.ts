@@ -48,6 +48,7 @@ function followDivergences(chart: HostedChart, config: DivergencePanelConfig, in
         type,
         candles,
         params: indicators.find((entry) => entry.type === type)?.params ?? {},
+        symbol: chart.session.symbol?.code ?? '',
       }))
       const results = await calculateIndicatorsParallel(jobs, signal)
       const indicatorValues = Object.fromEntries(results.map(({ values }, i) => [types[i]!, values]))

@@ -43,12 +43,14 @@ function followVotes(chart: HostedChart, config: ResonanceConfig, hasMarkers: bo
   return followBars(chart, {
     failureMessage: '共振面板计算失败，降级为空',
     async compute(bars, signal) {
-      const { seriesSymbolKey, timeframe } = chart.session
+      const { symbol, seriesSymbolKey, timeframe } = chart.session
+      const code = symbol?.code ?? ''
       // The data service votes on as many daily bars, so the lamp agrees with the watchlist's tags.
       const start = timeframe === '1d' ? Math.max(0, bars.length - RESONANCE_DAILY_LOOKBACK_BARS) : 0
       const sample = sliceBars(bars, start, bars.length)
-      const votes = await voteOn(sample, config, signal)
-      const marks = hasMarkers && start > 0 ? await voteOn(bars, config, signal) : votes
+      // A shorter series under the same name would push the chart's own results out of the cache.
+      const votes = await voteOn(sample, start > 0 ? `${code}:sample` : code, config, signal)
+      const marks = hasMarkers && start > 0 ? await voteOn(bars, code, config, signal) : votes
       const snapshot = {
         ...summarizeResonanceVotes(votes, threshold),
         algorithmVersion: ALGORITHM_VERSION,
@@ -69,12 +71,12 @@ function followVotes(chart: HostedChart, config: ResonanceConfig, hasMarkers: bo
 }
 
 /** Each indicator is a batch of its own, so that one that fails only votes neutral. */
-async function voteOn(candles: BarColumns, config: ResonanceConfig, signal: AbortSignal) {
+async function voteOn(candles: BarColumns, symbol: string, config: ResonanceConfig, signal: AbortSignal) {
   const voters = config.mountedIndicators.filter(({ enabled }) => enabled && config.enabled)
   const entries = voters.map(async ({ type, ruleOverrides }) => {
     try {
       const [result] = await calculateIndicatorsParallel(
-        [{ type, candles, params: expandMaPeriodsForResonance(type, ruleOverrides) }],
+        [{ type, candles, symbol, params: expandMaPeriodsForResonance(type, ruleOverrides) }],
         signal,
       )
       return [type, result!.values] as const

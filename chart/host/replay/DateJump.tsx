@@ -37,6 +37,7 @@ export function DateJump({ maxDate, onJumpToDate, initialDate = '' }: DateJumpPr
         type="date"
         size="sm"
         aria-label={t('chartUi.scissors.dateAria')}
+        min="1970-01-01"
         max={maxDate}
         value={date}
         onChange={(event) => {

@@ -170,8 +170,13 @@ function savePoster(file: Blob, text: (name: string) => string): void {
 }
 
 async function copyPoster(file: Blob, text: (name: string) => string): Promise<void> {
+  const write = () => navigator.clipboard.write([new ClipboardItem({ 'image/png': file })])
   try {
-    await navigator.clipboard.write([new ClipboardItem({ 'image/png': file })])
+    await write().catch((failure: unknown) => {
+      // In Safari, the script editor's package begins a write of its own at each click, which cancels this one.
+      if (failure instanceof DOMException && failure.name === 'NotAllowedError') return write()
+      throw failure
+    })
     queuedToast.success(text('imageCopied'))
   } catch {
     queuedToast.warning(text('imageCopyFailed'))

@@ -41,6 +41,7 @@ export function Input({
   const mergedRef = useMergedRef(input, ref)
   const { attributes, message } = describeField('ks-input', id ?? ownId, { error, hint })
   const max = rest.max ?? (rest.type === 'date' ? LAST_DATE : undefined)
+  const isEmptyDate = (rest.type === 'date' || rest.type === 'time') && !rest.value
   const canClear = clearable && typeof rest.value === 'string' && rest.value !== '' && !rest.disabled && !rest.readOnly
 
   function clear() {
@@ -65,7 +66,14 @@ export function Input({
       )}
       <div className="ks-input__container">
         {isShown(prefix) && <span className="ks-input__prefix">{prefix}</span>}
-        <input ref={mergedRef} className="ks-input" {...attributes} {...rest} max={max} />
+        <input
+          ref={mergedRef}
+          className="ks-input"
+          data-empty-date={isEmptyDate || undefined}
+          {...attributes}
+          {...rest}
+          max={max}
+        />
         {canClear && (
           <button
             type="button"
