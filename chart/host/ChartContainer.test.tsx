@@ -381,11 +381,12 @@ test('the chart has the wheel of what lies over it, except where that scrolls it
       .dispatchEvent(new WheelEvent('wheel', { deltaY: -100, bubbles: true, cancelable: true, ...init }))
   const shownBars = () => viewport().getEndIndex() - viewport().getStartIndex()
   const before = shownBars()
-  expect({ list: isTaken('list', {}), pinch: isTaken('list', { ctrlKey: true }), name: isTaken('name', {}) }).toEqual({
-    list: false,
-    pinch: true,
-    name: true,
-  })
+  expect({
+    list: isTaken('list', {}),
+    slantingSwipe: isTaken('list', { deltaX: 200 }),
+    pinch: isTaken('list', { ctrlKey: true }),
+    name: isTaken('name', {}),
+  }).toEqual({ list: false, slantingSwipe: false, pinch: true, name: true })
   await expect.poll(shownBars).toBeLessThan(before)
 })
 

@@ -102,11 +102,12 @@ function ChartStage({ isActive, children }: { isActive: boolean; children: React
 function takeWheelOfOverlays({ container, controller }: HostedChart): Release {
   const root = container.parentElement!
   const passOn = (event: WheelEvent) => {
-    const { target, deltaX, deltaY, ctrlKey } = event
+    const { target, ctrlKey } = event
     if (event.defaultPrevented || container.contains(target as Node)) return
-    const region = scrollRegionAround(target, Math.abs(deltaX) > Math.abs(deltaY) ? 'x' : 'y')
+    // A swipe down on a touchpad goes sideways in between, and must not move the chart then.
+    const scrolls = (['x', 'y'] as const).some((axis) => root.contains(scrollRegionAround(target, axis) ?? null))
     // With Ctrl it is a touchpad's pinch, which would zoom the whole page.
-    if (!ctrlKey && region && root.contains(region)) return
+    if (!ctrlKey && scrolls) return
     event.preventDefault()
     controller.getContext().canvas.dispatchEvent(new WheelEvent(event.type, event))
   }

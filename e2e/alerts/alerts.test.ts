@@ -72,6 +72,8 @@ test('an alert runs, fires once during an outage with a toast in every tab and a
   }
   const signals = () => Promise.all(tabs.map(signalsIn))
   await expect.poll(async () => (await signals()).sort()).toEqual(['', 'notification tone tone tone'])
+  const heights = await page.evaluate(() => [document.documentElement.scrollHeight, window.innerHeight])
+  expect(heights[0], 'what a screen reader is told gives the page no scroll bar').toBe(heights[1])
 
   await page.reload()
   await page.getByRole('button', { name: 'Notifications, 1 unread' }).click()

@@ -2,6 +2,7 @@ import { useRef, type ReactNode } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { page, userEvent } from 'vitest/browser'
+import { speak } from '#app/i18n/speak.testing.ts'
 import { loadStockList, searchUniverse } from '#market-data/instruments/searchUniverse.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { selectChartSymbol } from '#state/workspace/symbols/openSymbol.ts'
@@ -89,6 +90,17 @@ test.each<{ name: string; beside?: ReactNode; act: () => Promise<unknown>; begin
     typed: document.querySelector('.quick-search__query')?.textContent,
     hasFocus: document.activeElement === chart,
   }).toEqual({ typed: begins ? 'ETH' : undefined, hasFocus: begins })
+})
+
+test('a catalogue that could not be searched is not said to have no match', async () => {
+  await speak('en')
+  vi.mocked(searchUniverse).mockRejectedValue(new TypeError('fetch failed'))
+  await render(<Chart />)
+  await userEvent.keyboard('98765')
+  await expect.element(page.getByRole('status')).toHaveTextContent('The search failed')
+  vi.mocked(searchUniverse).mockResolvedValue({ items: [] })
+  await userEvent.keyboard('7')
+  await expect.element(page.getByRole('status')).toHaveTextContent('No instrument matches')
 })
 
 const share = (code: string, name: string): StockInfo => ({ code, name, market: 'SZ', type: 'stock' })

@@ -18,8 +18,10 @@ interface QuickSymbolSearchProps {
 export function QuickSymbolSearch({ chartIndex, rootRef }: QuickSymbolSearchProps) {
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
-  const { query, candidates, highlightIndex, universeLoading, handleSelect } = useQuickSymbolSearch(chartIndex, rootRef)
+  const search = useQuickSymbolSearch(chartIndex, rootRef)
+  const { query, candidates, highlightIndex, universeLoading, hasFailed, handleSelect } = search
   if (!query) return null
+  const emptyReason = universeLoading ? 'searching' : hasFailed ? 'failed' : 'noMatch'
   return (
     <div className="quick-search" aria-busy={universeLoading}>
       <div className="quick-search__query">
@@ -39,10 +41,8 @@ export function QuickSymbolSearch({ chartIndex, rootRef }: QuickSymbolSearchProp
           </div>
         ))}
       </div>
-      {candidates.length === 0 && (
-        <p role="status">{t(universeLoading ? 'chartUi.quickSearch.searching' : 'chartUi.quickSearch.noMatch')}</p>
-      )}
-      {candidates.length === 0 && !universeLoading && <p>{t('chartUi.quickSearch.invented')}</p>}
+      {candidates.length === 0 && <p role="status">{t(`chartUi.quickSearch.${emptyReason}`)}</p>}
+      {candidates.length === 0 && emptyReason === 'noMatch' && <p>{t('chartUi.quickSearch.invented')}</p>}
     </div>
   )
 }

@@ -29,7 +29,7 @@ const log = createLogger('QuickSymbolSearch')
 export function useQuickSymbolSearch(chartIndex: number, rootRef: RefObject<HTMLElement | null>) {
   const [search, setSearch] = useState(CLOSED)
   const { query, isSubmitted } = search
-  const { candidates, isLoading } = useSymbolCandidates(query)
+  const { candidates, isLoading, hasFailed } = useSymbolCandidates(query)
   const highlightIndex = Math.max(
     0,
     candidates.findIndex((candidate) => toQualifiedCode(candidate) === search.highlight),
@@ -97,7 +97,7 @@ export function useQuickSymbolSearch(chartIndex: number, rootRef: RefObject<HTML
     return () => clearTimeout(timer)
   }, [search, isLoading, waitMs])
 
-  return { query, candidates, highlightIndex, universeLoading: isLoading, handleSelect }
+  return { query, candidates, highlightIndex, universeLoading: isLoading, hasFailed, handleSelect }
 }
 
 function isInControl({ target }: Event): boolean {

@@ -14,13 +14,20 @@ interface PinyinSearch {
   stockList: StockInfo[]
 }
 
+interface SymbolCandidates {
+  candidates: StockInfo[]
+  isLoading: boolean
+  /** The catalogue could not be searched, so an empty list doesn't mean that there is nothing. */
+  hasFailed: boolean
+}
+
 const log = createLogger('QuickSymbolSearch')
 
 /**
  * Ranks the watchlist and the stock list for a query, and what the catalogue finds. Six shares that have the text in their
  * name or inside their code must not hide the fund or the future whose code begins with it.
  */
-export function useSymbolCandidates(query: string): { candidates: StockInfo[]; isLoading: boolean } {
+export function useSymbolCandidates(query: string): SymbolCandidates {
   const watchlist = useAppStore((state) => state.watchlist)
   const pinyin = usePinyinSearch(hasLetters(query))
   const local = useMemo(
@@ -31,11 +38,13 @@ export function useSymbolCandidates(query: string): { candidates: StockInfo[]; i
     [watchlist, pinyin, query],
   )
 
-  const [found, setFound] = useState({ query: '', items: [] as StockInfo[] })
+  const [found, setFound] = useState({ query: '', items: [] as StockInfo[], hasFailed: false })
   useEffect(() => {
     if (!query) return undefined
     const request = new AbortController()
-    void findInUniverse(query, request.signal).then((items) => request.signal.aborted || setFound({ query, items }))
+    void findInUniverse(query, request.signal).then((items) => {
+      if (!request.signal.aborted) setFound({ query, items: items ?? [], hasFailed: !items })
+    })
     return () => request.abort()
   }, [query])
 
@@ -43,15 +52,17 @@ export function useSymbolCandidates(query: string): { candidates: StockInfo[]; i
   const forThisText = found.query === query ? found.items : []
   const known = [...local, ...found.items]
   const candidates = rankSymbolCandidates(known, query, MAX_CANDIDATES, pinyin?.score, forThisText)
-  return { candidates, isLoading: (query !== '' && found.query !== query) || (hasLetters(query) && !pinyin) }
+  const isLoading = (query !== '' && found.query !== query) || (hasLetters(query) && !pinyin)
+  return { candidates, isLoading, hasFailed: found.hasFailed }
 }
 
-async function findInUniverse(keyword: string, signal: AbortSignal): Promise<StockInfo[]> {
+/** Returns undefined when the search has failed. */
+async function findInUniverse(keyword: string, signal: AbortSignal): Promise<StockInfo[] | undefined> {
   try {
     return (await searchUniverse({ keyword, limit: UNIVERSE_LIMIT, pickerOnly: true }, signal)).items
   } catch (error) {
     if (!signal.aborted) log.warn('The catalogue could not be searched', error)
-    return []
+    return undefined
   }
 }
 

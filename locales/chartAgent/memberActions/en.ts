@@ -25,6 +25,7 @@ export default {
     undoMissing: 'The script no longer exists',
     undoChanged: 'The script has changed since, so it stays',
     undoRenamed: 'You have renamed the script since, so that name stays',
+    undoNameTaken: 'Another script has the old name now, so the new one stays',
     saveUndoTitle: 'Delete the saved script',
   },
   drawing: {

@@ -25,6 +25,7 @@ export default {
     undoMissing: 'スクリプトはもうありません',
     undoChanged: 'その後に変更されたため、スクリプトは残しました',
     undoRenamed: 'その後に名前が変更されたため、そのままにしました',
+    undoNameTaken: '元の名前は別のスクリプトが使用中のため、新しい名前のままにしました',
     saveUndoTitle: '保存したスクリプトを削除',
   },
   drawing: {

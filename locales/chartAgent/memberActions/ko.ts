@@ -25,6 +25,7 @@ export default {
     undoMissing: '스크립트가 더 이상 없습니다',
     undoChanged: '이후 변경되어 스크립트를 그대로 두었습니다',
     undoRenamed: '이후 이름이 변경되어 그대로 두었습니다',
+    undoNameTaken: '다른 스크립트가 이전 이름을 사용 중이어서 새 이름을 그대로 두었습니다',
     saveUndoTitle: '저장한 스크립트 삭제',
   },
   drawing: {

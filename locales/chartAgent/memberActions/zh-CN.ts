@@ -25,6 +25,7 @@ export default {
     undoMissing: '脚本已不存在',
     undoChanged: '脚本在此之后有改动，已保留',
     undoRenamed: '你之后改过名称，已保留',
+    undoNameTaken: '原名称已被另一个脚本使用，已保留新名称',
     saveUndoTitle: '删除保存的脚本',
   },
   drawing: {

@@ -25,6 +25,7 @@ export default {
     undoMissing: '腳本已不存在',
     undoChanged: '腳本在此之後有變更，已保留',
     undoRenamed: '你之後改過名稱，已保留',
+    undoNameTaken: '原名稱已被另一個腳本使用，已保留新名稱',
     saveUndoTitle: '刪除儲存的腳本',
   },
   drawing: {

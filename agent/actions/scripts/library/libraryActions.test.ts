@@ -93,16 +93,15 @@ test('a script gets a title that no other has, and its old one back', async () =
   expect((await rename('B')).outcome()).toBe('failed script_name_duplicate script_name_duplicate')
 })
 
-test('the title that the user has given since stays', async () => {
+test.each([
+  { name: 'has given it since', renamed: 'Trend', title: 'Mine', refusal: 'renamed', titles: ['B', 'Mine'] },
+  { name: 'has given another script', renamed: 'B', title: 'A', refusal: 'old name', titles: ['A', 'Trend'] },
+])('no undo touches the title that the user $name', async ({ renamed, title, refusal, titles: left }) => {
   const { manage } = await openLibrary()
-  const { item, id } = scriptCalled('A')
-  const renamed = await manage({ op: 'rename', items: [{ ...item, newTitle: 'Trend' }] })
-  store().updateScript(id, { title: 'Mine' })
-  await expect(renamed.undo()).rejects.toThrow('renamed')
-  expect({ outcome: renamed.outcome(), titles: titles() }).toEqual({
-    outcome: 'applied applied',
-    titles: ['B', 'Mine'],
-  })
+  const rename = await manage({ op: 'rename', items: [{ ...scriptCalled('A').item, newTitle: 'Trend' }] })
+  store().updateScript(scriptCalled(renamed).id, { title })
+  await expect(rename.undo()).rejects.toThrow(refusal)
+  expect({ outcome: rename.outcome(), titles: titles() }).toEqual({ outcome: 'applied applied', titles: left })
 })
 
 test('what is there is deleted, and what is gone is told', async () => {

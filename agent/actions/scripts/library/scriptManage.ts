@@ -53,6 +53,7 @@ export const scriptManageKit = createJournaledActionKit<ScriptManage, Renamed, M
     if (!script) throw new Error(t('chartAgent.memberActions.script.undoMissing'))
     // The name that the user has given it since stays.
     if (script.title !== to) throw new Error(t('chartAgent.memberActions.script.undoRenamed'))
+    if (isTaken(from)) throw new Error(t('chartAgent.memberActions.script.undoNameTaken'))
     assertIdentity()
     await persisted((write) => store().updateScript(localId, { title: from }, write))
     return { objectIds: [localId] }
@@ -81,7 +82,7 @@ const OPERATIONS: Record<ScriptManage['op'], (run: Run) => Outcome> = {
     if (!script) return failed('script_not_on_device')
     const title = newTitle.trim()
     if (!title || Array.from(title).length > MAX_SCRIPT_NAME_LENGTH) return failed('script_name_invalid')
-    if (store().savedScripts.some((other) => other.title === title)) return failed('script_name_duplicate')
+    if (isTaken(title)) return failed('script_name_duplicate')
     const local = { localId: script.id, from: script.title, to: title }
     await begin({ present: [true] }, local)
     await persisted((write) => store().updateScript(script.id, { title }, write))
@@ -139,6 +140,10 @@ export async function restoreScriptVersion(
     const isMissing = failure instanceof HttpError && failure.status === 404
     return { error: isMissing ? 'version_missing' : 'sync_failed' }
   }
+}
+
+function isTaken(title: string): boolean {
+  return store().savedScripts.some((script) => script.title === title)
 }
 
 function applied(id: string, local?: Renamed): KitOutcome<Renamed> {
