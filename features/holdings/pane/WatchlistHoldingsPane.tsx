@@ -188,9 +188,10 @@ interface TotalsProps {
 
 function Totals({ counted, currency, nowMs, closes }: TotalsProps) {
   const { t } = useI18n()
-  const { todayPnl, pastDay, marketValue, pnl, unpricedCount } = sumPaneTotals(useHeldRows(counted, nowMs, closes))
+  const rows = useHeldRows(counted, nowMs, closes)
+  const { todayPnl, pastDay, marketValue, pnl, unknownCount, unpricedCount } = sumPaneTotals(rows)
   // What was sold some days ago has left nothing to tell.
-  if (!todayPnl && counted.every(({ holding }) => holding.quantity <= 0)) return null
+  if (!todayPnl && unknownCount === 0 && counted.every(({ holding }) => holding.quantity <= 0)) return null
   return (
     <section className="holdings-total">
       <span>{[profitDayLabel(pastDay, t), currency].filter(Boolean).join(' · ')}</span>
@@ -201,6 +202,7 @@ function Totals({ counted, currency, nowMs, closes }: TotalsProps) {
       <span>
         {t('holdingDay.pane.total')} <b data-tone={valueTone(pnl)}>{formatSignedAmount(pnl)}</b>
       </span>
+      {unknownCount > 0 && <span>{t('holdingDay.view.withoutDayProfit', { n: unknownCount })}</span>}
       {unpricedCount > 0 && <span>{t('holdingDay.view.withoutPrice', { n: unpricedCount })}</span>}
     </section>
   )

@@ -59,24 +59,27 @@ test.each([
 })
 
 test('totals sum what is known, and tell how many prices they lack', () => {
+  const ofToday = { isDayUnknown: false, pastDay: null }
   const rows = [
-    { quantity: 1, marketValue: 0.1, pnl: 1, todayPnl: 0.1, pastDay: null },
-    { quantity: 1, marketValue: 0.2, pnl: 2, todayPnl: 0.2, pastDay: null },
+    { quantity: 1, marketValue: 0.1, pnl: 1, todayPnl: 0.1, ...ofToday },
+    { quantity: 1, marketValue: 0.2, pnl: 2, todayPnl: 0.2, ...ofToday },
   ]
-  const unpriced = { quantity: 1, marketValue: null, pnl: null, todayPnl: null, pastDay: null }
-  const soldToday = { quantity: 0, marketValue: null, pnl: null, todayPnl: -1, pastDay: null }
+  const unpriced = { quantity: 1, marketValue: null, pnl: null, todayPnl: null, ...ofToday }
+  const soldToday = { quantity: 0, marketValue: null, pnl: null, todayPnl: -1, ...ofToday }
   expect([sumPaneTotals([...rows, unpriced, soldToday]), sumPaneTotals([unpriced])]).toEqual([
-    { marketValue: 0.3, pnl: 3, todayPnl: -0.7, pastDay: null, unpricedCount: 1 },
-    { marketValue: null, pnl: null, todayPnl: null, pastDay: null, unpricedCount: 0 },
+    { marketValue: 0.3, pnl: 3, todayPnl: -0.7, pastDay: null, unknownCount: 0, unpricedCount: 1 },
+    { marketValue: null, pnl: null, todayPnl: null, pastDay: null, unknownCount: 0, unpricedCount: 0 },
   ])
 })
 
 test("on a Saturday, the last day's profit has its name, and what trades at weekends counts alone", () => {
-  const row = (todayPnl: number, pastDay: string | null) => ({ quantity: 1, marketValue: 1, pnl: 0, todayPnl, pastDay })
-  const shares = [row(5, '2026-03-13'), row(7, '2026-03-13'), row(9, '2026-03-06')]
+  const row = (todayPnl: number | null, pastDay: string | null) => {
+    return { quantity: 1, marketValue: 1, pnl: 0, todayPnl, isDayUnknown: todayPnl === null, pastDay }
+  }
+  const shares = [row(5, '2026-03-13'), row(7, '2026-03-13'), row(null, '2026-03-13'), row(9, '2026-03-06')]
   expect([sumPaneTotals(shares), sumPaneTotals([...shares, row(1, null)])]).toMatchObject([
-    { todayPnl: 12, pastDay: '2026-03-13' },
-    { todayPnl: 1, pastDay: null },
+    { todayPnl: 12, pastDay: '2026-03-13', unknownCount: 1 },
+    { todayPnl: 1, pastDay: null, unknownCount: 0 },
   ])
 })
 

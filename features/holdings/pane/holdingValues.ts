@@ -35,6 +35,8 @@ export interface HoldingViewRow {
   pnlPct: number | null
   /** What the day of the price has earned. */
   todayPnl: number | null
+  /** See `holdingOnDay`. */
+  isDayUnknown: boolean
   /** That day, unless it is today in the holding's market. */
   pastDay: string | null
   todayPct: number | null
@@ -58,12 +60,12 @@ export function pricedRowOf(
   // On a Sunday the latest price is Friday's.
   const today = marketDateOf(nowMs, holding.market)
   const day = live.day ?? today
-  const { profit } = holdingOnDay(holding, day, {
+  const { profit, isUnknown } = holdingOnDay(holding, day, {
     price: live.price,
     previousClose: live.prevClose,
     rawCloseBefore: () => closes?.findLast((candle) => candle.date < day)?.close,
   })
-  const ofDay = { todayPnl: profit, pastDay: day === today ? null : day }
+  const ofDay = { todayPnl: profit, isDayUnknown: isUnknown, pastDay: day === today ? null : day }
   // What was sold on the day has no value any more, but has still earned or lost.
   return row.quantity > 0
     ? { ...withPrice(row, live.price), ...ofDay, todayPct: live.changePercent }
@@ -96,6 +98,7 @@ export function ledgerRowOf(holding: Holding): HoldingViewRow {
     pnl: null,
     pnlPct: null,
     todayPnl: null,
+    isDayUnknown: false,
     pastDay: null,
     todayPct: null,
   }
@@ -116,25 +119,27 @@ function withPrice(row: HoldingViewRow, price: number): HoldingViewRow {
   }
 }
 
-type SummedRow = Pick<HoldingViewRow, 'quantity' | 'marketValue' | 'todayPnl' | 'pastDay' | 'pnl'>
+type SummedRow = Pick<HoldingViewRow, 'quantity' | 'marketValue' | 'todayPnl' | 'isDayUnknown' | 'pastDay' | 'pnl'>
 
 /**
  * Pass the rows of one currency that count, with what was sold on the day. Where a price is missing, the others are worth
  * something all the same, so their sum stands beside the number of those that it lacks. The profit is that of the newest
- * day: what hasn't traded on it has earned nothing.
+ * day: what hasn't traded on it has earned nothing. It stands beside the number of holdings that it lacks, too.
  */
 export function sumPaneTotals(rows: readonly SummedRow[]) {
   const held = rows.filter(({ quantity }) => quantity > 0)
   const priced = held.filter(({ marketValue }) => marketValue !== null)
-  const earning = rows.filter(({ todayPnl }) => todayPnl !== null)
+  const earning = rows.filter(({ todayPnl, isDayUnknown }) => todayPnl !== null || isDayUnknown)
   const days = earning.map((row) => row.pastDay)
   const isToday = days.includes(null)
   const pastDay = isToday ? null : days.reduce((newest, day) => (day! > (newest ?? '') ? day : newest), null)
+  const ofDay = earning.filter((row) => row.pastDay === pastDay)
   return {
     marketValue: sumKnown(priced.map((row) => row.marketValue)),
     pnl: sumKnown(priced.map((row) => row.pnl)),
-    todayPnl: sumKnown(earning.filter((row) => row.pastDay === pastDay).map((row) => row.todayPnl)),
+    todayPnl: sumKnown(ofDay.map((row) => row.todayPnl)),
     pastDay,
+    unknownCount: ofDay.filter((row) => row.isDayUnknown).length,
     /** 0 while nothing has a price, since then nothing is summed. */
     unpricedCount: priced.length > 0 ? held.length - priced.length : 0,
   }

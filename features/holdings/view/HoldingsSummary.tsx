@@ -44,7 +44,7 @@ export function HoldingsSummary({ counted, all, nowMs, closes, flows, sector, on
   const { t } = useI18n()
   const { nameOf } = useInstrumentNames()
   const countedRows = useHeldRows(counted, nowMs, closes)
-  const { marketValue, pnl, todayPnl, pastDay, unpricedCount } = sumPaneTotals(countedRows)
+  const { marketValue, pnl, todayPnl, pastDay, unknownCount, unpricedCount } = sumPaneTotals(countedRows)
   // Only what the table lists is named.
   const rows = countedRows.flatMap((row, index) => {
     const { holding, stock } = counted[index]!
@@ -52,6 +52,8 @@ export function HoldingsSummary({ counted, all, nowMs, closes, flows, sector, on
   })
   const isCompared = rows.filter((row) => row.marketValue !== null).length > 1
   const { boost, drag, outflow } = pickDayMovers(isCompared ? rows : [], flows.mainFlows)
+  // One whose profit isn't known may have earned or lost the most.
+  const movers = unknownCount > 0 ? [] : [boost, drag]
   const shares = computeSectorWeights(
     rows.map(({ marketValue: value, symbol }) => ({ marketValue: value, industry: flows.industryOf(symbol) })),
     flows.flowOf,
@@ -77,10 +79,11 @@ export function HoldingsSummary({ counted, all, nowMs, closes, flows, sector, on
             <b data-tone={valueTone(value)}>{formatSignedAmount(value)}</b>
           </div>
         ))}
-        {(unpricedCount > 0 || boost || drag || outflow) && (
+        {(unknownCount > 0 || unpricedCount > 0 || boost || drag || outflow) && (
           <ul>
+            {unknownCount > 0 && <li>{t('holdingDay.view.withoutDayProfit', { n: unknownCount })}</li>}
             {unpricedCount > 0 && <li>{t('holdingDay.view.withoutPrice', { n: unpricedCount })}</li>}
-            {[boost, drag].map(
+            {movers.map(
               (mover, index) =>
                 mover && (
                   <li key={index}>

@@ -71,7 +71,7 @@ function HoldingsToday() {
   const { reviewMarket } = useReviewDay()
   const tradeDate = useFiguresDate()
   const today = useByTheClock(() => reviewMarketToday(Date.now(), reviewMarket))
-  const { held, pnl, marketValue, pct, unpricedCount } = useHoldingDay(tradeDate)
+  const { held, pnl, marketValue, pct, unknownCount, unpricedCount } = useHoldingDay(tradeDate)
   if (held.length === 0 && pnl === null) return null
   return (
     <section>
@@ -85,6 +85,7 @@ function HoldingsToday() {
         <span className={reviewToneClass(pct)}>{formatSignedPercent(pct)}</span>
         <span>{t('reviewFlow.recap.ofValue', { value: formatHoldingNumber(marketValue) })}</span>
       </p>
+      {unknownCount > 0 && <p>{t('holdingDay.view.withoutDayProfit', { n: unknownCount })}</p>}
       {unpricedCount > 0 && <p>{t('holdingDay.view.withoutPrice', { n: unpricedCount })}</p>}
       <ul>
         {held.map((day) => (

@@ -3,12 +3,14 @@ import { countsInTotals, heldInstrumentsOf } from '#features/holdings/pane/heldI
 import { pricedRowOf, sumPaneTotals } from '#features/holdings/pane/holdingValues.ts'
 import { pastHoldingsOf } from '#features/review/window/holdings/holdingHistory.ts'
 import { beijing, market } from '#local-services/data/dataService.testing.ts'
+import { TestCanvases } from '#local-services/operations/canvases/canvases.testing.ts'
 import { Turns } from '#local-services/http/turns.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { AGENT_TOOLS } from '#local-services/operations/agent/tools/agentTools.ts'
 import { MarketMoment } from '#local-services/operations/agent/tools/MarketMoment.ts'
 import { startTestServices } from '#local-services/services.testing.ts'
 import { toSnapshotQuote } from '#market-data/quotes/quotesStore.ts'
+import type { ReviewCanvas } from '#packages/core/canvas/ReviewCanvas.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
 import type { BookSnapshot, Holding } from '#packages/core/review/ledger/Holding.ts'
 import { entry, holdingOf } from '#packages/core/review/ledger/ledger.testing.ts'
@@ -31,6 +33,8 @@ interface Case {
   quantity: number
   /** Null when nothing was held, or when it can't be known. */
   profit: ((prices: Prices) => number) | null
+  /** Of how many holdings the profit isn't known. */
+  unknown?: number
 }
 
 const HONG_KONG = { market: 'HK', currency: 'HKD' }
@@ -57,10 +61,21 @@ test.each<Case>([
     profit: null,
   },
   {
+    name: 'a holding that was entered on the day, beside an older one',
+    holdings: [
+      { entries: ['buy 100 @10 2026-03-02'] },
+      { entries: ['opening 50 @10 2026-03-13'], more: { accountName: 'Second' } },
+    ],
+    quantity: 150,
+    profit: ({ last, before }) => 100 * (last - before),
+    unknown: 1,
+  },
+  {
     name: 'a screenshot that adds shares',
     holdings: [{ entries: ['opening 200 @10 2026-03-02'], books: ['2026-03-02 0 100', '2026-03-13 100 200'] }],
     quantity: 200,
     profit: null,
+    unknown: 1,
   },
   {
     name: 'a split',
@@ -85,8 +100,8 @@ test.each<Case>([
     quantity: 150,
     profit: ({ last, before }) => 150 * (last - before),
   },
-])('the pane, the plan, a past day and the agent agree on $name', async (ledger) => {
-  const { date = '2026-03-13', symbol = '600519.SH', quantity, profit } = ledger
+])('the pane, the plan, a past day, the agent and a canvas agree on $name', async (ledger) => {
+  const { date = '2026-03-13', symbol = '600519.SH', quantity, profit, unknown = 0 } = ledger
   const nowMs = beijing(`${date.slice('2026-'.length)} 20:00:00`)
   vi.useFakeTimers({ now: nowMs, toFake: ['Date'] })
   const holdings = ledger.holdings.map(({ entries, books = [], more }) =>
@@ -107,12 +122,23 @@ test.each<Case>([
   const tradeDateKey = date.replaceAll('-', '')
 
   const services = await startTestServices()
+  services.clock.set({ startMs: nowMs, speed: 0 })
   const account = await services.register()
   const tab = await ReviewTab.open(services, account)
   for (const holding of holdings) tab.state.upsertHolding(holding)
   await tab.state.replayOutbox()
   const reading = { docs: services.operations.documentsOf(account.id), markets, turns: new Turns() } as Reading
   const told = (await AGENT_TOOLS.read_review_workspace.run({}, reading)).data
+
+  const canvases = new TestCanvases(services, account.token, account.id)
+  const canvas = await canvases.call<ReviewCanvas>('', 'POST', {
+    requestId: 'own',
+    source: 'preset',
+    presetId: 'my-holdings',
+    draft: null,
+  })
+  const [ofDay] = (await canvases.run(canvas)).answers
+  const [sumOfCanvas] = ofDay!.headline?.facts.filter(({ source }) => source.startsWith('My ledger')) ?? []
 
   const rows = heldInstrumentsOf(holdings, countsInTotals).map((held) => {
     const { last: price, previousClose: preClose, asOfMs: time } = quote
@@ -127,28 +153,47 @@ test.each<Case>([
       { [symbol]: { price: before, tradeDateKey: '' } },
     ),
   )
-  const sum = (values: readonly (number | null)[]) =>
-    values.includes(null) ? null : values.reduce<number>((total, value) => total + value!, 0)
+  const sum = (values: readonly (number | null)[]) => {
+    const known = values.filter((value) => value !== null)
+    return known.length > 0 || values.length === 0 ? known.reduce((total, value) => total + value, 0) : null
+  }
   const earned = profit && expect.closeTo(profit({ last: quote.last, before }), 4)
+  const totals = sumPaneTotals(rows)
   const hidden = holdings.filter(({ status }) => status === 'hidden')
   const hiddenQuantity = sum(hidden.map((holding) => holding.quantity))!
   expect({
-    pane: { quantity: sum(rows.map((row) => row.quantity)), profit: sumPaneTotals(rows).todayPnl },
-    plan: { quantity: sum(planned.map((day) => day.quantity)), profit: sum(planned.map(({ pnl }) => pnl)) },
+    pane: {
+      quantity: sum(rows.map((row) => row.quantity)),
+      profit: totals.todayPnl,
+      unknown: totals.unknownCount,
+    },
+    plan: {
+      quantity: sum(planned.map((day) => day.quantity)),
+      profit: sum(planned.map(({ pnl }) => pnl)),
+      unknown: planned.filter(({ isDayUnknown }) => isDayUnknown).length,
+    },
     pastDay: sum(pastHoldingsOf(holdings, date).map((past) => past.quantity)),
     agent: {
       quantity: sum(told.holdings.map((holding) => holding.quantity)),
       accounts: told.holdings.flatMap(({ accountName }) => accountName ?? []),
       profit: told.daySums[0]?.profit ?? null,
+      unknown: told.daySums[0]?.unknownCount ?? 0,
     },
+    canvas: { profit: sumOfCanvas?.value ?? null, unknown: Number(/\d+$/.exec(ofDay!.notes.join(''))?.[0] ?? 0) },
   }).toEqual({
-    pane: { quantity, profit: earned },
-    plan: { quantity, profit: earned },
+    pane: { quantity, profit: earned, unknown },
+    plan: { quantity, profit: earned, unknown },
     pastDay: quantity,
     agent: {
       quantity: quantity - hiddenQuantity,
       accounts: holdings.flatMap(({ accountName }) => accountName ?? []),
       profit: earned,
+      unknown,
+    },
+    // It tells of the mainland's stocks that are still held, and not hidden.
+    canvas: {
+      profit: quantity === 0 || symbol.endsWith('.HK') ? null : hidden.length > 0 ? expect.any(Number) : earned,
+      unknown,
     },
   })
 })

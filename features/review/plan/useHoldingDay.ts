@@ -24,6 +24,8 @@ import { useReviewWorkspaceStore } from '#state/review/useReviewWorkspaceStore.t
 export interface HeldDay {
   holding: Holding
   pnl: number | null
+  /** See `holdingOnDay`. */
+  isDayUnknown: boolean
   /** The change of the price, in percent. */
   pct: number | null
   quantity: number
@@ -58,12 +60,13 @@ export function useHoldingDay(tradeDate: string) {
     const held = counted.filter(({ holding }) => listed.has(holding))
     const { currency } = reviewMarketProfile(reviewMarket)
     const own = counted.filter(({ holding }) => holdingCurrency(holding) === currency)
-    const { marketValue, todayPnl, unpricedCount } = sumPaneTotals(
+    const { marketValue, todayPnl, unknownCount, unpricedCount } = sumPaneTotals(
       own.map((day) => ({ ...day, todayPnl: day.pnl, pastDay: null, pnl: null })),
     )
     const basis = own.map((day) => day.basis ?? 0).reduce(decimalSum, 0)
-    const pct = todayPnl !== null && basis > 0 ? (todayPnl / basis) * 100 : null
-    return { held, pnl: todayPnl, marketValue, pct, unpricedCount }
+    // Of a part, it would stand for all.
+    const pct = todayPnl !== null && unknownCount === 0 && basis > 0 ? (todayPnl / basis) * 100 : null
+    return { held, pnl: todayPnl, marketValue, pct, unknownCount, unpricedCount }
   }, [holdings, tradeDate, quotes, earlier, reviewMarket])
 }
 
@@ -77,7 +80,11 @@ export function heldDayOf(holding: Holding, tradeDate: string, quotes: SettledQu
   const { price = null, changePercent: pct = null, tradeDateKey } = quotes[code] ?? {}
   // Until its market has closed, a foreign share has the price of the day before, which the payout hasn't lowered yet.
   const isAwaited = tradeDateKey !== compactTradeDate(tradeDate) && canStillClose(holding, tradeDate)
-  const { position, profit: pnl } = holdingOnDay(holding, tradeDate, {
+  const {
+    position,
+    profit: pnl,
+    isUnknown: isDayUnknown,
+  } = holdingOnDay(holding, tradeDate, {
     price,
     previousClose: price !== null && pct !== null && pct > -100 ? price / (1 + pct / 100) : null,
     rawCloseBefore: () => (isAwaited ? null : earlier[code]?.price),
@@ -87,7 +94,7 @@ export function heldDayOf(holding: Holding, tradeDate: string, quotes: SettledQu
   // The value of the evening lacks what was sold by then.
   const received = cashReceivedOn(ledgerTradesOf(holding), tradeDate)
   const basis = pnl === null || marketValue === null ? null : decimalSum(decimalSum(marketValue, received), -pnl)
-  return { holding, quantity, pnl, pct, marketValue, basis }
+  return { holding, quantity, pnl, isDayUnknown, pct, marketValue, basis }
 }
 
 /** False also for a day on which the holding's market is closed. */

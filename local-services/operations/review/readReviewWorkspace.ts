@@ -70,9 +70,8 @@ export const readReviewWorkspace = defineTool({
         hiddenCount: all.length - newestFirst.length,
         dayProfits: earned.flatMap(({ isHidden, ofDay }) => (ofDay && !isHidden ? [ofDay] : [])).slice(0, MAX_HOLDINGS),
         // The sums count all that is held, with what the user has hidden, and the first also what was sold on the day.
-        daySums: sumUp(
-          earned.map(({ ofDay }) => ofDay && { currency: ofDay.currency, date: ofDay.date, profit: ofDay.profit }),
-        ),
+        // Beside each stands how many holdings it lacks, since nobody knows what they have earned on the day.
+        daySums: sumDays(earned),
         heldSums: sumUp(earned.map(({ ofHolding }) => ofHolding)),
       },
     }
@@ -81,15 +80,18 @@ export const readReviewWorkspace = defineTool({
 
 interface Sum {
   currency: string
-  /** Markets with another currency may have traded on another day. */
-  date?: string
   profit: number
 }
 
 interface Earned {
   isHidden: boolean
+  currency: string
+  /** The last trading day. Markets with another currency may have traded on another one. */
+  date: string
+  /** See `holdingOnDay`. */
+  isDayUnknown: boolean
   /** By the last trading day. Undefined when that isn't known. */
-  ofDay: (Required<Sum> & Pick<Holding, 'symbol' | 'name' | 'accountName'>) | undefined
+  ofDay: (Sum & { date: string } & Pick<Holding, 'symbol' | 'name' | 'accountName'>) | undefined
   /** By what is held now, since it was bought. */
   ofHolding: Sum | undefined
 }
@@ -103,7 +105,11 @@ function earnedBy(holding: Holding, markets: MarketMoment): Earned[] {
   const { last, previousClose, asOfMs } = markets.read((market, nowMs) => market.quote(instrument, nowMs))
   const date = marketDateOf(asOfMs, holding.market)
   const isBefore = ({ startMs }: MarketBar) => dateKeyOfDay(instrument.schedule.dayOfDailyBar(startMs)) < date
-  const { position, profit } = holdingOnDay(holding, date, {
+  const {
+    position,
+    profit,
+    isUnknown: isDayUnknown,
+  } = holdingOnDay(holding, date, {
     price: last,
     previousClose,
     rawCloseBefore: () => markets.newestBars(instrument, '1d', 2).findLast(isBefore)?.close,
@@ -111,15 +117,29 @@ function earnedBy(holding: Holding, markets: MarketMoment): Earned[] {
   const { quantity, costBasis } = position
   const ofDay = profit !== null ? { symbol, name, accountName, currency, date, profit } : undefined
   const soFar = decimalSum(decimalProduct(quantity, last), -costBasis)
-  return [{ isHidden: status === 'hidden', ofDay, ofHolding: quantity > 0 ? { currency, profit: soFar } : undefined }]
+  const ofHolding = quantity > 0 ? { currency, profit: soFar } : undefined
+  return [{ isHidden: status === 'hidden', currency, date, isDayUnknown, ofDay, ofHolding }]
+}
+
+/** For each currency and day. The profit is null where it isn't known of any holding. */
+function sumDays(earned: readonly Earned[]) {
+  const days = new Map<string, { currency: string; date: string; profit: number | null; unknownCount: number }>()
+  for (const { currency, date, isDayUnknown, ofDay } of earned) {
+    if (!ofDay && !isDayUnknown) continue
+    const day = days.get(`${currency} ${date}`) ?? { currency, date, profit: null, unknownCount: 0 }
+    if (ofDay) day.profit = decimalSum(day.profit ?? 0, ofDay.profit)
+    else day.unknownCount++
+    days.set(`${currency} ${date}`, day)
+  }
+  return [...days.values()]
 }
 
 function sumUp(parts: readonly (Sum | undefined)[]): Sum[] {
   const sums = new Map<string, Sum>()
   for (const part of parts) {
     if (!part) continue
-    const key = `${part.currency} ${part.date}`
-    sums.set(key, { ...part, profit: decimalSum(sums.get(key)?.profit ?? 0, part.profit) })
+    const { currency, profit } = part
+    sums.set(currency, { currency, profit: decimalSum(sums.get(currency)?.profit ?? 0, profit) })
   }
   return [...sums.values()]
 }

@@ -64,5 +64,6 @@ export default {
     },
   },
   withoutPrice: 'Without a price: {n}',
+  withoutDayProfit: 'Entered on the day or later, so without a profit of the day: {n}',
   fromShot: 'Price of the last screenshot',
 }

@@ -64,5 +64,6 @@ export default {
     },
   },
   withoutPrice: '가격 없는 {n}종목 제외',
+  withoutDayProfit: '당일이나 그 후에 기록해 당일 손익 없음: {n}종목',
   fromShot: '지난 이미지의 가격',
 }

@@ -64,5 +64,6 @@ export default {
     },
   },
   withoutPrice: '其中 {n} 只暂无价格，未计入',
+  withoutDayProfit: '{n} 只在当天或之后才记入，没有当天盈亏',
   fromShot: '价格来自上次截图',
 }

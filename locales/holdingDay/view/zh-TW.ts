@@ -64,5 +64,6 @@ export default {
     },
   },
   withoutPrice: '其中 {n} 檔暫無價格，未計入',
+  withoutDayProfit: '{n} 檔在當天或之後才記入，沒有當天損益',
   fromShot: '價格來自上次截圖',
 }

@@ -4,7 +4,15 @@ import { computeSectorWeights, findBoardFlow, pickDayMovers } from './sectorShar
 
 const row = (symbol: string, before: number, price: number, todayPnl: number): HoldingViewRow => {
   const todayPct = (price / before - 1) * 100
-  const rest = { quantity: 100, cost: 1, marketValue: 100 * price, pnl: 0, pnlPct: 0, pastDay: null }
+  const rest = {
+    quantity: 100,
+    cost: 1,
+    marketValue: 100 * price,
+    pnl: 0,
+    pnlPct: 0,
+    isDayUnknown: false,
+    pastDay: null,
+  }
   return { key: symbol, symbol, name: symbol, price, todayPnl, todayPct, ...rest }
 }
 

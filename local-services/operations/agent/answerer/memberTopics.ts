@@ -109,9 +109,9 @@ function sortHeld(held: Held[], quoted: ToolData<'read_realtime_quote'>, questio
   return side === 0 ? held : held.toSorted((a, b) => rankOf(a) - rankOf(b))
 }
 
-function tellSums(sums: Workspace['daySums'], language: Language): string {
+function tellSums(sums: readonly { currency: string; profit: number | null }[], language: Language): string {
   return listText(
-    sums.map(({ currency, profit }) => `${signedAmount(profit)} ${currency}`),
+    sums.flatMap(({ currency, profit }) => (profit === null ? [] : `${signedAmount(profit)} ${currency}`)),
     language,
   )
 }
@@ -142,10 +142,10 @@ export const holdingsTopic: Topic = {
     // On a Saturday, the last trading day is yesterday.
     const isLastDay = daySums.length > 0 && daySums.every(({ date }) => date === days?.toDate)
     const asksLastDay = days?.fromDate === days?.toDate && (isLastDay || days?.areOver === false)
-    if (asksLastDay && holdings.length + daySums.length > 0) {
+    if (asksLastDay && daySums.length > 0) {
       answering.details.take('days')
       tellDay(answering, found)
-      if (WHY.test(question)) await tellMover(answering, dayProfits)
+      if (WHY.test(question)) await tellMover(answering, holdings)
       return
     }
     if (TOTAL.test(question) && heldSums.length > 0) {
@@ -215,11 +215,11 @@ const DAY = {
     ko: '보유 종목의 {date} 손익: {list}.',
   },
   unknown: {
-    'zh-CN': '当天才记入账本的持仓没有当天盈亏。',
-    'zh-TW': '當天才記入帳本的持股沒有當天損益。',
-    en: 'Holdings that were entered on the day have no profit of the day.',
-    ja: '当日に記録した保有銘柄には当日損益がありません。',
-    ko: '당일 기록한 보유 종목에는 당일 손익이 없습니다.',
+    'zh-CN': '{count} 只在当天或之后才记入，没有当天盈亏。',
+    'zh-TW': '{count} 檔在當天或之後才記入，沒有當天損益。',
+    en: 'Entered on the day or later, so without a profit of the day: {count}.',
+    ja: '当日以降に記録したため当日損益なし：{count}銘柄。',
+    ko: '당일이나 그 후에 기록해 당일 손익 없음: {count}종목.',
   },
 } satisfies Record<string, Texts>
 
@@ -227,26 +227,32 @@ const DAY = {
 function tellDay(answering: Answering, { dayProfits, daySums }: Workspace): void {
   const { reading } = answering
   const { language } = reading
-  if (daySums.length === 0) return answering.say(DAY.unknown)
-  const days = [...new Set(daySums.map(({ date }) => date!))].map((date) => {
-    const list = tellSums(
-      daySums.filter((sum) => sum.date === date),
-      language,
-    )
+  const days = [...new Set(daySums.map(({ date }) => date))].map((date) => {
+    const sums = daySums.filter((sum) => sum.date === date)
+    const count = sums.reduce((total, { unknownCount }) => total + unknownCount, 0)
+    const missing = count > 0 ? fillText(DAY.unknown[language], { count }) : ''
+    if (sums.every(({ profit }) => profit === null)) return missing
     const lines = dayProfits
       .filter((one) => one.date === date)
       .toSorted((a, b) => Math.abs(b.profit) - Math.abs(a.profit))
       .map((one) => `- ${nameHeld(one, reading)} ${signedAmount(one.profit)} ${one.currency}`)
-    return [fillText(DAY.total[language], { date, list }), '', ...lines].join('\n')
+    const total = fillText(DAY.total[language], { date, list: tellSums(sums, language) })
+    return [[total, missing].filter(Boolean).join('\n'), '', ...lines].join('\n')
   })
   answering.write(days.join('\n\n'))
 }
 
-/** The newest news of what has moved the most. */
-async function tellMover(answering: Answering, profits: DayProfit[]): Promise<void> {
-  const [largest] = profits.toSorted((a, b) => Math.abs(b.profit) - Math.abs(a.profit))
-  const mover = largest && answering.reading.markets.catalogue.findBySymbol(largest.symbol)
-  if (mover) await tellNewsOf(answering, mover)
+/** The newest news of the holding whose price has moved the most. */
+async function tellMover(answering: Answering, holdings: Workspace['holdings']): Promise<void> {
+  const { markets } = answering.reading
+  const changes = holdings.flatMap(({ symbol }) => {
+    const instrument = markets.catalogue.findBySymbol(symbol)
+    if (!instrument) return []
+    const { last, previousClose } = markets.read((market, nowMs) => market.quote(instrument, nowMs))
+    return [{ instrument, size: Math.abs(last / previousClose - 1) }]
+  })
+  const [mover] = changes.toSorted((a, b) => b.size - a.size)
+  if (mover) await tellNewsOf(answering, mover.instrument)
 }
 
 async function tellNewsOf(answering: Answering, instrument: Instrument): Promise<void> {

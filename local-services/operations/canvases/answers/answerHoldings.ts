@@ -1,7 +1,7 @@
 // How the stocks did, and what is near the user's own stop or target.
 import type { StockDay } from '#local-services/operations/agent/screener/StockDay.ts'
 import { ledgerText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
-import { text, type Language } from '#local-services/operations/api/languages.ts'
+import { fillText, text, type Language } from '#local-services/operations/api/languages.ts'
 import type { HeldStock } from '#local-services/operations/canvases/Member.ts'
 import type { ReviewRichText } from '#packages/core/canvas/ReviewCanvas.ts'
 import { decimalSum } from '#packages/core/math/Decimal.ts'
@@ -24,6 +24,13 @@ const NAMES = {
 }
 
 const TEXTS = {
+  some: text(
+    '{total} 笔持仓中的 {count} 笔',
+    '{total} 筆持股中的 {count} 筆',
+    '{count} of {total} holdings',
+    '{total}件の保有銘柄のうち{count}件',
+    '보유 종목 {total}개 중 {count}개',
+  ),
   these: text('这些股票', '這些股票', 'These stocks', 'これらの銘柄', '이 종목들'),
   won: text(
     '{stocks}当天盈利 {amount}',
@@ -60,12 +67,12 @@ const TEXTS = {
     '最も強かったのは{best}の{bestChange}、最も弱かったのは{worst}の{worstChange}。',
     '가장 강한 종목은 {best} {bestChange}, 가장 약한 종목은 {worst} {worstChange}입니다.',
   ),
-  unpriced: text(
-    '当天或之后才记入账本的持仓，没有当天盈亏',
-    '當天或之後才記入帳本的持股，沒有當天損益',
-    'A holding that was entered on the day or later has no profit of the day',
-    '当日以降に記録した保有銘柄には当日損益がありません',
-    '당일이나 그 후에 기록한 보유 종목은 당일 손익이 없습니다',
+  unknown: text(
+    '{count} 只在当天或之后才记入，没有当天盈亏',
+    '{count} 檔在當天或之後才記入，沒有當天損益',
+    'Entered on the day or later, so without a profit of the day: {count}',
+    '当日以降に記録したため当日損益なし：{count}銘柄',
+    '당일이나 그 후에 기록해 당일 손익 없음: {count}종목',
   ),
   near: text(
     '{count} 只已接近或越过你的价位',
@@ -142,33 +149,38 @@ export const answerDay: Answer = async (asking) => {
       return held ? [[index, dayProfitOf(held, stocks[index]!)] as const] : []
     }),
   )
-  const known = [...profits.values()].filter((profit) => profit !== null)
-  const sum = known.reduce((one, other) => decimalSum(one, other), 0)
+  const ofLedgers = [...profits.values()]
+  const sum = ofLedgers.map(({ profit }) => profit ?? 0).reduce(decimalSum, 0)
+  const [known, unknown] = [
+    ofLedgers.reduce((count, day) => count + day.knownCount, 0),
+    ofLedgers.reduce((count, day) => count + day.unknownCount, 0),
+  ]
   const up = entering.filter((index) => (change.value(index) ?? 0) > 0).length
   const down = entering.filter((index) => (change.value(index) ?? 0) < 0).length
   const name = entering.length === 1 ? nameAt(asking, entering[0]!) : undefined
   const moved = name === undefined ? tell(TEXTS.sides[language], { up, down }) : tellFact(change.fact(entering[0]!))
   const sides = moved ?? plainTell('—')
   const amount = statedFact(ledgerText(Math.abs(sum), language), sum, [LEDGER[language]], { isToned: true, date })
+  const part = unknown > 0 ? fillText(TEXTS.some[language], { count: known, total: known + unknown }) : undefined
   const result = tell(TEXTS[sum > 0 ? 'won' : sum < 0 ? 'lost' : 'even'][language], {
-    stocks: name ?? TEXTS.these[language],
+    stocks: part ?? name ?? TEXTS.these[language],
     amount,
   })
   const separator = language === 'en' || language === 'ko' ? '; ' : '；'
   return {
     headline:
-      known.length > 0
-        ? joinTold([result, sides], separator)
-        : joinTold([...(name ? [plainTell(name)] : []), sides], ' '),
+      known > 0 ? joinTold([result, sides], separator) : joinTold([...(name ? [plainTell(name)] : []), sides], ' '),
     paragraphs: tellExtremes(asking, change),
     table: {
       columns: [NAMES.stock, NAMES.price, NAMES.change, ...(profits.size > 0 ? [NAMES.day, NAMES.total] : [])].map(
         (name) => name[language],
       ),
       rows: entering.map((index) => {
-        const profit = profits.get(index)
+        const ofStock = profits.get(index)
+        // Of one account alone, it would stand for all that is held of the stock.
+        const profit = ofStock?.unknownCount === 0 ? ofStock.profit : null
         const ofDay =
-          typeof profit === 'number'
+          profit !== null
             ? statedFact(signedMoney(profit, language), profit, [nameAt(asking, index), LEDGER[language]], {
                 isToned: true,
                 date,
@@ -185,7 +197,7 @@ export const answerDay: Answer = async (asking) => {
         }
       }),
     },
-    notes: known.length < profits.size ? [TEXTS.unpriced[language]] : [],
+    notes: unknown > 0 ? [fillText(TEXTS.unknown[language], { count: unknown })] : [],
   }
 }
 
@@ -246,16 +258,21 @@ function tellExtremes(asking: Asking, change: Figures): ReviewRichText[] {
   return [tell(TEXTS.extremes[asking.language], parts)]
 }
 
-/** Null for a position that the ledger didn't know before the day, or that was bought since. */
-function dayProfitOf({ ledgers }: HeldStock, { market, instrument, day, atMs, quote }: StockDay): number | null {
+/** Of all accounts that hold the stock. What was bought since then counts for neither number. */
+function dayProfitOf({ ledgers }: HeldStock, { market, instrument, day, atMs, quote }: StockDay) {
   const prices = {
     price: quote.last,
     previousClose: quote.previousClose,
     rawCloseBefore: () => market.day(instrument, instrument.schedule.previousTradingDay(day), atMs)?.close,
   }
   const date = dateKeyOfDay(day)
-  const known = ledgers.map((ledger) => holdingOnDay(ledger, date, prices).profit).filter(isFiniteNumber)
-  return known.length > 0 ? known.reduce(decimalSum, 0) : null
+  const days = ledgers.map((ledger) => holdingOnDay(ledger, date, prices))
+  const known = days.map(({ profit }) => profit).filter(isFiniteNumber)
+  return {
+    profit: known.length > 0 ? known.reduce(decimalSum, 0) : null,
+    knownCount: known.length,
+    unknownCount: days.filter(({ isUnknown }) => isUnknown).length,
+  }
 }
 
 function nameAt({ day, language }: Asking, index: number): string {

@@ -21,6 +21,11 @@ interface HoldingOnDay {
   position: LedgerPosition
   /** What the day has earned, also by units that were sold on it. Null when nothing was held, or when it isn't known. */
   profit: number | null
+  /**
+   * Something may have been earned, and the ledger can't tell how much: it begins with what was held on the day or later, or
+   * a broker's book changed the quantity on that day. Each sum says how many holdings it lacks for this reason.
+   */
+  isUnknown: boolean
 }
 
 /** What was held on a day and what the day has earned. All screens and the agent's answers take both from here. */
@@ -33,9 +38,11 @@ export function holdingOnDay(holding: Ledger, date: string, prices: DayPrices): 
   const isUnclear = booksInForce(holding).some(
     (book) => book.date === date && book.previousQuantity > 0 && changesQuantity(book),
   )
-  if (!isHeld || isUnclear) return { position, profit: null }
+  const { openingDate } = computePositionFromTrades(entries)
+  if (isUnclear || (openingDate !== null && openingDate >= date)) return { position, profit: null, isUnknown: true }
+  if (!isHeld) return { position, profit: null, isUnknown: false }
   const closeBefore = hasPayoutOn(entries, date) ? prices.rawCloseBefore() : prices.previousClose
-  return { position, profit: computeHoldingDayPnl(entries, date, prices.price, closeBefore) }
+  return { position, profit: computeHoldingDayPnl(entries, date, prices.price, closeBefore), isUnknown: false }
 }
 
 /** What was held at the end of a day. */
