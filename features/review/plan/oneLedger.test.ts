@@ -138,7 +138,7 @@ test.each<Case>([
     draft: null,
   })
   const [ofDay] = (await canvases.run(canvas)).answers
-  const [sumOfCanvas] = ofDay!.headline?.facts.filter(({ source }) => source.startsWith('My ledger')) ?? []
+  const [sumOfCanvas] = ofDay!.headline?.facts.filter(({ source }) => source?.startsWith('My ledger')) ?? []
 
   const rows = heldInstrumentsOf(holdings, countsInTotals).map((held) => {
     const { last: price, previousClose: preClose, asOfMs: time } = quote

@@ -137,7 +137,7 @@ export const holdingsTopic: Topic = {
     const { language, markets } = reading
     const found = await answering.use('read_review_workspace', {})
     if (!found) return tellUnreadable(answering)
-    const { holdings, dayProfits, daySums, heldSums } = found
+    const { holdings, daySums, heldSums } = found
     const days = answering.details.daysOf({ schedule: OWN_DAYS })
     // On a Saturday, the last trading day is yesterday.
     const isLastDay = daySums.length > 0 && daySums.every(({ date }) => date === days?.toDate)

@@ -1,5 +1,6 @@
 // What moved the stocks, what they share, and how their charts look.
 import { boardsOf } from '#local-services/market/catalogue/boards.ts'
+import { boardStandings, type ShareStanding } from '#local-services/market/days/boardStandings.ts'
 import type { StockDay } from '#local-services/operations/agent/screener/StockDay.ts'
 import { MarketMoment } from '#local-services/operations/agent/tools/MarketMoment.ts'
 import { reportOn } from '#local-services/operations/agent/tools/reportOn.ts'
@@ -15,7 +16,7 @@ const NAMES = {
   stock: text('股票', '股票', 'Stock', '銘柄', '종목'),
   change: text('涨跌幅', '漲跌幅', 'Change', '騰落率', '등락률'),
   industry: text('行业', '產業', 'Industry', '業種', '업종'),
-  industryChange: text('行业平均', '產業平均', 'Industry average', '業種平均', '업종 평균'),
+  industryChange: text('板块涨跌幅', '板塊漲跌幅', 'Sector change', 'セクター騰落率', '섹터 등락률'),
   volumeRatio: text('量比', '量比', 'Volume ratio', '出来高倍率', '거래량 비율'),
   flow: text('净流入', '淨流入', 'Net inflow', '純流入額', '순유입액'),
   trend: text('趋势', '趨勢', 'Trend', 'トレンド', '추세'),
@@ -32,38 +33,37 @@ const TEXTS = {
     '{same} / {count} 只跟着行业走',
     '{same} / {count} 檔跟著產業走',
     '{same} of {count} moved with their industry',
-    '{count}銘柄中{same}銘柄が業種と同じ方向',
-    '{count}개 중 {same}개가 업종과 같은 방향',
+    '{count}銘柄中{same}銘柄が業種に連れて動いた',
+    '{count}개 중 {same}개가 업종을 따라 움직임',
   ),
   onTheirOwn: text(
     '{own} / {count} 只走出了自己的行情',
     '{own} / {count} 檔走出了自己的行情',
-    '{own} of {count} moved against their industry',
-    '{count}銘柄中{own}銘柄が業種と逆に動いた',
+    '{own} of {count} moved on their own',
+    '{count}銘柄中{own}銘柄が業種と別の動き',
     '{count}개 중 {own}개가 업종과 다르게 움직임',
   ),
   withIndustryAlone: text(
     '{name}跟着行业走',
     '{name}跟著產業走',
     '{name} moved with its industry',
-    '{name}は業種と同じ方向',
-    '{name}: 업종과 같은 방향',
+    '{name}は業種に連れて動いた',
+    '{name}: 업종을 따라 움직임',
   ),
   onItsOwn: text(
     '{name}走出了自己的行情',
     '{name}走出了自己的行情',
-    '{name} moved against its industry',
-    '{name}は業種と逆に動いた',
+    '{name} moved on its own',
+    '{name}は業種と別の動き',
     '{name}: 업종과 다르게 움직임',
   ),
   mover: text(
-    '{name} {change}：{industry}平均 {average}，量比 {ratio}，资金净流入 {flow}。',
-    '{name} {change}：{industry}平均 {average}，量比 {ratio}，資金淨流入 {flow}。',
-    '{name} {change}: {industry} averaged {average}, its volume ratio was {ratio}, and net inflow {flow}.',
-    '{name} {change}：{industry}の平均は{average}、出来高倍率{ratio}、純流入額{flow}。',
-    '{name} {change}: {industry} 평균 {average}, 거래량 비율 {ratio}, 순유입액 {flow}.',
+    '{name} {change}：{industry}板块 {sector}，量比 {ratio}，资金净流入 {flow}。',
+    '{name} {change}：{industry}板塊 {sector}，量比 {ratio}，資金淨流入 {flow}。',
+    '{name} {change}: its sector, {industry}, {sector}. Volume ratio {ratio}, net inflow {flow}.',
+    '{name} {change}：セクター（{industry}）は{sector}、出来高倍率{ratio}、純流入額{flow}。',
+    '{name} {change}: {industry} 섹터 {sector}, 거래량 비율 {ratio}, 순유입액 {flow}.',
   ),
-  average: text('平均涨跌幅', '平均漲跌幅', 'average change', '平均騰落率', '평균 등락률'),
   share: text(
     '{count} 只里有 {own} 只属于{name}，全市场只有 {market}',
     '{count} 檔裡有 {own} 檔屬於{name}，全市場只有 {market}',
@@ -105,26 +105,31 @@ const TRENDS = {
 const MAX_MOVERS = 3
 /** A report takes some milliseconds. */
 const MAX_REPORTS = 40
+/** A stock has followed its industry when that has moved at least so far in the same direction, as a part of its own way. */
+const FOLLOWED_PART = 0.5
 /** How much more often than in the market a trait must be found to count as shared. */
 const SHARED = { part: 0.3, timesMarket: 1.5, stocks: 2 }
 
 export const answerMovers: Answer = async (asking) => {
   const { date, day, entering, language } = asking
   const [change, ratio, flow] = [
-    await readFigures(asking, 'pctChg', { ofMarket: true }),
+    await readFigures(asking, 'pctChg'),
     await readFigures(asking, 'volumeRatio'),
     await readFigures(asking, 'netInflow'),
   ]
-  const averages = averagesByIndustry(day.table.stocks, change)
+  const sectors = await changesByIndustry(asking)
   const industryFact = (index: number): ReviewFact | undefined => {
     const { industry = '' } = day.table.stocks[index]!.instrument
-    const average = averages.get(industry)
-    if (average === undefined) return undefined
-    const source = [industryIn(industry, language), TEXTS.average[language]]
-    return statedFact(changeIn(average), average, source, { isToned: true, date })
+    const moved = sectors.get(industry)
+    if (moved === undefined) return undefined
+    const source = [industryIn(industry, language), NAMES.industryChange[language]]
+    return statedFact(changeIn(moved), moved, source, { isToned: true, date })
   }
   const moved = entering.filter((index) => change.value(index))
-  const withIndustry = moved.filter((index) => Number(industryFact(index)?.value ?? 0) * change.value(index)! > 0)
+  const withIndustry = moved.filter((index) => {
+    const { industry = '' } = day.table.stocks[index]!.instrument
+    return (sectors.get(industry) ?? 0) / change.value(index)! >= FOLLOWED_PART
+  })
   const own = moved.length - withIndustry.length
   const isMostlyShared = withIndustry.length >= own
   const movers = moved.toSorted((a, b) => Math.abs(change.value(b)!) - Math.abs(change.value(a)!)).slice(0, MAX_MOVERS)
@@ -144,7 +149,7 @@ export const answerMovers: Answer = async (asking) => {
         name: nameAt(asking, index),
         change: change.fact(index),
         industry: industryIn(day.table.stocks[index]!.instrument.industry, language),
-        average: industryFact(index),
+        sector: industryFact(index),
         ratio: ratio.fact(index),
         flow: flow.fact(index),
       }),
@@ -250,16 +255,15 @@ export const answerTrends: Answer = async (asking) => {
   }
 }
 
-/** Of the shares that were traded. A suspended one has no change of the day. */
-function averagesByIndustry(stocks: readonly StockDay[], change: Figures): Map<string, number> {
-  const sums = new Map<string, { sum: number; count: number }>()
-  for (const [index, { instrument, isTraded }] of stocks.entries()) {
-    const value = change.value(index)
-    if (value === undefined || !isTraded || !instrument.industry) continue
-    const { sum, count } = sums.get(instrument.industry) ?? { sum: 0, count: 0 }
-    sums.set(instrument.industry, { sum: sum + value, count: count + 1 })
+/** As the market's overview and the daily brief tell them, by the industries' names in the catalogue. */
+async function changesByIndustry({ day: { table }, turns }: Asking): Promise<Map<string, number>> {
+  const shares: ShareStanding[] = []
+  for (const { instrument: share, day, quote, isTraded } of table.stocks) {
+    const { last: price, previousClose, turnover } = quote
+    if (isTraded) shares.push({ share, day, price, turnover, changePct: 100 * (price / previousClose - 1) })
+    if (turns.isOver) await turns.next()
   }
-  return new Map([...sums].map(([industry, { sum, count }]) => [industry, sum / count]))
+  return new Map(boardStandings(shares, 'CN', 'industry').map(({ board, changePct }) => [board.names.zh, changePct]))
 }
 
 /** The stock in the middle, whose figure then names a real source. */
