@@ -4,6 +4,7 @@ import { operationsClient, registerAccount } from '#e2e/harness/accounts.ts'
 import { openPicker, scriptRow, writeCode } from '#e2e/scripts/scriptJourney.ts'
 import { expectUser, openAccountDialog, openTabBeside, signIn } from '#e2e/start/visitor.ts'
 import { openWorkbench } from '#e2e/workbench/openWorkbench.ts'
+import type { CloudAlertRule } from '#packages/core/wire/alerts.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { BITCOIN, NO_WECHAT, openAlertsPanel } from './alertsJourney.ts'
 
@@ -34,11 +35,15 @@ async function settingsIn(page: Page) {
 
 test('an alert edited in two tabs by turns keeps every setting, over a hit and a sign-out', async () => {
   const account = await registerAccount()
-  const upload = (clientId: string, params: object) => {
-    const rule = { clientId, name: clientId, symbol: clientId, type: 'price_above', params }
-    return operationsClient().call(OPERATIONS_ROUTES.alertsSync, { token: account.token, body: { alerts: [rule] } })
+  const { token } = account
+  const ruleOf = (name: string, params: object, more = {}) => {
+    return { clientId: name, name, symbol: 'BTC/USDT', type: 'price_above', params, ...more }
   }
-  await upload('BTC/USDT', { price: 9_000_000 })
+  const alerts = [
+    ruleOf('Peak', { price: 9_000_000 }),
+    ruleOf('Penny', { price: 1, operator: 'greater_than', frequency: 'once' }, { enabled: false }),
+  ]
+  await operationsClient().call(OPERATIONS_ROUTES.alertsSync, { token, body: { alerts } })
   const first = await openWorkbench(BITCOIN, { account, expectedErrors: NO_WECHAT })
   await openAlertsPanel(first)
   // It opens with the same panel.
@@ -58,11 +63,23 @@ test('an alert edited in two tabs by turns keeps every setting, over a hit and a
   await first.getByRole('textbox', { name: 'Condition 1 Price' }).fill('8000000')
   await save(first)
 
-  await upload('ETH/USDT', { price: 1, operator: 'greater_than', frequency: 'once' })
+  // Its condition is met, so it goes off at once. A tab in the background sends only then what it has heard of the start.
+  const hasFired = first.getByRole('status').getByText('Penny').waitFor()
+  await second.route(`**${OPERATIONS_ROUTES.alertsSync}`, (route) => hasFired.then(() => route.continue()))
+  await first.getByRole('switch', { name: 'Price is above 1' }).click()
   const tabs = [first, second]
-  await Promise.all(tabs.map((tab) => tab.getByRole('status').getByText('ETH/USDT').waitFor()))
+  await Promise.all(tabs.map((tab) => tab.getByRole('status').getByText('Penny').waitFor()))
   const expected = { price: '8000000', message: 'Sell half now', delivery: 'Delivery\nIn the app only' }
   await expect.poll(() => Promise.all(tabs.map(settingsIn))).toEqual([expected, expected])
+  const statuses = await Promise.all(tabs.map((tab) => tab.locator('.alert-row__chip').allInnerTexts()))
+  const rules = await operationsClient().call<CloudAlertRule[]>(OPERATIONS_ROUTES.alerts, { token })
+  expect({ statuses, hits: rules.map(({ triggerCount }) => triggerCount) }).toEqual({
+    statuses: [
+      ['Triggered', 'Running'],
+      ['Triggered', 'Running'],
+    ],
+    hits: [0, 1],
+  })
 
   await openPicker(first)
   await first.getByRole('button', { name: 'New script' }).click()

@@ -37,6 +37,7 @@ export function buildCloudAlertPayload(alert: Alert): CloudAlertPayload | undefi
     params,
     enabled: alert.enabled,
     enablementIntent: alert.enablementIntent,
+    seenHits: alert.enablementIntent === 'user_resume' ? alert.triggerCount : undefined,
     notifyPush: alert.cloudNotifyPush ?? false,
     notifyEmail: settings.emailEnabled && emailAddress !== '',
     notifySMS: false,

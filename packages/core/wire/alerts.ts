@@ -54,6 +54,8 @@ export interface CloudAlertPayload extends AlertRuleContent {
   ruleVersion?: number
   enabled: boolean
   enablementIntent?: EnablementIntent
+  /** How often the rule had hit when the user started it, so that a start which is sent again counts once. */
+  seenHits?: number
 }
 
 export interface CloudAlertRuleSnapshot {
