@@ -4,9 +4,10 @@ import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInf
 import { quotedDecimals } from '#packages/core/instruments/prices/quotedDecimals.ts'
 import { barCloseTime } from '#packages/core/markets/bar-grid/barCloseTime.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
-import { DAY_MS, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
+import { DAY_MS, dayOfDateKey, MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import { BAR_INTERVALS, type BarInterval } from '#packages/core/wire/bars.ts'
 import { seededRandom } from '#tools/testing/seededRandom.ts'
+import { contractDigits, newestMonthOf } from './catalogue/deliveryMonths.ts'
 import { statusOn, type Instrument } from './catalogue/Instrument.ts'
 import { MarketClock } from './MarketClock.ts'
 import type { MarketBar } from './readings/MarketBar.ts'
@@ -264,6 +265,14 @@ test('the main contract is the busiest dated one, and a contract meets the index
   expect(
     ['cn.futures.dce.rb2612', 'cn.futures.shfe.rb2613', 'cn.futures.shfe.rb3001'].map((id) => catalogue.find(id)),
   ).toEqual([undefined, undefined, undefined])
+})
+
+test.each([
+  { digits: '002', date: '2029-06-01', contract: '2002' },
+  { digits: '002', date: '2029-08-01', contract: '3002' },
+  { digits: '912', date: '2027-01-05', contract: '1912' },
+])('on $date, the newest listed contract with the digits $digits is $contract', ({ digits, date, contract }) => {
+  expect(contractDigits(newestMonthOf(digits, dayOfDateKey(date)))).toBe(contract)
 })
 
 test('the clock runs from any start, at most a hundred times as fast, and tells when it was set back', () => {

@@ -22,7 +22,7 @@ const DEFAULT_SEED = 20_260_105
 /** Today's, and those of the days that replays have reached. Making one takes some 30 ms. */
 const MAX_CATALOGUES = 8
 /** This is more than the catalogue holds. The bound exists for expired contracts, whose number is unlimited. */
-const MAX_HISTORIES = 1500
+const MAX_HISTORIES = 2000
 
 /**
  * Simulates markets that open, trade and close by the real calendars. Every bar and quote is a function of seed,

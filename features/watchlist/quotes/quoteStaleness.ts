@@ -3,9 +3,8 @@ import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { OVERSEAS_MARKETS } from '#packages/core/markets/marketCode.ts'
 import { getMarketSessionStatus } from '#packages/core/markets/sessions/getMarketSessionStatus.ts'
 import { tradingScheduleOf } from '#packages/core/markets/sessions/TradingSchedule.ts'
-import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 
-const MARKETS_JUDGED_BY_DAY: readonly string[] = ['SH', 'SZ', 'BJ', 'CSI', ...OVERSEAS_MARKETS]
+const MARKETS_JUDGED_BY_DAY: readonly string[] = ['SH', 'SZ', 'BJ', 'CSI', 'FUTURES', ...OVERSEAS_MARKETS]
 /** The clock that judges ticks slowly, and the service's may be ahead of it. */
 const FUTURE_TOLERANCE_MS = 120_000
 
@@ -27,5 +26,5 @@ export function quoteStaleness(
 /** The current day is the last trading day that has opened, so Friday's close is not stale on Sunday. */
 function isOfEarlierDay(stock: StockInfo, timeMs: number, nowMs: number): boolean {
   const schedule = tradingScheduleOf(stock)
-  return zonedDay(timeMs, schedule.profile.timezone) < schedule.lastOpenedDay(nowMs)
+  return schedule.tradingDayOf(timeMs) < schedule.lastOpenedDay(nowMs)
 }

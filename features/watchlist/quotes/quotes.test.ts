@@ -9,6 +9,7 @@ import { WatchlistQuotePoller } from './WatchlistQuotePoller.ts'
 
 const SHARE: StockInfo = { code: '600519', name: '', market: 'SH', type: 'stock' }
 const US_STOCK: StockInfo = { code: 'AAPL', name: '', market: 'US', type: 'stock' }
+const STEEL: StockInfo = { code: 'RB2603.SHF', name: '', market: 'FUTURES', type: 'futures' }
 
 function startPoller({ wsConnected }: { wsConnected: boolean }) {
   const service = connectDataService()
@@ -65,6 +66,8 @@ test.each([
   ["Friday's close before Monday opens", SHARE, '03-06 15:00:00', '03-09 09:00:00', 'http', false],
   ["Friday's close once Monday has opened", SHARE, '03-06 15:00:00', '03-09 09:31:00', 'http', true],
   ['a US price across midnight in Beijing', US_STOCK, '03-03 23:50:00', '03-04 00:10:00', 'ws', false],
+  ["Friday night's price, which belongs to Monday", STEEL, '03-06 22:00:00', '03-09 10:00:00', 'http', false],
+  ['the last price of a contract that expired on Friday', STEEL, '03-06 15:00:00', '03-09 09:01:00', 'http', true],
   ['a last close while the market is open', SHARE, '03-03 09:40:00', '03-03 10:00:00', 'history_fallback', true],
   ['a last close in the evening', SHARE, '03-03 15:00:00', '03-03 20:00:00', 'history_fallback', false],
 ] as const)('%s', (_, stock, madeAt, now, source, isStale) => {

@@ -244,7 +244,7 @@ function mayBeSymbol(text: string): boolean {
 /** `codes` are those of coins. */
 function isSymbol(text: string, catalogue: Catalogue, codes: RegExp): boolean {
   if (
-    contractNamed(text) !== undefined ||
+    contractNamed(text, catalogue) !== undefined ||
     QUALIFIED_CODE.test(text) ||
     SHARE_CODE.test(text) ||
     namesExchange(text) ||

@@ -2,6 +2,7 @@ import { pinyin } from 'pinyin-pro'
 import { z } from 'zod'
 import { lookUp, lookUpWritten, searchCatalogue } from '#local-services/data/catalogue/searchCatalogue.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
+import { contractDigits, newestMonthOf } from '#local-services/market/catalogue/deliveryMonths.ts'
 import { writtenNamesOf, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
@@ -54,18 +55,19 @@ export const findInstruments = defineTool({
 })
 
 /** The symbol of a dated contract such as "CU2512", whether it still trades, has expired or has never been listed. */
-export function contractNamed(text: string): string | undefined {
+export function contractNamed(text: string, { day }: Pick<Catalogue, 'day'>): string | undefined {
   const [, code, digits] = DATED_CONTRACT.exec(text.trim()) ?? []
   const product = code && PICKER_FUTURES_PRODUCTS.find(({ productCode }) => productCode === code.toUpperCase())
   // Only Zhengzhou writes a year with one digit.
   if (!product || (digits!.length < 4 && product.exchange !== 'ZCE')) return undefined
-  return `${product.productCode}${digits!.padStart(4, '2')}.${product.exchange}`
+  const withYear = digits!.length < 4 ? contractDigits(newestMonthOf(digits!, day)) : digits
+  return `${product.productCode}${withYear}.${product.exchange}`
 }
 
 /** The instruments that a name fits: exactly, else as the beginning of a symbol or of a word in a name. */
 export function matchName(catalogue: Catalogue, written: string): readonly Instrument[] {
   const name = lookUpWritten(catalogue, written).length > 0 ? written : simplifiedText(written)
-  const exact = lookUpWritten(catalogue, contractNamed(name) ?? name)
+  const exact = lookUpWritten(catalogue, contractNamed(name, catalogue) ?? name)
   // The index contract of its futures has the same name as "上证50指数" itself.
   const indices = exact.filter(({ type }) => type === 'index')
   if (exact.length > 0) return withoutOtherVenues(indices.length > 0 ? indices : exact)
