@@ -72,7 +72,7 @@ export function booksOf(company: Instrument): Books {
 export class Books {
   /** The days on which locked shares become tradable, oldest first. */
   readonly unlocks: readonly Unlock[]
-  private readonly traits: CompanyTraits
+  readonly traits: CompanyTraits
   private readonly firstNumber: number
   private readonly opening: Balance
   private readonly quarters: Quarter[] = []

@@ -20,6 +20,8 @@ export interface CompanyTraits {
   borrowed: number
   /** The equity with which its books begin. */
   firstEquity: number
+  /** By what its equity is multiplied in a usual year. */
+  growth: number
 }
 
 /** In this year, prices and profits stand in their industry's usual proportion. */
@@ -61,5 +63,6 @@ export function inventTraits(company: Instrument): CompanyTraits {
     grossMargin: industry.grossMargin && industry.grossMargin * (0.9 + 0.2 * trait(7)),
     borrowed: (1 - equityShare) / equityShare,
     firstEquity: Math.round(usualValue / priceToBook / growth ** Math.max(0, ANCHOR_YEAR - year)),
+    growth,
   }
 }

@@ -1,13 +1,15 @@
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { bell, hashText, mix, uniform, wave } from '#local-services/market/random.ts'
 import { inferPriceLimitPct, limitHistoryOf } from '#packages/core/markets/priceLimits.ts'
-import { isWeekend, type Day } from '#packages/core/markets/zones/days.ts'
+import { dateOfDay, dayOfDate, isWeekend, type Day } from '#packages/core/markets/zones/days.ts'
 import { clamp } from '#packages/core/math/clamp.ts'
-import type { Payout } from '#local-services/market/companies/Books.ts'
+import { booksOf, type Payout } from '#local-services/market/companies/Books.ts'
 import type { PricesAndLots } from './Figures.ts'
 
 /** The share of its distance from the reference price that the price recovers each day. */
 const PULL = 0.004
+/** From then on, a share's reference price grows with the equity behind it. The prices before it exist already. */
+const FIRST_YEAR_OF_GROWTH = 2028
 const SECTOR_SHARE = 0.2
 /** The share of a day's move that happens overnight, where there is a night. */
 const GAP_SHARE = 0.3
@@ -31,6 +33,10 @@ export class DailyWalk {
   private readonly keys: { own: number; market: number; sector: number }
   private readonly limitPctAt: ((timeMs: number) => number) | undefined
   private close: number
+  /** The reference price that the path is pulled towards, of a share as it was at the listing. */
+  private usual: number
+  /** The next 1 January on which it grows. */
+  private growthDay: Day
   /** How many shares there are of each one at the listing. Each is worth the less, and the more of them are traded. */
   private shareCount = 1
   /** +1 or −1 after a day at a limit. */
@@ -46,7 +52,9 @@ export class DailyWalk {
     this.keys = { own: keyOf(model.key), market: keyOf(model.market), sector: keyOf(`${model.market} ${model.sector}`) }
     this.limitPctAt =
       assetClass === 'cn-stock' ? limitHistoryOf(displaySymbol, names.zh, inferPriceLimitPct(displaySymbol)) : undefined
-    this.issuePrice = this.close = Math.round(model.referencePrice / tickSize)
+    this.issuePrice = this.close = this.usual = Math.round(model.referencePrice / tickSize)
+    const firstYear = Math.max(FIRST_YEAR_OF_GROWTH, dateOfDay(model.firstDay).year + 1)
+    this.growthDay = instrument.sharesOutstanding === undefined ? Infinity : dayOfDate(firstYear, 1, 1)
   }
 
   limitsOn(day: Day, previousClose: number): PriceLimits | undefined {
@@ -68,13 +76,14 @@ export class DailyWalk {
   /** Returns the next day's bar without its turnover, which depends on the contract's own prices and size. */
   next(day: Day): PricesAndLots {
     const { model, schedule } = this.instrument
+    if (day >= this.growthDay) this.grow()
     const key = mix(this.keys.own, day)
     const isShort = schedule.dayKind === 'utc' && !schedule.profile.is247 && isWeekend(day)
     const mood = this.moodOn(day)
     const deviation = model.volatility * mood * (isShort ? SUNDAY.move : 1)
     const surprise = this.surpriseOn(day)
     const previous = this.close
-    const usual = this.issuePrice / this.shareCount
+    const usual = this.usual / this.shareCount
     const move = deviation * surprise + (PULL * (usual - previous)) / ((usual + previous) / 2)
     const gap =
       schedule.dayKind === 'utc' && !isShort ? 0 : GAP_SHARE * (move * uniform(key, 1) + deviation * bell(key, 2))
@@ -98,6 +107,11 @@ export class DailyWalk {
     this.limitRun = run
     this.daysWalked++
     return { open, high, low, close, lots: Math.ceil(lots) }
+  }
+
+  private grow(): void {
+    this.usual *= booksOf(this.instrument).traits.growth
+    this.growthDay = dayOfDate(dateOfDay(this.growthDay).year + 1, 1, 1)
   }
 
   /** Returns a factor around 1 that makes some weeks quiet and others volatile. */
