@@ -20,6 +20,8 @@ export interface SpanRule {
   read: (today: Day, match: RegExpExecArray) => DaySpan
   /** Without a year it means the latest such day, month or quarter. */
   isOfCalendar?: true
+  /** Its words may also be prices, and only a near year tells that they aren't: "2035.10", "from 2035 to 2040". */
+  mayBePrices?: true
 }
 
 const ENGLISH_NUMBERS: Record<string, number> = {
@@ -81,9 +83,9 @@ const MONTHS = [
 export const MONTH_NAME = `(?:${MONTHS.map((name) => `${name.slice(0, 3)}(?:${name.slice(3)})?`).join('|')}|sept)`
 const ORDINALS = ['first', 'second', 'third', 'fourth']
 
-const THIS_OR_THAT_YEAR = String.raw`(?<year>20\d\d|(?:last|this) year)\b`
+const THIS_OR_THAT_YEAR = String.raw`(?<year>20\d\d|(?:last|this|next) year)\b`
 /** Before a month or another part of it, and behind one. Also the short one of "25年3月". */
-const OF_YEAR = String.raw`(?<year>(?<!\d)20\d\d|(?<![\d近去])[012]\d(?=[年년] ?(?:\d{1,2} ?[月월]|[上下]半年|第?[一二三四1-4]季))|去年|昨年|작년|今年|올해)[年년]? ?[的の]?`
+const OF_YEAR = String.raw`(?<year>(?<!\d)20\d\d|(?<![\d近去])[0-4]\d(?=[年년] ?(?:\d{1,2} ?[月월]|[上下]半年|第?[一二三四1-4]季))|去年|昨年|작년|今年|올해|明年|来年|내년)[年년]? ?[的の]?`
 /** "去年年底", but not "今年初步" */
 const EDGE = '(?:年?[底末初](?!步))?'
 /** Also that of "3-Mar-2025". */
@@ -99,13 +101,14 @@ const LISTED_BEFORE = String.raw`(?:${OF_YEAR})?(?<!\d)${MONTH} ?[月월] ?(?:[\
 /** "2025.06" may also be a price, which the words beside it tell. */
 const AT_PRICE = String.raw`(?:${ABOVE.source}|${BELOW.source}|\b(?:at|near|around|hits?|reach(?:es)?|touch(?:es)?|breaks?|crosse?s?|line to|alert for|price)|[改移挪调设][到至成为在]|[画加标](?:一?[条根]?[^，\d]{0,2}线)?在|[破过价损盈])\s*(?:\d[\d.]*\s*(?:and|or|[和或、,])\s*)?`
 const IS_PRICE = String.raw`\s*(?:[元块点円원]|ドル|달러|usd|dollars|提醒|通知|叫我|到了|[处附]|支撑|压力|阻力|[那这]?[条根]|(?:[这那]里)?[画标]|に.{0,4}線|を[超上下割切]|에 ?(?:선|닿|도달)|[을를]? ?(?:넘|돌파|이상|이하|아래|위로|깨))`
-/** No calendar is known beyond them: "2041.10" can only be a price. */
-const LAST_KNOWN_YEAR = 2027
-const KNOWN_YEARS = Array.from({ length: LAST_KNOWN_YEAR - 1999 }, (_, later) => 2000 + later).join('|')
-
 /** "From 2024 to 2025", but not "move the line from 2010 to 2020". */
 const BEFORE_YEARS = String.raw`(?:^\W*|(?<!\b(?:alerts?|lines?|levels?|prices?|stops?|targets?|it|that|one) )\b(?:from|between) )`
 const TO_YEAR = '(?: (?:to|until|till|through|and) | ?[-–~] ?)'
+
+/** "2025.06" */
+const MONTH_BEHIND_POINT = inCalendar(
+  String.raw`(?<![\d.,])(?<!${AT_PRICE})(?<year>20\d\d)\.(?<month>0?[1-9]|1[0-2])(?![\d/]|[.,]\d)(?!${IS_PRICE})`,
+).map((rule) => ({ ...rule, mayBePrices: true as const }))
 
 const DATES = inCalendar(
   ...['-', '/', String.raw`\.`].map(
@@ -113,7 +116,6 @@ const DATES = inCalendar(
   ),
   String.raw`(?<!\d)(?<year>20\d\d)(?<month>[01]\d)(?<day>[0-3]\d)(?!\d)`,
   String.raw`(?<!\d)(?<year>20\d\d)[-/](?<month>0?[1-9]|1[0-2])(?![\d-/.])`,
-  String.raw`(?<![\d.,])(?<!${AT_PRICE})(?<year>${KNOWN_YEARS})\.(?<month>0?[1-9]|1[0-2])(?![\d/]|[.,]\d)(?!${IS_PRICE})`,
   // "2.13涨停的股票", "1.12到2.10涨了多少"
   String.raw`(?<![\d.])(?<!${AT_PRICE})(?<month>1[0-2]|[1-9])\.(?<day>[0-3]?\d)(?:[到至~-](?<lastMonth>1[0-2]|[1-9])\.(?<lastDay>[0-3]?\d))?(?=的?(?:[涨跌](?:了|停|跌?幅)|走势|表现))`,
   String.raw`(?:${OF_YEAR.replace('<year>', '<firstYear>')})?(?<!\d)${MONTH} ?[月월] ?${DATE} ?[日号일]? ?(?:[-–~〜至到]|から|부터|에서) ?(?:${atEnd(MONTH)} ?[月월] ?)?${atEnd(DATE)} ?[日号일]`,
@@ -273,7 +275,8 @@ const HOLIDAY_DATES: [RegExp, dateOf: (year: number) => Day][] = [
   [/复活节|\beaster\b/i, moving(({ easter }) => easter)],
   [/感恩节|\bthanksgiving\b|感謝祭|추수감사절/i, moving(({ thanksgiving }) => thanksgiving)],
   [/元旦|\bnew year['’]?s?(?: day)?\b|正月|신정|새해/i, fixed(1, 1)],
-  [/五一|劳动节|\b(?:labou?r|may) day\b/i, fixed(5, 1)],
+  // "周五一开盘" is about a Friday.
+  [/(?<!周|星期|礼拜)五一|劳动节|\b(?:labou?r|may) day\b/i, fixed(5, 1)],
   [/国庆|\bnational day\b/i, fixed(10, 1)],
   [/独立日|\bindependence day\b/i, fixed(7, 4)],
   [/圣诞|\bchristmas\b|クリスマス|크리스마스|성탄/i, fixed(12, 25)],
@@ -320,6 +323,7 @@ export const RULES: readonly SpanRule[] = (
       read: (today) => ({ from: dayOfDate(FIRST_YEAR, 1, 1), to: today }),
     },
     ...SINCE_HOLIDAYS,
+    ...MONTH_BEHIND_POINT,
     ...DATES,
     {
       words:
@@ -394,26 +398,25 @@ export const RULES: readonly SpanRule[] = (
       read: (today) => ({ from: yearStart(today), to: today }),
     },
     ...PARTS_OF_YEARS,
+    ...[
+      String.raw`(?<=${BEFORE_YEARS})(?<year>20\d\d)(?=${TO_YEAR}(?<lastYear>20\d\d)\b)`,
+      String.raw`(?<=${BEFORE_YEARS}20\d\d${TO_YEAR})(?<year>20\d\d)\b(?![.,]\d)`,
+    ].map((words) => ({ words: new RegExp(words, 'i'), read: readYear, mayBePrices: true as const })),
     {
       words: new RegExp(
         [
           String.raw`(?<!\balerts? )\b(?:in|on|of|during|for|since) 20\d\d\b(?!-|[.,]\d)`,
           String.raw`(?<=\b(?:performance|returns?|drawdown) )20\d\d\b`,
-          String.raw`(?<=${BEFORE_YEARS})(?:${KNOWN_YEARS})(?=${TO_YEAR}(?:${KNOWN_YEARS})\b)`,
-          String.raw`(?<=${BEFORE_YEARS}20\d\d${TO_YEAR})(?:${KNOWN_YEARS})\b(?![.,]\d)`,
           // The report of 2023, and no time of a year.
-          String.raw`(?<!\d)(?:20)?2\d(?=年度?报)`,
+          String.raw`(?<!\d)(?:20)?[2-4]\d(?=年度?报)`,
           // "25年涨幅", but neither "25年来" nor "近25年".
-          String.raw`(?<![\d近去过])2\d年(?=[涨跌振最全底末初]|以来|[年中]报|半年报|的?(?:走势|表现|行情|业绩|营[收业]|净利)|[到至~-]2\d年)`,
-          String.raw`(?<=(?<!\d)2\d年[到至~-])2\d年`,
+          String.raw`(?<![\d近去过])[2-4]\d年(?=[涨跌振最全底末初]|以来|[年中]报|半年报|的?(?:走势|表现|行情|业绩|营[收业]|净利)|[到至~-][2-4]\d年)`,
+          String.raw`(?<=(?<!\d)[2-4]\d年[到至~-])[2-4]\d年`,
           String.raw`20\d\d ?(?:[年년]${EDGE}|(?=(?:[和与跟、到至~-]|(?:and|or|vs\.?) )?(?: ?20\d\d ?(?:年|${MEASURED}))|${MEASURED}\b))`,
         ].join('|'),
         'i',
       ),
-      read(_, [written]) {
-        const year = 2000 + Number(/\d\d(?!\d)/.exec(written)![0])
-        return { from: dayOfDate(year, 1, 1), to: dayOfDate(year, 12, 31) }
-      },
+      read: readYear,
     },
     { words: /\byear[- ]end\b|(?<![\d年去今前明])年[底末]|연말/i, read: (today) => oneDay(yearStart(today) - 1) },
     {
@@ -441,6 +444,11 @@ export const RULES: readonly SpanRule[] = (
       },
       { words: new RegExp(running, 'i'), read: (today) => ({ from: startOf(today), to: today }) },
     ]),
+    // Nothing is known of it yet, which the answer has to say.
+    {
+      words: new RegExp(String.raw`\bnext year\b|明年${EDGE}|来年|내년`, 'i'),
+      read: (today) => ({ from: yearStart(today, 1), to: yearStart(today, 2) - 1 }),
+    },
     {
       words:
         /\bthe day['’]s (?=high|low)|(?<=\b(?:high|low) )of (?:the )?day\b|当[天日](?=最[高低])|since the open\b|into the close\b|开盘(?:到现在|以来|至今)/i,
@@ -454,9 +462,11 @@ export const AHEAD = (
   [
     { words: /后天|day after tomorrow|明後日|모레/i, read: (today) => oneDay(today + 2) },
     { words: /明[天日]|tomorrow|내일/i, read: (today) => oneDay(today + 1) },
-    ...HOLIDAY_DATES.map(([words, dateOf]) => ({
-      words,
-      read(today: Day) {
+    ...HOLIDAY_DATES.map(([{ source }, dateOf]) => ({
+      words: new RegExp(`(?:${OF_YEAR.replace('<year>', '<firstYear>')})?(?:${source})${YEAR_BEHIND}`, 'i'),
+      read(today: Day, { groups = {} }: RegExpExecArray) {
+        const named = groups['firstYear'] ?? groups['year']
+        if (named) return oneDay(dateOf(yearNamed(named, today)))
         const { year } = dateOfDay(today)
         const thisYear = dateOf(year)
         return oneDay(thisYear < today ? dateOf(year + 1) : thisYear)
@@ -487,13 +497,24 @@ function anywhere<Rule extends SpanRule>(rule: Rule): Rule {
   return { ...rule, words: new RegExp(rule.words, 'gi') }
 }
 
-/** What it names, as somebody would mean it who asks so many days later. */
+/** What it names, as somebody would mean it who asks so many days later. "Next year" is still counted from today. */
 function later({ words, read }: SpanRule, days: number): SpanRule {
-  return { words, read: (today, match) => read(today + days, match) }
+  return {
+    words,
+    read(today, match) {
+      const { year, firstYear } = match.groups ?? {}
+      return read((year ?? firstYear) ? today : today + days, match)
+    },
+  }
 }
 
 function inCalendar(...patterns: string[]): SpanRule[] {
   return patterns.map((words) => ({ words: new RegExp(words, 'i'), read: readCalendar, isOfCalendar: true }))
+}
+
+function readYear(_: Day, [written]: RegExpExecArray): DaySpan {
+  const year = 2000 + Number(/\d\d(?!\d)/.exec(written)![0])
+  return { from: dayOfDate(year, 1, 1), to: dayOfDate(year, 12, 31) }
 }
 
 /** From the parts of a date, which are the groups of its pattern. */
@@ -530,8 +551,15 @@ function monthNamed(name = ''): number {
 /** In the latest year that has reached it, unless a year is given. */
 function dateIn(year: string | undefined, today: Day, month: number, date: number): Day {
   if (!year) return latestDate(today, month, date)
-  const written = Number(year) < 100 ? 2000 + Number(year) : Number(year)
-  return dateOfMonth(written || dateOfDay(today).year - (/last|[去昨작]/i.test(year) ? 1 : 0), month, date)
+  return dateOfMonth(yearNamed(year, today), month, date)
+}
+
+/** "2025", "25", "last year", "明年". */
+function yearNamed(written: string, today: Day): number {
+  const year = Number(written)
+  if (!Number.isNaN(year)) return year < 100 ? 2000 + year : year
+  const later = /last|[去昨작]/i.test(written) ? -1 : /next|[明来내]/i.test(written) ? 1 : 0
+  return dateOfDay(today).year + later
 }
 
 function latestDate(today: Day, month: number, date: number): Day {

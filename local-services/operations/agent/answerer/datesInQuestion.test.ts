@@ -27,6 +27,8 @@ test.each<[written: string, from: string, to: string, words?: string]>([
   ['Nov-Jan 2026', '2025-11-01', '2026-01-31'],
   ['23年到25年涨了多少', '2023-01-01', '2025-12-31'],
   ['25年涨幅', '2025-01-01', '2025-12-31'],
+  ['30年营收', '2030-01-01', '2030-12-31'],
+  ['明年一季度业绩', '2027-01-01', '2027-03-31', '明年一季度'],
   // Until today
   ['After January 12', '2026-01-13', '2026-03-06'],
   ['1月12日之后涨了多少', '2026-01-13', '2026-03-06'],
@@ -151,6 +153,8 @@ test.each([
   ['Is it open next Monday?', '2026-03-09'],
   ['is it open on thanksgiving', '2026-11-26'],
   ['清明节休市吗', '2026-04-05'],
+  ['明年春节休市吗', '2027-02-06'],
+  ['去年3月3日开盘吗', '2025-03-03'],
 ])('%s asks about a day to come', (asked, day) => {
   expect(dateKeyOfDay(dayAheadIn(asked, today)!)).toBe(day)
 })
@@ -166,6 +170,10 @@ test.each([
   ['11月12月跌了多少', ['11月', '12月']],
 ])('%s names %s', (asked, days) => {
   expect(dateWordsIn(asked)).toEqual(days)
+})
+
+test('a Friday is no Labour Day', () => {
+  expect({ ...timesIn('周五一开盘跌了多少'), days: dateWordsIn('周五一开盘跌了多少') }).toEqual({ days: ['周五'] })
 })
 
 test('a round price before 时 or 点 is no time of day', () => {

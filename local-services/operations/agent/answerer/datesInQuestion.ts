@@ -114,6 +114,7 @@ function findDates(question: string, rules = RULES): NamedDate[] {
   const taken = new Uint8Array(question.length)
   for (const rule of rules) {
     for (const match of question.matchAll(rule.words)) {
+      if (rule.mayBePrices && isFarAhead(match)) continue
       const [start, end] = [match.index, match.index + match[0].length]
       if (end === start || taken.subarray(start, end).includes(1)) continue
       taken.fill(1, start, end)
@@ -121,6 +122,12 @@ function findDates(question: string, rules = RULES): NamedDate[] {
     }
   }
   return found
+}
+
+/** Texts are read without the markets' clock, so this goes by the machine's. */
+function isFarAhead({ groups: { year, lastYear } = {} }: RegExpExecArray): boolean {
+  const nextYear = new Date().getFullYear() + 1
+  return Number(year) > nextYear || Number(lastYear) > nextYear
 }
 
 /**
@@ -293,10 +300,11 @@ function partOf({ from, to }: DaySpan, part: number): DaySpan {
   return { from: start, to: part === PARTS_BEFORE.length - 1 ? to : start + days - 1 }
 }
 
-/** The day to come that a question asks about, as in "Is it open on Monday?" */
+/** The day to come that a question asks about, as in "Is it open on Monday?" Undefined for a date such as June 31. */
 export function dayAheadIn(question: string, today: Day): Day | undefined {
   const [named] = findDates(question, AHEAD)
-  return named?.rule.read(today, named.match).from
+  const day = named?.rule.read(today, named.match).from
+  return Number.isNaN(day) ? undefined : day
 }
 
 const COMPARING = /compare|对比|比较|比較|相比|비교/i

@@ -180,11 +180,14 @@ export const hoursTopic: Topic = {
     const next = NEXT_DAY.test(answering.question)
       ? schedule.nextTradingDay(opened)
       : (running ?? [today, opened].find((day) => sessionsOn(instrument, day).some(({ endMs }) => endMs > nowMs)))
-    const { from, to } = datesInQuestion(answering.question, today) ?? {}
-    const past = from === to && from !== today ? from : undefined
+    const span = datesInQuestion(answering.question, today)
+    const past = span && span.from === span.to && span.from !== today ? span.from : undefined
     const ahead = dayAheadIn(answering.question, today)
     const asked = IS_OVER.test(answering.question) ? (past ?? ahead) : (ahead ?? past)
-    answering.details.take('days', 'time', ...(asked === undefined ? [] : (['holiday'] as const)))
+    answering.details.take('time')
+    // The date may be none, such as June 31.
+    if (asked ?? span) answering.details.take('days')
+    if (asked !== undefined) answering.details.take('holiday')
     const isClosedThen = asked !== undefined && !schedule.isTradingDay(asked)
     const day = isClosedThen ? schedule.nextTradingDay(asked) : (asked ?? next ?? schedule.nextTradingDay(opened))
     const isPast = asked !== undefined && asked < today
