@@ -115,9 +115,14 @@ const holder: Member = {
 }
 const READINGS: Record<string, (day: CanvasDay) => Promise<unknown>> = {
   async 'my-holdings'(day) {
-    await readColumns(day, [['pctChg']])
+    // Their sectors' changes follow from the market value of each member.
+    const industries = new Set(shares.map(({ industry }) => industry))
+    for (const stock of day.table.stocks) {
+      if (industries.has(stock.instrument.industry)) (findCanvasField('marketValue') as NumberField).read(stock, [])
+    }
     for (const stock of shares.map(({ instrumentId }) => day.table.stocks[day.placeOf(instrumentId)!]!)) {
-      for (const id of ['price', 'volumeRatio', 'netInflow']) (findCanvasField(id) as NumberField).read(stock, [])
+      for (const id of ['price', 'pctChg', 'volumeRatio', 'netInflow'])
+        (findCanvasField(id) as NumberField).read(stock, [])
     }
   },
   'strong-leads': (day) =>

@@ -255,12 +255,15 @@ export const answerTrends: Answer = async (asking) => {
   }
 }
 
-/** As the market's overview and the daily brief tell them, by the industries' names in the catalogue. */
-async function changesByIndustry({ day: { table }, turns }: Asking): Promise<Map<string, number>> {
+/** As the market's overview and the daily brief tell them, by the names of the industries of all stocks that are asked about. */
+async function changesByIndustry({ day: { table }, entering, turns }: Asking): Promise<Map<string, number>> {
+  const industries = new Set(entering.map((index) => table.stocks[index]!.instrument.industry))
   const shares: ShareStanding[] = []
-  for (const { instrument: share, day, quote, isTraded } of table.stocks) {
-    const { last: price, previousClose, turnover } = quote
-    if (isTraded) shares.push({ share, day, price, turnover, changePct: 100 * (price / previousClose - 1) })
+  for (const stock of table.stocks) {
+    const { instrument: share, day, isTraded } = stock
+    if (!isTraded || !industries.has(share.industry)) continue
+    const { last: price, previousClose, turnover } = stock.quote
+    shares.push({ share, day, price, turnover, changePct: 100 * (price / previousClose - 1) })
     if (turns.isOver) await turns.next()
   }
   return new Map(boardStandings(shares, 'CN', 'industry').map(({ board, changePct }) => [board.names.zh, changePct]))
