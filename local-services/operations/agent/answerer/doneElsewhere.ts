@@ -1,5 +1,12 @@
 // What is done in other parts of the workspace, and not by asking for it.
 import type { Texts } from '#local-services/operations/api/languages.ts'
+import en from '#locales/settings/tabs/en.ts'
+import ja from '#locales/settings/tabs/ja.ts'
+import ko from '#locales/settings/tabs/ko.ts'
+import zhCN from '#locales/settings/tabs/zh-CN.ts'
+import zhTW from '#locales/settings/tabs/zh-TW.ts'
+import type { Answering } from './Answering.ts'
+import { anyWord, keysIn } from './words.ts'
 
 const PLACES = {
   compare: {
@@ -81,4 +88,24 @@ export function placeFor(kind: 'chart.compare' | 'review' | 'script' | 'share', 
   if (kind === 'share') return isOfTrades || OF_ACCOUNT.test(text) ? PLACES.export : PLACES.share
   if (kind === 'review') return isOfTrades && !OF_NOTES.test(text) ? PLACES.holdings : PLACES.review
   return kind === 'script' ? PLACES.scripts : PLACES.compare
+}
+
+const TAB_NAMES: Texts<typeof en> = { 'zh-CN': zhCN, 'zh-TW': zhTW, en, ja, ko }
+/** The tabs of the settings, by what a text asks to be set there. */
+const TABS = {
+  shortcuts: anyWord('快捷键|快速键|shortcut|shortcuts|key|keys|keyboard|ショートカット|단축키'),
+  language: anyWord(
+    '语言|中文|英文|日文|韩文|英语|日语|韩语|language|english|chinese|japanese|korean|言語|日本语|日本語|中国語|언어|한국어|영어',
+  ),
+  alerts: anyWord(
+    '声音|提示音|音效|铃|静音|通知|响|弹窗|sound|sounds|beep|mute|notifications|notification|popup|popups|ポップアップ|音|팝업|소리|알림',
+  ),
+  drawing: anyWord('画线|绘图|drawing|drawings|描画|드로잉'),
+  chart: anyWord('K线|K棒|蜡烛|阳线|阴线|candle|candles|chart|ローソク足|チャート|캔들|차트'),
+} satisfies Partial<Record<keyof typeof en, RegExp>>
+
+/** " › Alerts", behind "Settings". Empty when the text names nothing that tells. */
+export function settingsTabIn({ question, reading }: Pick<Answering, 'question' | 'reading'>): string {
+  const [tab] = keysIn(question, TABS)
+  return tab ? ` › ${TAB_NAMES[reading.language][tab]}` : ''
 }

@@ -176,6 +176,8 @@ export type AlertCondition =
 
 /** Which of the user's alerts are meant. */
 export interface AlertsMeant {
+  /** Those that the user has chosen behind "@". */
+  alertIds?: readonly string[] | undefined
   /** Without them: of any instrument. */
   instrumentIds?: readonly string[] | undefined
   prices?: readonly number[] | undefined
@@ -253,6 +255,13 @@ export type RequestReading = {
   questions: readonly string[]
 } & (
   | { isUnderstood: true }
-  /** Nothing may be done. The actions are those that were understood, and that may be offered. */
-  | { isUnderstood: false; unclear: readonly string[] }
-)
+  /**
+   * Nothing may be done. The actions are those that were understood, and that may be offered, unless they are to wait for
+   * something to happen, or the words only ask about them, doubt or tell.
+   */
+  | {
+      isUnderstood: false
+      unclear: readonly string[]
+      isWaiting?: boolean | undefined
+      isAsking?: boolean | undefined
+    }

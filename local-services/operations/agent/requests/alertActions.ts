@@ -8,7 +8,7 @@ import { changeText, priceText, quotedPrice } from '#local-services/operations/a
 import { ABOUT_ALERT, WHICH_ALERT } from '#local-services/operations/agent/wording/refusals.ts'
 import { FIRED } from '#local-services/operations/alerts/storedAlerts.ts'
 import type { Around, HandlersOf } from './ActionHandler.ts'
-import { findPrice } from './pricesMeant.ts'
+import { findPrice, isNoPriceOf } from './pricesMeant.ts'
 import type { AlertAction, AlertsMeant, Kept, PriceMeant } from './RequestedAction.ts'
 
 type UserAlert = ToolData<'list_alerts'>['alerts'][number]
@@ -25,6 +25,7 @@ export const ALERT_ACTIONS: HandlersOf<AlertAction> = {
       }
       const price = await tradedPrice(answering, condition.price, instrument)
       if (price === undefined) continue
+      if (isNoPriceOf(answering, instrument, price)) return answering.say(ABOUT_ALERT.canWaitFor)
       await answering.use('create_price_alert', { instrumentId, repeat, price, direction: condition.direction })
       if (answering.steps.at(-1)?.errorCode !== 'already_reached') continue
       answering.startLine()
@@ -34,34 +35,29 @@ export const ALERT_ACTIONS: HandlersOf<AlertAction> = {
 
   async moveAlert(answering, { to, ...meant }, around) {
     const alerts = await findAlerts(answering, meant, around)
-    if (alerts?.length === 0) return tellNoAlerts(answering)
+    if (alerts.length === 0) return
     // "Move the alert to 160" is about none that waits for thousands.
-    const near = alerts?.filter(({ symbol }) => !isFarFrom(answering, to, idOf(answering, symbol)))
-    const alert = near && onlyOne(answering, near.length > 0 ? near : alerts!)
+    const near = alerts.filter(({ symbol }) => !isFarFrom(answering, to, idOf(answering, symbol)))
+    const alert = onlyOne(answering, near.length > 0 ? near : alerts)
     if (!alert) return answering.say(WHICH_ALERT)
     await answering.use('manage_alert', { op: 'set_threshold', price: to, alertIds: [alert.id] })
   },
 
-  async removeAlerts(answering, meant, around) {
-    const alerts = await findAlerts(answering, meant, around)
-    await manage(answering, 'delete', alerts, meant.howMany)
-  },
+  removeAlerts: async (answering, meant, around) =>
+    manage(answering, 'delete', await findAlerts(answering, meant, around), meant.howMany),
 
   async pauseAlerts(answering, { howMany = 'all', ...meant }, around) {
     const alerts = await findAlerts(answering, meant, around)
-    const running = alerts?.filter(({ status = 'active' }) => status === 'active')
-    // They are paused already.
-    if (alerts?.length && running?.length === 0) return
+    const running = alerts.filter(({ status = 'active' }) => status === 'active')
     await manage(answering, 'pause', running, howMany)
   },
 
   /** Whoever resumes "my alerts" means those that were paused, as long as there are any. */
   async resumeAlerts(answering, { howMany = 'all', ...meant }, around) {
     const alerts = await findAlerts(answering, meant, around)
-    const resting = alerts?.filter(({ status = 'active' }) => status !== 'active')
-    if (alerts?.length && resting?.length === 0) return
-    const paused = resting?.filter(({ statusReason }) => statusReason !== FIRED)
-    await manage(answering, 'resume', paused?.length ? paused : resting, howMany)
+    const resting = alerts.filter(({ status = 'active' }) => status !== 'active')
+    const paused = resting.filter(({ statusReason }) => statusReason !== FIRED)
+    await manage(answering, 'resume', paused.length > 0 ? paused : resting, howMany)
   },
 }
 
@@ -88,31 +84,35 @@ function idOf({ reading }: Answering, symbol: string): string | undefined {
   return reading.markets.catalogue.findBySymbol(symbol)?.instrumentId
 }
 
-/** Without those that are to stay, or that the answer changes already: "Delete the one at 2100, and pause the others". */
-async function findAlerts(
-  answering: Answering,
-  meant: AlertsMeant,
-  { kept }: Around,
-): Promise<UserAlert[] | undefined> {
-  const found = await answering.use('list_alerts', {})
+/**
+ * Without those that are to stay, or that the answer changes already: "Delete the one at 2100, and pause the others". When none
+ * is left, the answer has said why.
+ */
+async function findAlerts(answering: Answering, meant: AlertsMeant, { kept }: Around): Promise<UserAlert[]> {
+  const { alerts = [] } = (await answering.use('list_alerts', {})) ?? {}
+  const isKept = (alert: UserAlert) => kept.alerts.some((one) => isMeant(answering, alert, one))
+  // "Delete all alerts but the one at 1500" when there is none.
+  if (kept.alerts.length > 0 && !alerts.some(isKept)) {
+    answering.say(WHICH_ALERT)
+    return []
+  }
   const changed = answering.proposals.flatMap(({ payload }) => payload.alertChange?.items ?? [])
   // "Pause my alerts, keep the RSI" leaves the alert that waits for it.
   const ofKept = kept.indicators.map(({ indicatorId }): AlertsMeant => ({ indicatorId }))
-  return found?.alerts.filter((alert) => {
-    const isFree = changed.every(({ alertId }) => alertId !== alert.id)
-    return (
-      isFree &&
-      isMeant(answering, alert, meant) &&
-      ![...kept.alerts, ...ofKept].some((one) => isMeant(answering, alert, one))
-    )
-  })
+  const isFree = (alert: UserAlert) => {
+    return changed.every(({ alertId }) => alertId !== alert.id) && !ofKept.some((one) => isMeant(answering, alert, one))
+  }
+  const found = alerts.filter((alert) => isFree(alert) && !isKept(alert) && isMeant(answering, alert, meant))
+  if (found.length === 0) tellNoAlerts(answering)
+  return found
 }
 
 function isMeant(
   answering: Answering,
-  { symbol, condition }: UserAlert,
-  { instrumentIds, prices, indicatorId }: Kept['alerts'][number],
+  { id, symbol, condition }: UserAlert,
+  { alertIds, instrumentIds, prices, indicatorId }: Kept['alerts'][number],
 ): boolean {
+  if (alertIds) return alertIds.includes(id)
   const level = Number(condition['threshold'] ?? condition['price'])
   const isOfIndicator = indicatorId === undefined || JSON.stringify(condition).includes(`"${indicatorId}"`)
   const isOfInstrument = instrumentIds?.some((id) => answering.instrument(id)?.displaySymbol === symbol) ?? true
@@ -128,11 +128,10 @@ function onlyOne(answering: Answering, alerts: readonly UserAlert[]): UserAlert 
 async function manage(
   answering: Answering,
   op: 'delete' | 'pause' | 'resume',
-  alerts: readonly UserAlert[] | undefined,
+  alerts: readonly UserAlert[],
   howMany: AlertsMeant['howMany'],
 ): Promise<void> {
-  if (!alerts) return
-  if (alerts.length === 0) return tellNoAlerts(answering)
+  if (alerts.length === 0) return
   const one = howMany === 'one' ? onlyOne(answering, alerts) : undefined
   if (alerts.length > 1 && howMany !== 'all' && !one) return answering.say(WHICH_ALERT)
   await answering.use('manage_alert', { op, alertIds: (one ? [one] : alerts).map(({ id }) => id) })

@@ -1,12 +1,13 @@
 // What a typed question asks to be done, in place of a language model.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { placeFor } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
+import { NEXT_LISTED, placeFor, settingsTabIn } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
 import { NO_ORDERS } from '#local-services/operations/agent/answerer/helpTopic.ts'
 import { isOrder } from '#local-services/operations/agent/answerer/requests/requestIn.ts'
 import { scriptCommandOf } from '#local-services/operations/agent/answerer/scriptCommand.ts'
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
+import type { Guess } from '#local-services/operations/agent/classifier/Classifier.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
-import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
+import { ABOUT_ALERT, CAN_DRAW, OTHER_SETTINGS, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import { fillText, joinList, type Texts } from '#local-services/operations/api/languages.ts'
 import { carryOut } from './carryOut.ts'
@@ -14,15 +15,37 @@ import { contextOf } from './reading/contextOf.ts'
 import { readRequest } from './reading/readRequest.ts'
 import type { RequestedAction, RequestReading } from './RequestedAction.ts'
 
-/** Above it, a sentence whose words could ask for a change only wants to be told something: "Give me the weekly RSI". */
-const SURE_TO_ASK = 0.8
+/**
+ * Above it, a sentence whose words could ask for a change only wants to be told something: "Give me the weekly RSI". Of 32,000
+ * questions, the words alone take 118 for requests, and with this limit none. One in 30 requests is answered with figures.
+ */
+const SURE_TO_ASK = 0.6
 /** Below it, a sentence that isn't understood is answered like a question. */
 const SURE_TO_WANT = 0.4
 const MAX_OFFERS = 3
 const QUOTED: Texts = { 'zh-CN': '「{part}」', 'zh-TW': '「{part}」', en: '"{part}"', ja: '「{part}」', ko: "'{part}'" }
 
-const TOLD_ELSEWHERE = { 'chart.compare': 'chart.compare', review: 'review', share: 'share', script: 'script' } as const
-const NO_CHANGES = new Set<ClauseKind>(['question', 'keep', 'other', 'training', 'backtest'])
+type Refusal = (answering: Answering) => void
+
+/** Which kinds of sentences are no request for anything here, and what becomes of them. */
+const OTHERWISE: Partial<Record<ClauseKind, Refusal | 'question'>> = {
+  question: 'question',
+  training: 'question',
+  backtest: 'question',
+  other: 'question',
+  keep: (answering) => answering.say(REFUSALS.nothingAsked),
+  'chart.compare': sayPlace('chart.compare'),
+  review: sayPlace('review'),
+  share: sayPlace('share'),
+  script: sayPlace('script'),
+}
+
+/** How to say it, for kinds of which there is more to say than that simple words are best. */
+const HINTS: Partial<Record<ClauseKind, Refusal>> = {
+  'alert.add': (answering) => answering.say(ABOUT_ALERT.canWaitFor),
+  'draw.add': (answering) => answering.say(CAN_DRAW),
+  settings: (answering) => answering.say(OTHER_SETTINGS, { tab: settingsTabIn(answering) }),
+}
 
 /** `answer` tells about what the question asks beside its requests, or in place of them. */
 export async function answerRequests(answering: Answering, answer: (question: string) => Promise<void>): Promise<void> {
@@ -34,21 +57,21 @@ export async function answerRequests(answering: Answering, answer: (question: st
     return
   }
   const read = readRequest(question, contextOf(answering))
-  const [{ kind, probability }] = classifyClause(question, reading.markets.catalogue) as [
-    { kind: ClauseKind; probability: number },
-  ]
-  const { actions, questions } = read
-  const onlyAsks = !answering.isChosen && kind === 'question' && probability > SURE_TO_ASK
-  if (read.isUnderstood && actions.length > 0 && !onlyAsks) {
+  const [{ kind, probability }] = classifyClause(question, reading.markets.catalogue) as [Guess<ClauseKind>]
+  const isAsking = !read.isUnderstood && read.isAsking === true
+  const onlyAsks = isAsking || (!answering.isChosen && kind === 'question' && probability > SURE_TO_ASK)
+  const isRequest = read.actions.length > 0 && !onlyAsks
+  if (isRequest && read.isUnderstood) {
     await carryOut(answering, read)
-    if (questions.length > 0) await answer(questions.join('\n'))
+    if (read.questions.length > 0) await answer(read.questions.join('\n'))
     return
   }
-  if (isOrder(question)) return answering.say(NO_ORDERS)
-  if (kind in TOLD_ELSEWHERE && probability > SURE_TO_WANT)
-    return answering.say(placeFor(TOLD_ELSEWHERE[kind as keyof typeof TOLD_ELSEWHERE], question))
-  if (NO_CHANGES.has(kind) || probability < SURE_TO_WANT) return answer(question)
-  refuse(answering, read)
+  if (isOrder(question) && !onlyAsks) return answering.say(NO_ORDERS)
+  if (NEXT_LISTED.words.test(question)) return answering.say(NEXT_LISTED.told)
+  const otherwise = isAsking || probability < SURE_TO_WANT ? 'question' : OTHERWISE[kind]
+  if (otherwise === 'question' && !isRequest) return answer(question)
+  if (otherwise && otherwise !== 'question') return otherwise(answering)
+  refuse(answering, read, kind)
 }
 
 /** A button of an earlier answer says what is done, and needs no second click. */
@@ -58,26 +81,38 @@ function isOffered({ reading }: Answering): boolean {
 }
 
 /** Nothing has changed. What was understood can be done by a button. */
-function refuse(answering: Answering, read: RequestReading): void {
+function refuse(answering: Answering, read: RequestReading, kind: ClauseKind): void {
   const { reading } = answering
+  const said = (part: string) => plainText(answering.quoteFor(part) ?? part)
+  if (!read.isUnderstood && read.isWaiting) {
+    return answering.say(REFUSALS.cannotWait, { request: said(answering.question) })
+  }
   const words = read.isUnderstood ? [answering.question] : read.unclear
-  const quoted = words.map((part) => {
-    return fillText(QUOTED[reading.language], { part: plainText(answering.quoteFor(part) ?? part) })
-  })
+  const quoted = words.map((part) => fillText(QUOTED[reading.language], { part: said(part) }))
   answering.say(REFUSALS.notUnderstood, { words: joinList(quoted, reading.language) })
-  const offers = offersOf(answering, read.actions)
-  if (offers.length > 0) answering.say(REFUSALS.pressForRest)
-  answering.followUps = offers
+  answering.followUps = offersOf(answering, read.actions)
+  if (answering.followUps.length > 0) answering.say(REFUSALS.pressForRest)
+  const hint = HINTS[kind]
   const reason = whyByRules(reading)
   const isSaid = reading.earlierTurns().some(({ answer }) => answer.interpretation.includes(reason))
-  if (isSaid) return
+  if (isSaid && !hint) return
   answering.startParagraph()
-  answering.say(REFUSALS.plainWords, { reason })
+  if (hint) hint(answering)
+  else answering.say(REFUSALS.plainWords, { reason })
 }
 
 /** The user's own words for each part that was understood, as long as they say the same when they stand alone. */
 function offersOf(answering: Answering, actions: readonly RequestedAction[]): string[] {
   const context = contextOf(answering)
-  const quotes = new Set(actions.map(({ quote }) => quote))
-  return [...quotes].filter((quote) => readRequest(quote, context).isUnderstood).slice(0, MAX_OFFERS)
+  const told = (some: readonly RequestedAction[]) => JSON.stringify(some.map((action) => ({ ...action, quote: '' })))
+  const quotes = [...new Set(actions.map(({ quote }) => quote))]
+  const saysTheSame = (quote: string) => {
+    const alone = readRequest(quote, context)
+    return alone.isUnderstood && told(alone.actions) === told(actions.filter((action) => action.quote === quote))
+  }
+  return quotes.filter(saysTheSame).slice(0, MAX_OFFERS)
+}
+
+function sayPlace(kind: Parameters<typeof placeFor>[0]): Refusal {
+  return (answering) => answering.say(placeFor(kind, answering.question))
 }

@@ -12,7 +12,7 @@ import { MAX_SHAPES } from '#packages/core/agent/actions/ChartOp.ts'
 import { inChunks } from '#packages/core/records/inChunks.ts'
 import type { Around, HandlersOf } from './ActionHandler.ts'
 import { drawingsMeant, marksMeant, typesNamed } from './drawingsMeant.ts'
-import { barsInView, findPrice } from './pricesMeant.ts'
+import { barsInView, findPrice, isNoPriceOf } from './pricesMeant.ts'
 import type { ActionOf, DrawingAction, DrawingsMeant, DrawingType } from './RequestedAction.ts'
 
 const DRAW: Record<DrawingType, (answering: Answering, action: ActionOf<'draw'>) => Promise<unknown>> = {
@@ -74,14 +74,15 @@ export const DRAWING_ACTIONS: HandlersOf<DrawingAction> = {
 
 type Edit = { op: 'remove' } | { op: 'update'; patch: DrawingPatch }
 
-/** Only a removal has to know whether one or all are meant, when the words leave that open. */
+/** Where the words leave open whether one or all are meant, all can be hidden, since that loses nothing. */
 async function editUsers(answering: Answering, edit: Edit, meant: DrawingsMeant, { kept }: Around): Promise<unknown> {
   const { userDrawings } = answering.reading.request
   // Only those of the question's own chart are known.
   if (!userDrawings) return answering.say(WHICH_DRAWING)
   const { drawings, total } = userDrawings
   const found = drawingsMeant(answering.reading, meant)
-  const isForAll = meant.howMany === 'all' || (meant.howMany === undefined && edit.op === 'update')
+  const isForAll =
+    meant.howMany === 'all' || (meant.howMany === undefined && edit.op === 'update' && edit.patch.visible !== undefined)
   if (found.length > 1 && !isForAll) return answering.say(WHICH_DRAWING)
   const use = (which: { ids?: string[]; type?: string; all?: boolean; except?: string[] }) =>
     answering.use('edit_member_drawings', { ...edit, ...which })
@@ -103,6 +104,7 @@ async function drawLines(answering: Answering, { prices = [], look, label }: Act
   for (const meant of prices) {
     const found = await findPrice(answering, meant, instrument)
     if (!found) continue
+    if (typeof meant === 'number' && isNoPriceOf(answering, instrument, meant)) return answering.say(CAN_DRAW)
     const isLevel = typeof meant === 'object' && 'level' in meant
     shapes.push({
       type: 'horizontalLine',

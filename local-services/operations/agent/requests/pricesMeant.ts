@@ -12,6 +12,14 @@ import type { Adjustment } from '#packages/core/wire/bars.ts'
 import { chartBars } from './chartDays.ts'
 import type { PriceMeant } from './RequestedAction.ts'
 
+/** No price goes so far. "The 0.618" is a level of something else. */
+const FARTHEST = 20
+
+export function isNoPriceOf({ reading }: Answering, instrument: Instrument, price: number): boolean {
+  const ratio = price / reading.markets.quoteIn(instrument, 'qfq').last
+  return Math.max(ratio, 1 / ratio) > FARTHEST
+}
+
 interface FoundPrice {
   price: number
   /** In which terms it is: those of the chart, or as the instrument is traded. */
