@@ -140,6 +140,9 @@ export type PriceMeant =
   | { percent: number } // from the latest price, with its sign
   | 'latest'
 
+/** Where a line or an alert is to go: to a price, or so far up or down, with its sign. */
+export type Move = number | { by: number } | { percent: number }
+
 export type DrawingType = 'horizontalLine' | 'trendLine' | 'rectangle' | 'fibonacci'
 
 export interface DrawingsMeant {
@@ -157,14 +160,17 @@ export type DrawingAction = Asked &
     | {
         kind: 'draw'
         type: DrawingType
-        /** One for each horizontal line, and two for a rectangle. Trend lines and Fibonacci levels find their own. */
+        /**
+         * One for each horizontal line, and two for a rectangle. Trend lines and Fibonacci levels may begin and end at the
+         * extremes of some days, and else find their own.
+         */
         prices?: readonly PriceMeant[] | undefined
         look?: Look | undefined
         label?: string | undefined
       }
     /** The levels that the chart's report finds, or those of one side. */
     | { kind: 'drawLevels'; side?: 'support' | 'resistance' | undefined }
-    | ({ kind: 'moveDrawing'; to: number } & DrawingsMeant)
+    | ({ kind: 'moveDrawing'; to: Move } & DrawingsMeant)
     | ({ kind: 'setDrawings'; look: Look } & DrawingsMeant)
     | ({ kind: 'removeDrawings' | 'hideDrawings' | 'showDrawings' } & DrawingsMeant)
   )
@@ -195,7 +201,7 @@ export type AlertAction = Asked &
         condition: AlertCondition
         isRepeated?: boolean | undefined
       }
-    | ({ kind: 'moveAlert'; to: number } & AlertsMeant)
+    | ({ kind: 'moveAlert'; to: Move } & AlertsMeant)
     | ({ kind: 'removeAlerts' | 'pauseAlerts' | 'resumeAlerts' } & AlertsMeant)
   )
 
@@ -265,3 +271,4 @@ export type RequestReading = {
       isWaiting?: boolean | undefined
       isAsking?: boolean | undefined
     }
+)

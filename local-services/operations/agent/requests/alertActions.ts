@@ -8,7 +8,7 @@ import { changeText, priceText, quotedPrice } from '#local-services/operations/a
 import { ABOUT_ALERT, WHICH_ALERT } from '#local-services/operations/agent/wording/refusals.ts'
 import { FIRED } from '#local-services/operations/alerts/storedAlerts.ts'
 import type { Around, HandlersOf } from './ActionHandler.ts'
-import { findPrice, isNoPriceOf } from './pricesMeant.ts'
+import { findPrice, isNoPriceOf, movedTo } from './pricesMeant.ts'
 import type { AlertAction, AlertsMeant, Kept, PriceMeant } from './RequestedAction.ts'
 
 type UserAlert = ToolData<'list_alerts'>['alerts'][number]
@@ -37,10 +37,24 @@ export const ALERT_ACTIONS: HandlersOf<AlertAction> = {
     const alerts = await findAlerts(answering, meant, around)
     if (alerts.length === 0) return
     // "Move the alert to 160" is about none that waits for thousands.
-    const near = alerts.filter(({ symbol }) => !isFarFrom(answering, to, idOf(answering, symbol)))
-    const alert = onlyOne(answering, near.length > 0 ? near : alerts)
-    if (!alert) return answering.say(WHICH_ALERT)
-    await answering.use('manage_alert', { op: 'set_threshold', price: to, alertIds: [alert.id] })
+    const near = alerts.filter(({ symbol }) => {
+      return (
+        typeof to !== 'number' ||
+        !isFarFrom(answering, to, answering.reading.markets.catalogue.findBySymbol(symbol)?.instrumentId)
+      )
+    })
+    const one = onlyOne(answering, near.length > 0 ? near : alerts)
+    const moved = typeof to !== 'number' && meant.howMany === 'all' ? alerts : one ? [one] : []
+    if (moved.length === 0) return answering.say(WHICH_ALERT)
+    for (const { id, symbol, condition } of moved) {
+      const instrument = answering.reading.markets.catalogue.findBySymbol(symbol)
+      const price = movedTo(to, levelOf(condition))
+      await answering.use('manage_alert', {
+        op: 'set_threshold',
+        price: instrument ? quotedPrice(instrument, price) : price,
+        alertIds: [id],
+      })
+    }
   },
 
   removeAlerts: async (answering, meant, around) =>
@@ -80,10 +94,6 @@ async function tradedPrice(
   return found && markets.tradedPrice(instrument, found.price, found.adjustment)
 }
 
-function idOf({ reading }: Answering, symbol: string): string | undefined {
-  return reading.markets.catalogue.findBySymbol(symbol)?.instrumentId
-}
-
 /**
  * Without those that are to stay, or that the answer changes already: "Delete the one at 2100, and pause the others". When none
  * is left, the answer has said why.
@@ -113,10 +123,13 @@ function isMeant(
   { alertIds, instrumentIds, prices, indicatorId }: Kept['alerts'][number],
 ): boolean {
   if (alertIds) return alertIds.includes(id)
-  const level = Number(condition['threshold'] ?? condition['price'])
   const isOfIndicator = indicatorId === undefined || JSON.stringify(condition).includes(`"${indicatorId}"`)
   const isOfInstrument = instrumentIds?.some((id) => answering.instrument(id)?.displaySymbol === symbol) ?? true
-  return isOfInstrument && isOfIndicator && (prices?.includes(level) ?? true)
+  return isOfInstrument && isOfIndicator && (prices?.includes(levelOf(condition)) ?? true)
+}
+
+function levelOf(condition: UserAlert['condition']): number {
+  return Number(condition['threshold'] ?? condition['price'])
 }
 
 /** "The alert" is the chart's own, if it has only one. */

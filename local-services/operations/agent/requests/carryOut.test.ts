@@ -85,6 +85,19 @@ test.each<{ actions: Asked[]; in?: WorkspaceName; kept?: Partial<Kept>; changes:
   { actions: [{ kind: 'draw', type: 'rectangle', prices: [1900, 2000] }], changes: 'draw rectangle 1900,2000' },
   { actions: [{ kind: 'draw', type: 'trendLine' }], changes: 'draw trendLine' },
   { actions: [{ kind: 'draw', type: 'fibonacci' }], changes: 'draw fibonacci' },
+  {
+    actions: [
+      {
+        kind: 'draw',
+        type: 'fibonacci',
+        prices: [
+          { of: 'low', days: 'january' },
+          { of: 'high', days: 'february' },
+        ],
+      },
+    ],
+    changes: 'draw fibonacci',
+  },
   { actions: [{ kind: 'drawLevels' }], changes: 'draw levels' },
   { actions: [{ kind: 'moveDrawing', to: 1950 }], changes: 'drawings move horizontalLine 1950' },
   { actions: [{ kind: 'removeDrawings', howMany: 'all' }], changes: 'drawings remove all' },
@@ -103,6 +116,18 @@ test.each<{ actions: Asked[]; in?: WorkspaceName; kept?: Partial<Kept>; changes:
     changes: 'alert 600519.SH RSI below 30',
   },
   { actions: [{ kind: 'moveAlert', prices: [2100], to: 2200 }], changes: 'alerts set_threshold 600519.SH 2200' },
+  {
+    actions: [{ kind: 'moveAlert', to: { percent: 1 }, howMany: 'all' }],
+    changes: 'alerts set_threshold 600519.SH 2121; alerts set_threshold AAPL 151.5',
+  },
+  {
+    actions: [{ kind: 'addIndicator', indicatorId: 'KDJ' }, { kind: 'removeIndicators' }],
+    changes: 'add KDJ; remove MA; remove MACD; remove RSI',
+  },
+  {
+    actions: [{ kind: 'addChart' }, { kind: 'timeframe', timeframe: '5m', charts: ['last'] }],
+    changes: 'grid 1x2; show 600519.SH @chart-1; timeframe 5m @chart-1',
+  },
   { actions: [{ kind: 'pauseAlerts' }], changes: 'alerts pause 600519.SH; alerts pause AAPL' },
   { actions: [{ kind: 'removeAlerts', howMany: 'one' }], changes: 'alerts remove 600519.SH' },
   {
@@ -152,6 +177,12 @@ test.each<{ action: Asked; in?: WorkspaceName; kept?: Partial<Kept>; says: strin
   { action: { kind: 'removeIndicators' }, in: 'empty', says: 'no indicators' },
   { action: { kind: 'deleteGroup', group: 'Banks' }, says: 'no such group' },
   { action: { kind: 'pauseReplay' }, says: "isn't possible" },
+  {
+    action: { kind: 'removeAlerts', howMany: 'all' },
+    kept: { alerts: [{ prices: [1500] }] },
+    says: 'which alert is meant',
+  },
+  { action: { kind: 'draw', type: 'horizontalLine', prices: [0.618] }, says: 'can be drawn' },
   { action: { kind: 'undo' }, says: 'could be taken back' },
 ])('$action.kind changes nothing, and the answer says "$says"', async ({ action, in: name = 'plain', kept, says }) => {
   const { changes, told } = await carriedOut([action], name, kept)

@@ -11,9 +11,10 @@ import type { DrawingPatch } from '#packages/core/agent/actions/AgentAction.ts'
 import { MAX_SHAPES } from '#packages/core/agent/actions/ChartOp.ts'
 import { inChunks } from '#packages/core/records/inChunks.ts'
 import type { Around, HandlersOf } from './ActionHandler.ts'
+import { chartBars, spanIn } from './chartDays.ts'
 import { drawingsMeant, marksMeant, typesNamed } from './drawingsMeant.ts'
-import { barsInView, findPrice, isNoPriceOf } from './pricesMeant.ts'
-import type { ActionOf, DrawingAction, DrawingsMeant, DrawingType } from './RequestedAction.ts'
+import { barsInView, findPrice, isNoPriceOf, movedTo } from './pricesMeant.ts'
+import type { ActionOf, DrawingAction, DrawingsMeant, DrawingType, PriceMeant } from './RequestedAction.ts'
 
 const DRAW: Record<DrawingType, (answering: Answering, action: ActionOf<'draw'>) => Promise<unknown>> = {
   horizontalLine: drawLines,
@@ -39,7 +40,8 @@ export const DRAWING_ACTIONS: HandlersOf<DrawingAction> = {
     const lines = drawingsMeant(answering.reading, meant)
     if (marks.length + lines.length !== 1) return answering.say(WHICH_DRAWING)
     const instrument = answering.instrument()
-    const price = instrument ? quotedPrice(instrument, to) : to
+    const moved = movedTo(to, (lines[0] ?? marks[0])!.points[0]!.price)
+    const price = instrument ? quotedPrice(instrument, moved) : moved
     if (lines[0]) return answering.use('edit_member_drawings', { op: 'update', ids: [lines[0].id], patch: { price } })
     await answering.use('erase_chart_drawings', { ids: [marks[0]!.id] })
     await answering.use('draw_on_chart', { shapes: [{ type: 'horizontalLine', points: [{ price }] }] })
@@ -125,7 +127,8 @@ async function drawZone(answering: Answering, { prices = [] }: ActionOf<'draw'>)
   return answering.use('draw_on_chart', { shapes: [{ type: 'rectangle', points }] })
 }
 
-async function drawTrendLine(answering: Answering): Promise<unknown> {
+async function drawTrendLine(answering: Answering, action: ActionOf<'draw'>): Promise<unknown> {
+  if (action.prices?.length) return drawBetween(answering, 'trendLine', action.prices)
   answering.startParagraph()
   const { line } = (await tellTrendLine(answering)) ?? {}
   if (!line) return undefined
@@ -134,15 +137,36 @@ async function drawTrendLine(answering: Answering): Promise<unknown> {
   return answering.use('draw_on_chart', { shapes: [{ type: 'ray', points: [line.from, line.to], tone, text }] })
 }
 
-/** Between the highest and the lowest bar in view. */
-async function drawFibonacci(answering: Answering): Promise<unknown> {
-  const bars = await barsInView(answering)
-  if (bars.length < 2) return undefined
-  const highest = bars.reduce((best, bar) => (bar.high > best.high ? bar : best))
-  const lowest = bars.reduce((best, bar) => (bar.low < best.low ? bar : best))
-  const points = [
-    { time: new Date(highest.startMs).toISOString(), price: highest.high },
-    { time: new Date(lowest.startMs).toISOString(), price: lowest.low },
-  ].toSorted((one, other) => one.time.localeCompare(other.time))
-  return answering.use('draw_on_chart', { shapes: [{ type: 'fibRetracement', points }] })
+function drawFibonacci(answering: Answering, { prices }: ActionOf<'draw'>): Promise<unknown> {
+  return drawBetween(answering, 'fibRetracement', prices?.length ? prices : [{ of: 'high' }, { of: 'low' }])
+}
+
+/** Between two extremes, each of the days that are named, or of the bars in view. */
+async function drawBetween(
+  answering: Answering,
+  type: 'trendLine' | 'fibRetracement',
+  ends: readonly PriceMeant[],
+): Promise<unknown> {
+  const points: { time: string; price: number }[] = []
+  for (const end of ends) {
+    const point = typeof end === 'object' && 'of' in end ? await extremeOf(answering, end) : undefined
+    // Between which two bars a price lies, nobody can tell.
+    if (!point) return answering.say(CAN_DRAW)
+    points.push(point)
+  }
+  if (points.length !== 2) return answering.say(CAN_DRAW)
+  const inOrder = points.toSorted((one, other) => one.time.localeCompare(other.time))
+  return answering.use('draw_on_chart', { shapes: [{ type, points: inOrder }] })
+}
+
+async function extremeOf(answering: Answering, { of, days }: Extract<PriceMeant, { of: unknown }>) {
+  const span = days === undefined ? undefined : spanIn(answering, days)
+  if (days !== undefined && !span) return undefined
+  const range = span && { fromMs: Date.parse(span.from), toMs: Date.parse(span.to) - 1 }
+  const bars = range ? (await chartBars(answering, range)).bars : await barsInView(answering)
+  const side = of === 'low' ? -1 : 1
+  const [first, ...others] = bars
+  if (!first || (of !== 'high' && of !== 'low')) return undefined
+  const bar = others.reduce((best, one) => ((one[of] - best[of]) * side > 0 ? one : best), first)
+  return { time: new Date(bar.startMs).toISOString(), price: bar[of] }
 }

@@ -10,7 +10,7 @@ import { tellMove, tellPrices } from '#local-services/operations/agent/answerer/
 import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import type { Adjustment } from '#packages/core/wire/bars.ts'
 import { chartBars } from './chartDays.ts'
-import type { PriceMeant } from './RequestedAction.ts'
+import type { Move, PriceMeant } from './RequestedAction.ts'
 
 /** No price goes so far. "The 0.618" is a level of something else. */
 const FARTHEST = 20
@@ -66,6 +66,12 @@ async function priceOfBars(
   const bars = await barsInView(answering)
   const prices = bars.map((bar) => bar[of])
   return of === 'high' ? Math.max(...prices) : of === 'low' ? Math.min(...prices) : prices.at(of === 'open' ? 0 : -1)
+}
+
+/** From where something is now. */
+export function movedTo(to: Move, from: number): number {
+  if (typeof to === 'number') return to
+  return 'by' in to ? from + to.by : from * (1 + to.percent / 100)
 }
 
 /** Tells the user if the chart shows none. */
