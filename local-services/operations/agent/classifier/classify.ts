@@ -34,10 +34,7 @@ export type ModelName = ExampleSet | 'joints'
 
 const classifiers = new Map<ModelName, Classifier>()
 
-/**
- * Words that the examples lack, and those that they have for the same kind of request. An example for each would do the same,
- * but tips dozens of unrelated texts that are nearly a tie.
- */
+/** Words that the examples lack, and those that they have for the same kind of request. What is new becomes an example instead. */
 const KNOWN_WORDS: readonly { said: RegExp; known: string }[] = [
   // The grid
   { said: /(?<!网)格线/g, known: '网格线' },

@@ -1,5 +1,5 @@
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
-import { uniform } from '#local-services/market/random.ts'
+import { hashText, mix, uniform } from '#local-services/market/random.ts'
 import { readableQuestion } from '#packages/core/instruments/simplifiedText.ts'
 import { readJoined, readLessons } from './examples.ts'
 import { CUT, cutAtJoints, jointFeatures } from './joints.ts'
@@ -30,16 +30,18 @@ const KOREAN_GOES_ON = '주고'
 export function readJointLessons(catalogue: Catalogue): Lesson[] {
   const joined = readJoined()
   const known = new Set(joined.map((marked) => marked.replaceAll('|', '').replace(END, '')))
-  const single = readLessons('requests').flatMap(({ kind, language, text }, index) => {
+  const single = readLessons('requests').flatMap(({ kind, language, text }) => {
     const request = readableQuestion(text, language).replace(END, '')
-    const isLeftOut = (kind === 'question' && index % QUESTIONS > 0) || known.has(request)
-    return isLeftOut ? [] : { language: language.slice(0, 2), request }
+    const key = hashText(request)
+    const isLeftOut = (kind === 'question' && uniform(0, key) * QUESTIONS > 1) || known.has(request)
+    return isLeftOut ? [] : { key, language: language.slice(0, 2), request }
   })
   const pairs = Array.from({ length: PAIRS }, (_, index) => {
-    const pick = <Item>(items: readonly Item[], turn: number) => items[Math.floor(uniform(turn, index) * items.length)]!
-    const { language, request } = pick(single, 1)
+    const { language, request } = pick(single, mix(1, index))
+    const between = BETWEEN[language]!
+    const sign = between[Math.floor(uniform(2, index) * between.length)]!
     const others = single.filter((one) => one.language === language)
-    return `${request.replace(KOREAN_END, KOREAN_GOES_ON)}|${pick(BETWEEN[language]!, 2)}${pick(others, 3).request}`
+    return `${request.replace(KOREAN_END, KOREAN_GOES_ON)}|${sign}${pick(others, mix(3, index)).request}`
   })
   const sentences = [
     ...single.map(({ request }) => request),
@@ -47,6 +49,17 @@ export function readJointLessons(catalogue: Catalogue): Lesson[] {
     ...Array.from({ length: WEIGHT }, () => joined).flat(),
   ]
   return sentences.flatMap((marked) => lessonsIn(marked, catalogue))
+}
+
+/** By the items' own keys and not by their places, so that one more example leaves nearly all pairs as they are. */
+function pick<Item extends { key: number }>(items: readonly Item[], turn: number): Item {
+  let picked = items[0]!
+  let lowest = 1
+  for (const item of items) {
+    const drawn = uniform(turn, item.key)
+    if (drawn < lowest) [picked, lowest] = [item, drawn]
+  }
+  return picked
 }
 
 /** The sentence has a "|" wherever something else begins. */

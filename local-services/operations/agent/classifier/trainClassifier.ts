@@ -1,4 +1,4 @@
-import { uniform } from '#local-services/market/random.ts'
+import { hashText, uniform } from '#local-services/market/random.ts'
 import { STRANGENESS, toProbabilities, weighFeatures, type ClassifierModel } from './Classifier.ts'
 
 export interface Lesson {
@@ -20,6 +20,8 @@ export interface Manner {
 }
 
 interface Sample {
+  /** Made of the lesson alone. With its place instead, one more lesson would change the order of all others. */
+  key: number
   kind: number
   /** Where the weights of its features begin. */
   starts: Uint32Array
@@ -50,6 +52,7 @@ export function trainClassifier(lessons: readonly Lesson[], manner: Manner): Cla
   const samples = lessons.map(({ kind, features }): Sample => {
     const values = weighFeatures(features, (feature) => rarities.get(feature), rarest)
     return {
+      key: hashText([kind, ...features].join('\n')),
       kind: kinds.indexOf(kind),
       starts: Uint32Array.from(values.keys(), (feature) => starts.get(feature)!),
       values: Float32Array.from(values.values()),
@@ -58,9 +61,8 @@ export function trainClassifier(lessons: readonly Lesson[], manner: Manner): Cla
   const weights = new Float32Array(rarities.size * kinds.length)
   const errors = new Float64Array(kinds.length)
   for (let round = 0; round < ROUNDS; round++) {
-    shuffle(samples, round)
     const step = FIRST_STEP / (1 + STEP_FALL * round)
-    for (const sample of samples) learn(weights, sample, errors, { step, doubt: manner.doubt })
+    for (const sample of inOrderOf(round, samples)) learn(weights, sample, errors, { step, doubt: manner.doubt })
     for (let index = 0; index < weights.length; index++) weights[index]! *= 1 - DECAY
   }
   const scale = weights.reduce((largest, weight) => Math.max(largest, Math.abs(weight)), 0) / MAX_WEIGHT
@@ -109,9 +111,9 @@ function raritiesOf(lessons: readonly Lesson[], { leastLessons }: Manner): Map<s
   return counts
 }
 
-function shuffle(list: unknown[], round: number): void {
-  for (let index = list.length - 1; index > 0; index--) {
-    const other = Math.floor(uniform(round, index) * (index + 1))
-    ;[list[index], list[other]] = [list[other], list[index]]
-  }
+function inOrderOf(round: number, samples: readonly Sample[]): Sample[] {
+  return samples
+    .map((sample) => ({ sample, place: uniform(round, sample.key) }))
+    .toSorted((a, b) => a.place - b.place)
+    .map(({ sample }) => sample)
 }

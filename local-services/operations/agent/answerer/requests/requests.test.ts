@@ -795,7 +795,7 @@ test.each<[string, string[]]>([
   ['Open the Dragon-Tiger list', ['dragon']],
   ['把右边的图换成月线', ['1: 1mo']],
   ['Put the other chart on 5m', ['1: 5m']],
-  ['change right chart to ETH 15m with macd', ['1: open ETH/USDT', '1: 15m', 'MACD open']],
+  ['change right chart to ETH 15m with macd', ['1: open ETH/USDT', '1: 15m', '1: MACD open']],
   ['add macd, rsi off, weekly, log', ['MACD open', 'RSI close', '1w', 'set_scale']],
   ['KDJ消して、週足も', ['KDJ close', '1w']],
   ['show macd only on the daily', ['MACD open 1d']],
