@@ -78,16 +78,15 @@ export function entriesOn(holding: Ledger, date: string): readonly LedgerTrade[]
   if (!book || book.recordedAt > later.at(-1)!.recordedAt) return trades
   const isDividend = (trade: LedgerTrade) => tradeKindOf(trade) === 'dividend'
   if (trades.some((trade) => trade.date > book.date && trade.date <= date && !isDividend(trade))) return trades
-  // The trades since that book are gone with the old entries. A next book that corrects only the cost has their outcome.
+  // The trades since that book are gone with the old entries. A next book that left the quantity as it was has their outcome.
   const next = inOrder(all).find((own) => own.date > date)!
-  const isCorrected = book.date < date && !changesQuantity(next) && correctsCost(next, trades)
-  const { quantity, avgCost: price } = isCorrected ? next : book
+  const { quantity, avgCost: price } = book.date < date && !changesQuantity(next) ? next : book
   // Whoever records each day has held as much since the first of the books that say the same.
   const place = books.findLastIndex((own) => !isSameQuantity(own.quantity, quantity)) + 1
   const first = books[place] ?? book
-  const { date: begun } = openingEntryOf(trades)!
-  // The very first book may only have confirmed what the ledger had said for longer.
-  const since = place === 0 && !changesQuantity(first) && begun < first.date ? begun : first.date
+  // That one may only have confirmed what the ledger had said for longer.
+  const { date: earlier } = books[place - 1] ?? openingEntryOf(trades)!
+  const since = !changesQuantity(first) && earlier < first.date ? earlier : first.date
   const opening: LedgerTrade = { id: 'book', kind: 'opening', side: 'buy', date: since, price, quantity }
   return [opening, ...trades.filter(isDividend)]
 }

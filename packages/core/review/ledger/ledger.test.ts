@@ -145,6 +145,27 @@ test('a corrected cost takes no profit from the day of the first book, which had
   expect(holdingOnDay(holding, '2026-03-04', prices).profit).toBe(200)
 })
 
+test('a corrected cost changes no day before it, also where a book had confirmed what was bought', () => {
+  const book = { source: 'screenshot', quantity: 250, previousQuantity: 250, avgCost: 10, previousAvgCost: 10 } as const
+  const holding = {
+    trades: [entry('opening 250 @11 2026-03-02')],
+    bookSnapshots: [
+      { ...book, date: '2026-03-02', quantity: 200, previousQuantity: 0, recordedAt: 1 },
+      { ...book, date: '2026-03-04', recordedAt: 2 },
+      { ...book, date: '2026-03-06', avgCost: 11, recordedAt: 3 },
+    ],
+  }
+  const days = ['2026-03-02', '2026-03-03', '2026-03-04'].map((date) => {
+    const { position, profit } = holdingOnDay(holding, date, PRICES)
+    return { quantity: position.quantity, profit }
+  })
+  expect(days).toEqual([
+    { quantity: 200, profit: null },
+    { quantity: 250, profit: 250 },
+    { quantity: 250, profit: 250 },
+  ])
+})
+
 test('entries of one day take effect in the order in which they can have happened, whatever the list says', () => {
   const words = ['sell 10 @9', 'sell 1 @9 10:00', 'buy 5 @9 09:30', 'more 10', 'buy 10 @9', 'opening 10 @9']
   const sorted = tradesForDisplay(words.map((text) => entry(text))).toReversed()
