@@ -11,6 +11,7 @@ export interface AskedThing {
   kind: ThingKind
   value: string
   number?: number | undefined
+  isPlural?: boolean | undefined
   /** Its place in the text. */
   start: number
   end: number

@@ -51,6 +51,8 @@ const DETAILS = [
   'sign',
   'when',
   'repeat',
+  'once',
+  'once',
   /** Why a line or an alert is wanted: "stop loss". */
   'purpose',
   'degree',
@@ -79,6 +81,8 @@ const JOINTS = [
   'except',
   'and',
   'link',
+  /** A thing that stands alone beside it shares the verb before: "the volume too". */
+  'also',
   'or',
   'oops',
   'ask',
@@ -110,6 +114,8 @@ export interface Word {
   end: number
   /** The 20 of "20-day average". */
   number?: number
+  /** "Alerts" are all of them. Chinese, Japanese and Korean have no plural. */
+  isPlural?: boolean
   /** Where a verb stands: English ones before their things, Japanese and Korean ones behind them. */
   side?: 'before' | 'behind' | 'either'
   /** What else the word can mean. */

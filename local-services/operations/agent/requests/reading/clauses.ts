@@ -27,12 +27,12 @@ export function clausesOf(said: readonly Said[]): Clause[] {
     for (let end = from + 1; end <= Math.min(said.length, from + LONGEST_CLAUSE); end++) {
       if (end > from + 1 && said[end - 1]!.gap === GAPS.end) break
       const words = said.slice(from, end)
-      const read = readClause(words)
-      const isWhole = read && !(read.isDependent && (isTorn(said, from) || isTorn(said, end)))
+      const read = words[0]!.role === 'oops' ? takenBack(words) : readClause(words)
+      const isAmiss = before && isTorn(said, from) && read && areApart(before.clause, read.clause)
+      const isWhole = read && !isAmiss && !isTornApart(read, said, from, end)
       const found = isWhole ? read : end === from + 1 ? unclear(words) : undefined
       if (!found) continue
-      const isAmiss = before && isTorn(said, from) && areApart(before.clause, found.clause)
-      const begins = from === 0 ? 0 : BEGINS[said[from]!.gap]! + (isAmiss ? 2 * UNCLEAR_COST : 0)
+      const begins = from === 0 ? 0 : BEGINS[said[from]!.gap]!
       const cost = (before?.cost ?? 0) + begins + found.cost + goingOn(words)
       const other = best[end]
       if (!other || cost < other.cost) best[end] = { cost, from, clause: found.clause }
@@ -43,10 +43,17 @@ export function clausesOf(said: readonly Said[]): Clause[] {
   return clauses.reverse()
 }
 
+function isTornApart({ needs }: Read, said: readonly Said[], from: number, end: number): boolean {
+  if (needs === 'pauses') return [from, end].some((at) => at > 0 && at < said.length && said[at]!.gap < GAPS.and)
+  return needs === 'another clause' && (isTorn(said, from) || isTorn(said, end))
+}
+
 /** Whether nothing stands there between two words that belong together: 昨日引いた線 isn't about yesterday. */
 function isTorn(said: readonly Said[], at: number): boolean {
   const [before, behind] = [said[at - 1], said[at]]
-  return before !== undefined && behind?.gap === GAPS.none && before.side !== 'behind' && behind.side !== 'before'
+  // "Close" may be a price as well.
+  const isVerb = behind?.side === 'before' && !behind.others
+  return before !== undefined && behind?.gap === GAPS.none && before.side !== 'behind' && !isVerb
 }
 
 /** Who deletes "the weekly alert" doesn't want the weekly chart. */
@@ -62,7 +69,13 @@ function goingOn(words: readonly Said[]): number {
   }, 0)
 }
 
+const NOTHING = { verb: undefined, isVerbLast: false, things: [], details: [], spared: [], places: [] }
+
 function unclear(words: readonly Said[]): Read {
-  const nothing = { verb: undefined, isVerbLast: false, things: [], details: [], spared: [], places: [] }
-  return { cost: UNCLEAR_COST, isDependent: false, clause: { ...nothing, kind: 'unclear', words } }
+  return { cost: UNCLEAR_COST, needs: undefined, clause: { ...NOTHING, kind: 'unclear', words } }
+}
+
+/** "Remove the RSI, never mind" */
+function takenBack(words: readonly Said[]): Read {
+  return { cost: 0, needs: undefined, clause: { ...NOTHING, kind: 'taken back', words } }
 }

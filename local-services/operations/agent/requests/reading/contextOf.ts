@@ -4,7 +4,7 @@ import { actionsBefore } from '#local-services/operations/agent/requests/actions
 import { readWatchlistGroups } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
-import type { Meaning } from './cutIntoWords.ts'
+import type { Meaning } from './knownWords.ts'
 import { instrumentNamesOf } from './instrumentNames.ts'
 import type { ReadingContext } from './readRequest.ts'
 import { WordIndex } from './WordIndex.ts'

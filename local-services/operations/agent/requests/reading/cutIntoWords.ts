@@ -1,15 +1,9 @@
 // Cuts a typed text into known words, so that each character belongs to one.
-import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { numberAt } from './numbers.ts'
 import { INDICATOR_WORDS } from './indicatorWords.ts'
-import { VOCABULARY } from './vocabulary.ts'
+import { vocabularyOf, type Meaning, type Words } from './knownWords.ts'
 import type { Role, Word } from './Word.ts'
 import { WordIndex } from './WordIndex.ts'
-
-export type Meaning = Pick<Word, 'role' | 'value' | 'number' | 'side'> & {
-  /** Small letters would make it another word: "mom". */
-  isInCapitals?: boolean
-}
 
 /** The text is in small letters and simplified characters. */
 export interface TextToCut {
@@ -20,10 +14,8 @@ export interface TextToCut {
   names: readonly WordIndex<Meaning>[]
   /** What was read before, such as dates, by its first character. */
   known: ReadonlyMap<number, Word>
+  isJapanese: boolean
 }
-
-/** Where the verbs of each column of the vocabulary stand. */
-const SIDES = ['either', 'before', 'behind', 'behind'] as const
 
 const COSTS: Partial<Record<Role, number>> = { drop: 1.1, ending: 1.1, instrument: 1.05, days: 0.9 }
 const UNKNOWN_COST = 8
@@ -33,34 +25,6 @@ const SHORTEST_GUESS = 5
 /** Each unknown word is compared with a part of the vocabulary, and nobody types a request as long as this. */
 const LONGEST_TEXT_TO_GUESS = 400
 
-const WORDS = new WordIndex<Meaning>()
-/** What stands behind a number: the 日线 of "20日线". */
-const COUNTED = new WordIndex<Meaning>()
-/** What stands before one, with what follows it: "차트 4개". */
-const AROUND = new WordIndex<Meaning & { behind: string }>()
-
-for (const row of VOCABULARY.trim().split('\n')) {
-  const [head = '', ...cells] = row.split(';')
-  const [role, value = ''] = head.trim().split(' ') as [Role, string?]
-  for (const [column, cell] of cells.entries())
-    for (const written of cell.split(' ').filter(Boolean)) {
-      const word = written.replaceAll('_', ' ').toLowerCase()
-      // Japanese is read as it was typed, unless it has no kana.
-      for (const spelling of new Set([word, simplifiedText(word)]))
-        learn(spelling, role === 'verb' || role === 'forbid' ? { role, value, side: SIDES[column]! } : { role, value })
-    }
-}
-
-function learn(word: string, { value: written, ...rest }: Meaning): void {
-  // "MA:60" is what 季线 means.
-  const [value = '', number] = written.split(':')
-  const meaning = { ...rest, value, ...(number && { number: Number(number) }) }
-  const [before = '', behind] = word.split('#')
-  if (behind === undefined) WORDS.add(word, meaning)
-  else if (before) AROUND.add(before, { ...meaning, behind })
-  else COUNTED.add(behind.replace(/^[ -]/, ''), meaning)
-}
-
 /** The cheapest way to cut the text, which is the one with the fewest words. */
 export function cutIntoWords(given: TextToCut): Word[] {
   const { text } = given
@@ -69,7 +33,7 @@ export function cutIntoWords(given: TextToCut): Word[] {
     const costBefore = start === 0 ? 0 : best[start]?.cost
     if (costBefore === undefined) continue
     for (const word of wordsAt(given, start)) {
-      const cost = costBefore + costOf(word)
+      const cost = costBefore + costOf(word, text)
       const known = best[word.end]
       if (!known || cost < known.cost) best[word.end] = { cost, word }
       else if (known.word.start === start && word.role !== 'unknown') addMeaning(known.word, word)
@@ -89,20 +53,25 @@ function addMeaning(word: Word, other: Word): void {
   if (isNew) word.others = [...others, other]
 }
 
-function costOf({ role, isGuess }: Found): number {
+/** A code such as 600519 is rather a share than a price. */
+const CODE = /^\d{5,}$/
+
+function costOf({ role, isGuess, start, end }: Found, text: string): number {
+  if (role === 'instrument' && CODE.test(text.slice(start, end))) return 0.95
   if (role === 'space' || role === 'stop') return 0
   return role === 'unknown' ? UNKNOWN_COST : isGuess ? GUESS_COST : (COSTS[role] ?? 1)
 }
 
 type Found = Word & { isGuess?: boolean }
 
-function* wordsAt({ text, typed, names, known }: TextToCut, start: number): Generator<Found> {
+function* wordsAt({ text, typed, names, known, isJapanese }: TextToCut, start: number): Generator<Found> {
+  const vocabulary = vocabularyOf(isJapanese)
   const read = known.get(start)
   if (read) yield read
   yield* signsAt(text, start)
-  yield* countedAt(text, start)
+  yield* countedAt(text, start, vocabulary)
   if (!isInsideWord(text, start)) {
-    for (const index of [WORDS, INDICATOR_WORDS, ...names])
+    for (const index of [...vocabulary.map(({ plain }) => plain), INDICATOR_WORDS, ...names])
       for (const { word, meanings } of index.at(text, start))
         if (endsAt(text, start + word.length))
           for (const meaning of meanings)
@@ -111,12 +80,12 @@ function* wordsAt({ text, typed, names, known }: TextToCut, start: number): Gene
               !(meaning.isInCapitals && typed.slice(start, start + word.length) !== word.toUpperCase())
             )
               yield { ...meaning, start, end: start + word.length }
-    yield* aroundAt(text, start)
+    yield* aroundAt(text, start, vocabulary)
   }
   yield unknownAt(text, start)
 }
 
-const PAUSE = /[ \u3000]*[,，。.、;；!！:：~～…\n]+\s*|[ \u3000]+/y
+const PAUSE = /[ \u3000()（）]*[,，。.、;；!！:：~～…\n]+\s*|[ \u3000()（）]+/y
 const QUESTION = /\s*[?？]+\s*/y
 const QUOTED = /[“「『"]([^“”「」『』"\n]{1,60})[”」』"]|'([^'\n]{1,60})'(?![a-z])/y
 const PERIOD_SIGN = /[。.!！;；\n]/
@@ -124,7 +93,7 @@ const PERIOD_SIGN = /[。.!！;；\n]/
 function* signsAt(text: string, start: number): Generator<Found> {
   const pause = matchAt(PAUSE, text, start)
   if (pause) {
-    const role = /^[ \u3000]+$/.test(pause) ? 'space' : 'stop'
+    const role = /^[ \u3000()（）]+$/.test(pause) ? 'space' : 'stop'
     yield { role, value: PERIOD_SIGN.test(pause) ? 'end' : '', start, end: start + pause.length }
   }
   const question = matchAt(QUESTION, text, start)
@@ -134,12 +103,12 @@ function* signsAt(text: string, start: number): Generator<Found> {
 }
 
 /** A number, alone or with what it counts. */
-function* countedAt(text: string, start: number): Generator<Found> {
+function* countedAt(text: string, start: number, vocabulary: readonly Words[]): Generator<Found> {
   const number = numberAt(text, start)
   if (!number) return
   const end = start + number.length
   const from = /[ -]/.test(text[end] ?? '') ? end + 1 : end
-  for (const { word, meanings } of COUNTED.at(text, from))
+  for (const { word, meanings } of vocabulary.flatMap(({ counted }) => [...counted.at(text, from)]))
     if (endsAt(text, from + word.length))
       for (const meaning of meanings) {
         // "One day" is no average.
@@ -150,8 +119,8 @@ function* countedAt(text: string, start: number): Generator<Found> {
     yield { role: 'number', value: '#', number: number.value, start, end }
 }
 
-function* aroundAt(text: string, start: number): Generator<Found> {
-  for (const { word, meanings } of AROUND.at(text, start)) {
+function* aroundAt(text: string, start: number, vocabulary: readonly Words[]): Generator<Found> {
+  for (const { word, meanings } of vocabulary.flatMap(({ around }) => [...around.at(text, start)])) {
     const from = start + word.length
     const number = numberAt(text, text[from] === ' ' ? from + 1 : from)
     if (!number) continue
@@ -172,7 +141,7 @@ function unknownAt(text: string, start: number): Found {
 
 /** The one meaning that is a single slip away: "remve", "chnage". With another letter, "apple" would be "apply". */
 function guessFor(word: string): Meaning | undefined {
-  const near = [...WORDS.beginningWith(word[0]!)].flatMap((known) =>
+  const near = [...vocabularyOf(false)[0]!.plain.beginningWith(word[0]!)].flatMap((known) =>
     isOneSlip(word, known.word) ? known.meanings : [],
   )
   return new Set(near.map(({ role, value }) => `${role} ${value}`)).size === 1 ? near[0] : undefined

@@ -5,7 +5,7 @@ import ko from '#locales/dataUi/indicatorNames/ko.ts'
 import zhCN from '#locales/dataUi/indicatorNames/zh-CN.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
-import type { Meaning } from './cutIntoWords.ts'
+import type { Meaning } from './knownWords.ts'
 import { WordIndex } from './WordIndex.ts'
 
 /** People also write these in small letters. Of the others, such as "mom", that would be a word. */

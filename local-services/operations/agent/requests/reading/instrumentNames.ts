@@ -2,7 +2,7 @@ import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { spokenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
-import type { Meaning } from './cutIntoWords.ts'
+import type { Meaning } from './knownWords.ts'
 import { WordIndex } from './WordIndex.ts'
 
 const known = new WeakMap<Catalogue, WordIndex<Meaning>>()

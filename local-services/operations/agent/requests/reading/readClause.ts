@@ -9,6 +9,7 @@ export interface ClauseThing {
   kind: ThingKind
   value: string
   number?: number | undefined
+  isPlural?: boolean | undefined
   isOld: boolean
   details: Detail[]
   start: number
@@ -16,7 +17,7 @@ export interface ClauseThing {
 }
 
 export interface Clause {
-  kind: ClauseKind | 'ask' | 'unclear'
+  kind: ClauseKind | 'ask' | 'unclear' | 'taken back'
   verb: string | undefined
   isVerbLast: boolean
   things: ClauseThing[]
@@ -31,8 +32,8 @@ export interface Clause {
 export interface Read {
   /** Of several ways to cut a text, the cheapest one is meant. */
   cost: number
-  /** It lacks a verb or a thing, which another clause has to name. */
-  isDependent: boolean
+  /** One that lacks a verb or a thing can't be torn from its neighbours, and a lone "undo" stands between pauses. */
+  needs: 'another clause' | 'pauses' | undefined
   clause: Clause
 }
 
@@ -102,7 +103,7 @@ function readWish(words: readonly Said[], clause: Beginning): Read | undefined {
   const isMissing = named.length === 0
   return {
     cost: COSTS.clause + (isMissing ? COSTS.missing : 0),
-    isDependent: isMissing,
+    needs: isMissing ? 'another clause' : undefined,
     clause: { ...clause, things, details },
   }
 }
@@ -110,17 +111,22 @@ function readWish(words: readonly Said[], clause: Beginning): Read | undefined {
 function readRequest(found: FoundVerb, clause: Beginning, reading: readonly Said[]): Read | undefined {
   // "The RSI on the chart please"
   const isOnChart = found.verb === undefined && has(found.words, 'chart') && has(found.words, 'indicator')
-  const verb = isOnChart ? 'add' : found.verb
+  const isShown = found.verb === 'add' && has(found.words, 'beside') && has(found.words, 'instrument')
+  const verb = isOnChart ? 'add' : isShown ? 'show' : found.verb
   if (has(reading, 'just') && !canBeAlone(found.words, verb)) return undefined
   const parts = partsOf(found.words, found.verbAt, verb)
   // "Close the right one"
   if (clause.places.length > 0 && parts.length === 0 && (ENDING.has(verb) || verb === 'exit'))
     parts.push({ role: 'chart', value: '.', start: -1, end: -1, gap: GAPS.none })
-  const read = thingsIn(parts, verb)
+  const { shown, others } = takeShown(parts, verb)
+  const read = thingsIn(others, verb)
   if (!read || !standRight(read.heads, found) || !areTogether(read.heads, verb)) return undefined
   const { heads, things, details } = read
   const isMissing = things.length === 0 || (verb === undefined && things.some(({ kind }) => !canBe(kind, verb)))
-  const isImplied = heads.every(({ start }) => start < 0) && things.every((thing) => thing.details.length === 0)
+  const isImplied =
+    things.length > 0 &&
+    heads.every(({ start }) => start < 0) &&
+    things.every((thing) => thing.details.every(({ role }) => role === 'it' || role === 'all'))
   const isBare = verb === undefined && !things.every(({ kind }) => CHOICES.has(kind))
   const unjoined = heads.filter((head, at) => head.role === heads[at - 1]?.role && !head.isJoined).length
   const repeated = Math.max(0, reading.filter(isVerb).length - 1)
@@ -130,8 +136,8 @@ function readRequest(found: FoundVerb, clause: Beginning, reading: readonly Said
       (isMissing ? COSTS.missing : verb === undefined ? COSTS.bare : 0) +
       repeated * COSTS.repeatedVerb +
       unjoined * COSTS.unjoined,
-    isDependent: isMissing || isImplied ? !has(details, 'it') : isBare,
-    clause: { ...clause, verb, things, details },
+    needs: isImplied ? 'pauses' : (isMissing ? !has(details, 'it') : isBare) ? 'another clause' : undefined,
+    clause: { ...clause, verb, things, details, places: [...clause.places, ...shown] },
   }
 }
 
@@ -147,10 +153,17 @@ function canBeAlone(words: readonly Said[], verb: string | undefined): boolean {
 /** "Rename the Tech group to Chips": what no other word explains is a name. */
 function withNewNames(words: readonly Said[]): readonly Said[] {
   const isNaming = words.some((word) => isVerb(word) && NAMING.has(word.value))
-  if (!isNaming || !has(words, 'group')) return words
-  return words.map((word) => (word.role === 'unknown' ? { ...word, role: 'name' as const } : word))
+  if (!isNaming) return words
+  // "A watchlist called Swing trades" is a group.
+  const isGroup = ({ role, value }: Word) => role === 'watchlist' || (role === 'panel' && value === 'watchlist')
+  const withGroup =
+    has(words, 'group') || !has(words, 'name')
+      ? words
+      : words.map((word) => (isGroup(word) ? { ...word, role: 'group' as const } : word))
+  if (!has(withGroup, 'group')) return words
+  return withGroup.map((word) => (word.role === 'unknown' ? { ...word, role: 'name' as const } : word))
 }
-const NAMING = new Set(['rename', 'create', 'change', 'add'])
+const NAMING = new Set(['rename', 'create', 'change'])
 
 /** By what they say more of, which has to stand beside them. */
 const SAY_MORE: Record<string, readonly Role[]> = {
@@ -159,24 +172,35 @@ const SAY_MORE: Record<string, readonly Role[]> = {
   analysis: ['analysis'],
   indicator: ['indicator'],
   pane: ['indicator', 'volume', 'analysis'],
+  axis: ['scale', 'switch'],
 }
-const WITH_CANDLES = new Set<Role>([
-  'type',
-  'timeframe',
-  'days',
-  'bars',
-  'instrument',
-  'view',
-  'replay',
-  'look',
-  'grid',
-])
+/** By what they say more of anywhere in the clause. */
+const SAY_MORE_ANYWHERE: Record<string, ReadonlySet<Role>> = {
+  candles: new Set([
+    'type',
+    'timeframe',
+    'days',
+    'bars',
+    'instrument',
+    'view',
+    'replay',
+    'look',
+    'grid',
+    'colors',
+    'direction',
+  ]),
+  bars: new Set(['timeframe', 'days', 'instrument', 'view', 'replay']),
+  price: new Set(['relation', 'number', 'percent', 'alerts', 'field', 'scale', 'switch']),
+  color: new Set(['look', 'direction', 'colors', 'theme']),
+  width: new Set(['look']),
+}
 
 /** "The MACD indicator", "the RSI line" and "hollow candles" name one thing each. */
 function withoutGeneral(words: readonly Said[]): readonly Said[] {
   return words.filter((word, at) => {
     const { role, value } = word
-    if (value === 'candles') return !words.some((other) => other.value !== value && WITH_CANDLES.has(other.role))
+    const anywhere = SAY_MORE_ANYWHERE[value]
+    if (anywhere) return !words.some((other) => other.value !== value && anywhere.has(other.role))
     if (role === 'speed' && value === '.') return !words.some((other) => other.role === role && other.value !== value)
     const key = role === 'word' ? value : role === 'drawing' && value === 'line' ? 'drawings' : role
     const isBeside = (other: Said | undefined, gap: number) => {
@@ -232,6 +256,22 @@ function partsOf(words: readonly Said[], verbAt: number, verb: string | undefine
     return isWord(word) && at !== instead ? part : []
   })
 }
+
+const OF_CHART = new Set<Role>(['indicator', 'indicators', 'levels', 'analysis', 'volume', 'switch'])
+
+/** "Add the MACD to AAPL" is about the chart that shows it. "Remove the AAPL line" isn't about a drawing there. */
+function takeShown(
+  words: readonly Part[],
+  verb: string | undefined,
+): { shown: readonly Part[]; others: readonly Part[] } {
+  const things = words.filter((word) => isThing(word) && word.role !== 'chart')
+  const shown = things.filter(({ role, isJoined }) => role === 'instrument' && !isJoined)
+  const isMeant = ({ role }: Part) => OF_CHART.has(role) || (role === 'drawing' && !ENDING.has(verb))
+  const others = things.filter((word) => word !== shown[0])
+  const isShown = shown.length === 1 && others.length > 0 && others.every(isMeant) && ON_ONE_CHART.has(verb)
+  return isShown ? { shown, others: words.filter((word) => word !== shown[0]) } : { shown: [], others: words }
+}
+const ON_ONE_CHART = new Set<string | undefined>(['add', 'draw', 'overlay', 'remove', 'hide', 'set', 'change'])
 
 type Implied = Pick<Word, 'value'> & { role: ThingKind }
 /** Verbs that need no thing beside them. */
@@ -289,10 +329,18 @@ function thingsIn(words: readonly Part[], verb: string | undefined): ReadThings 
   return { heads, things: withShared([...things.values()], verb), details }
 }
 
-function thingOf({ role, value, number, isOld = false, start, end }: Part & { role: ThingKind }): ClauseThing {
+function thingOf({
+  role,
+  value,
+  number,
+  isPlural,
+  isOld = false,
+  start,
+  end,
+}: Part & { role: ThingKind }): ClauseThing {
   const isPeriod = role === 'indicator' && number !== undefined
   const details: Detail[] = isPeriod ? [{ role: 'number', value: '#', number, isOld, start, end }] : []
-  return { kind: role, value, number, isOld, details, start, end }
+  return { kind: role, value, number, isPlural, isOld, details, start, end }
 }
 
 /** "Switch RSI and CCI to 9" is for both. */
@@ -310,6 +358,12 @@ const TOGETHER = new Set<Role>([...CHOICES, 'instrument'])
 /** "AAPL weekly" are two things of one chart, and "the volume alert" is one that no word here names. */
 function areTogether(heads: readonly Part[], verb: string | undefined): boolean {
   const inOrder = heads.filter(({ start }) => start >= 0).toSorted((one, other) => one.start - other.start)
+  // "Add BTC and a chart" doesn't say where it is to go.
+  const isMixed =
+    verb === 'add' &&
+    has(heads, 'instrument') &&
+    heads.some(({ role, value }) => role !== 'instrument' && value !== 'more' && value !== 'next')
+  if (isMixed) return false
   return inOrder.every((head, at) => {
     const before = inOrder[at - 1]
     if (!before || before.role === head.role || head.isJoined) return true
@@ -320,6 +374,7 @@ function areTogether(heads: readonly Part[], verb: string | undefined): boolean 
   })
 }
 
+const SEVERAL = new Set<Role>(['indicators', 'drawings', 'alerts', 'group'])
 const ON_CHARTS = new Set<Role>([
   ...TOGETHER,
   'indicator',
@@ -339,7 +394,10 @@ const ON_CHARTS = new Set<Role>([
 
 /** "This" and "all" say nothing of some things, and "chart" nothing of what every chart shows. */
 function canDrop({ role }: Word, heads: readonly Word[], verb: string | undefined): boolean {
-  if (role !== 'chart') return role === 'it' || role === 'all' || role === 'both'
+  if (role === 'all' || role === 'both') return true
+  // "This indicator" is one of them, and nobody can tell which.
+  if (role === 'it') return heads.every((head) => !SEVERAL.has(head.role))
+  if (role !== 'chart') return false
   // "Add AAPL to the chart" compares the two, which nothing here does.
   const isCompared = has(heads, 'instrument') && (verb === 'add' || verb === 'overlay')
   return !isCompared && heads.every((head) => ON_CHARTS.has(head.role))

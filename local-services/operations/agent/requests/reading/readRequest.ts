@@ -5,13 +5,17 @@ import type {
   RequestReading,
 } from '#local-services/operations/agent/requests/RequestedAction.ts'
 import { readableQuestion } from '#packages/core/instruments/simplifiedText.ts'
-import { clausesOf } from './clauses.ts'
-import type { Clause, ClauseThing } from './readClause.ts'
-import { saidIn } from './saidIn.ts'
-import { cutIntoWords, type Meaning } from './cutIntoWords.ts'
-import { keptBy, takesAway, withoutKept } from './kept.ts'
-import { sideBySide } from './sideBySide.ts'
 import type { AskedThing, Detail, Spoken } from './AskedThing.ts'
+import { clausesOf } from './clauses.ts'
+import { corrected } from './corrected.ts'
+import { cutIntoWords } from './cutIntoWords.ts'
+import type { Meaning } from './knownWords.ts'
+import { keptBy, takesAway, withoutKept } from './kept.ts'
+import type { Clause, ClauseThing } from './readClause.ts'
+import { remembered } from './remembered.ts'
+import { saidIn } from './saidIn.ts'
+import { sideBySide } from './sideBySide.ts'
+import { CHOICES } from './takeVerb.ts'
 import { actionsFor, canBe, takes } from './things.ts'
 import { has, type ThingKind, type Word } from './Word.ts'
 import type { WordIndex } from './WordIndex.ts'
@@ -29,85 +33,78 @@ export interface ReadingContext {
   chartCount?: number
 }
 
-interface Reading {
-  text: string
-  done: { actions: RequestedAction[]; clause: Clause }[]
-  /** Words that stand in no table, and others that make no sense together. */
-  unknown: string[]
-  unclear: string[]
-  spoken: Spoken & { instrumentIds: string[] }
-  /** What "it" can be. */
-  things: ClauseThing[]
+/** What was said last, in the same text or in the last answer. */
+interface Memory {
   verb: string | undefined
-  charts: readonly ChartMeant[] | undefined
-  /** Charts of several places were named, so nobody knows where the rest is to go. */
-  areSeveral: boolean
+  /** What "it" can be. */
+  things: readonly ClauseThing[]
 }
+
+interface Reading {
+  readonly text: string
+  readonly clauses: readonly Clause[]
+  /** "And BOLL", RSIも: a thing alone has the verb of the last answer. */
+  readonly goesOn: boolean
+  /** By clause. */
+  readonly done: { actions: readonly RequestedAction[]; clause: Clause }[]
+  /** Words that stand in no table, and others that make no sense together. */
+  readonly unknown: string[]
+  readonly unclear: string[]
+  readonly spoken: Spoken
+  memory: Memory
+  /** Those that were named last hold for what follows. */
+  charts: readonly ChartMeant[] | undefined
+}
+
+const KANA = /[\p{Script=Hiragana}\p{Script=Katakana}]/u
 
 export function readRequest(question: string, context: ReadingContext): RequestReading {
   const text = readableQuestion(question, context.language).toLowerCase().replaceAll('’', "'")
-  const known = new Map(
-    context.daysIn(text).map(({ start, end }) => [start, { role: 'days' as const, value: '.', start, end }]),
-  )
-  const said = saidIn(cutIntoWords({ text, typed: question, names: context.names, known }), question)
-  const clauses = clausesOf(said)
-  const reading: Reading = {
-    text: question,
+  const days = context.daysIn(text).map(({ start, end }) => ({ role: 'days' as const, value: '.', start, end }))
+  const known = new Map(days.map((word) => [word.start, word]))
+  const isJapanese = KANA.test(text) || context.language.startsWith('ja')
+  const words = cutIntoWords({ text, typed: question, names: context.names, known, isJapanese })
+  const said = saidIn(words, question)
+  const reading = beginReading(question, context, clausesOf(said), has(words, 'also') || (said[0]?.gap ?? 0) > 0)
+  for (const [at, clause] of reading.clauses.entries()) readClause(reading, clause, at)
+  letOthersGo(reading)
+  const isUnclear = reading.unknown.length + reading.unclear.length > 0
+  // What rests on words that nobody understood isn't offered.
+  const whole = reading.done.filter(({ clause }) => !isUnclear || clause.things.length > 0)
+  const asked = withJoined(distinct(whole.flatMap(({ actions }) => actions)))
+  const placed = sideBySide(asked, has(said, 'beside')) ?? []
+  const keptThings = keptBy(reading.clauses, placed)
+  const actions = withoutKept(placed, keptThings)
+  if (placed.length < asked.length || actions.length < placed.length) reading.unclear.push(question)
+  const unclear = reading.unknown.length > 0 ? reading.unknown : reading.unclear
+  const questions = reading.clauses.flatMap((clause) => (clause.kind === 'ask' ? textOf(question, clause.words) : []))
+  const result = { actions, kept: keptThings.kept, questions }
+  return unclear.length > 0 ? { ...result, isUnderstood: false, unclear } : { ...result, isUnderstood: true }
+}
+
+function beginReading(text: string, context: ReadingContext, clauses: readonly Clause[], goesOn: boolean): Reading {
+  const { before, isReplaying, chartCount = 1 } = context
+  const last = before.flatMap((action) => remembered(action) ?? [])
+  const things = last.map(({ thing }) => thing)
+  // Who was told of a share may mean it, also where no chart shows it.
+  const instrumentIds = before.flatMap((one) => (one.kind === 'show' && one.quote === '' ? one.instrumentId : []))
+  return {
+    text,
+    clauses,
+    goesOn,
     done: [],
     unknown: [],
     unclear: [],
-    spoken: {
-      instrumentIds: [],
-      chartCount: context.chartCount ?? 1,
-      textOf: ({ start, end }) => nameAt(question, start, end),
+    spoken: { instrumentIds, chartCount, textOf: (word) => nameAt(text, word) },
+    memory: {
+      verb: last.at(-1)?.verb,
+      things: isReplaying && things.length === 0 ? [{ ...NO_THING, kind: 'replay' }] : things,
     },
-    things: context.isReplaying ? [{ ...NO_THING, kind: 'replay' }] : [],
-    verb: undefined,
     charts: undefined,
-    areSeveral: false,
   }
-  for (const [at, clause] of clauses.entries()) readClause(reading, clause, at, clauses)
-  // "Only the RSI" lets the others go, unless another clause says what becomes of them.
-  const [only] = clauses.filter(({ kind }) => kind === 'only')
-  if (only && !reading.done.some((one) => one.actions.some(takesAway))) removeOthers(reading, only, clauses)
-  const asked = withWatchedJoined(distinct(reading.done.flatMap((one) => one.actions)))
-  const actions = sideBySide(asked, has(said, 'beside')) ?? []
-  if (actions.length < asked.length) reading.unclear.push(question)
-  const keptThings = keptBy(clauses, actions)
-  const left = withoutKept(actions, keptThings)
-  const { kept } = keptThings
-  if (left.length < actions.length) reading.unclear.push(question)
-  const unclear = reading.unknown.length > 0 ? reading.unknown : reading.unclear
-  const questions = clauses.filter(({ kind }) => kind === 'ask').map(({ words }) => textOf(question, words))
-  if (unclear.length > 0) return { isUnderstood: false, actions: left, kept, questions, unclear }
-  return { isUnderstood: true, actions: left, kept, questions }
 }
 
-/** "Put AAPL and BTC into it" is one change of the watchlist. */
-function withWatchedJoined(actions: readonly RequestedAction[]): RequestedAction[] {
-  const joined: RequestedAction[] = []
-  for (const action of actions) {
-    const last = joined.at(-1)
-    const isSame =
-      (action.kind === 'watch' || action.kind === 'unwatch') &&
-      last?.kind === action.kind &&
-      last.group === action.group
-    if (isSame)
-      joined[joined.length - 1] = {
-        ...last,
-        instrumentIds: [...(last.instrumentIds ?? []), ...(action.instrumentIds ?? [])],
-      }
-    else joined.push(action)
-  }
-  return joined
-}
-
-function distinct(actions: readonly RequestedAction[]): RequestedAction[] {
-  const texts = actions.map((action) => JSON.stringify({ ...action, quote: '' }))
-  return actions.filter((_, place) => texts.indexOf(texts[place]!) === place)
-}
-
-function nameAt(text: string, start: number, end: number): string {
+function nameAt(text: string, { start, end }: Pick<Word, 'start' | 'end'>): string {
   return text.slice(start, end).replaceAll(/^["'“‘「『]|["'”’」』]$/g, '')
 }
 
@@ -117,46 +114,143 @@ function textOf(text: string, words: readonly Word[]): string {
 
 // --- What each clause asks for
 
-function readClause(reading: Reading, clause: Clause, at: number, clauses: readonly Clause[]): void {
-  if (clause.words[0]?.isCorrection) reading.done.pop()
-  const quote = textOf(reading.text, clause.words)
+function readClause(reading: Reading, clause: Clause, at: number): void {
+  const { text, done, spoken, memory } = reading
+  const quote = textOf(text, clause.words)
   if (clause.kind === 'unclear') {
     const isUnknown = clause.words.some(({ role }) => role === 'unknown')
     reading[isUnknown ? 'unknown' : 'unclear'].push(quote)
     return
   }
-  if (clause.places.length > 0) {
-    const charts = chartsOf(clause)
-    reading.areSeveral = reading.charts !== undefined && JSON.stringify(charts) !== JSON.stringify(reading.charts)
-    reading.charts = charts
-  }
+  if (clause.places.length > 0) reading.charts = chartsOf(clause)
+  const isCorrection = clause.words[0]!.isCorrection === true
+  // "Add the RSI, no, the MACD"
+  const takenBack = isCorrection || clause.kind === 'taken back' ? done.pop() : undefined
   if (clause.kind !== 'do') {
-    reading.things = clause.things
+    if (clause.kind !== 'ask') reading.memory = { ...memory, things: clause.things }
     return
   }
-  const verb = verbOf(clause, at, clauses)
-  const things = isAboutOthers(clause, clauses[at - 1])
-    ? othersOf(clauses).map((kind) => ({ ...NO_THING, kind }))
-    : thingsOf(reading, clause, verb)
-  const grid = things?.find(({ kind }) => kind === 'grid')?.value
-  if (grid === 'more') reading.spoken.newChart = 'last'
-  if (grid === 'next') reading.spoken.newChart = reading.spoken.chartCount > 1 ? 'other' : 'last'
-  const replaced = things?.filter(({ isOld }) => isOld) ?? []
-  const actions = things?.map((thing) => {
-    const asked: AskedThing = { ...thing, verb, quote, charts: reading.charts }
-    return replaced.length > 0
-      ? replacing(asked, thing.isOld, replaced, reading.spoken)
-      : actionsFor(asked, reading.spoken)
+  const verb = verbOf(reading, clause, at, takenBack !== undefined)
+  const things = thingsOf(reading, clause, verb, at)
+  const isOfLastAnswer = isCorrection && !takenBack && at === 0
+  const actions =
+    (isOfLastAnswer && corrected(clause, memory, quote, spoken)) || actionsOf(reading, things, verb, quote)
+  // "No indicators" alone may only tell what is there.
+  const isRemark =
+    verb === 'without' && at === 0 && things.some(({ kind }) => kind === 'indicators' || kind === 'drawings')
+  if (!actions || actions.length === 0 || isRemark) reading.unclear.push(quote)
+  else done.push({ actions, clause })
+  reading.memory = { verb, things }
+  remember(spoken, things)
+}
+
+function actionsOf(
+  { spoken, charts }: Reading,
+  things: readonly ClauseThing[],
+  verb: string | undefined,
+  quote: string,
+): readonly RequestedAction[] | undefined {
+  const grid = things.find(({ kind }) => kind === 'grid')?.value
+  if (grid === 'more') spoken.newChart = 'last'
+  if (grid === 'next') spoken.newChart = spoken.chartCount > 1 ? 'other' : 'last'
+  const replaced = things.filter(({ isOld }) => isOld)
+  const actions = things.map((thing) => {
+    const asked: AskedThing = { ...thing, verb, quote, charts }
+    return replaced.length > 0 ? replacing(asked, thing.isOld, replaced, spoken) : actionsFor(asked, spoken)
   })
-  if (!actions || actions.length === 0 || actions.includes(undefined)) {
-    reading.unclear.push(quote)
-    return
+  return actions.includes(undefined) ? undefined : actions.flatMap((one) => one!)
+}
+
+/** "Replace the RSI with MACD" removes one and adds the other. A chart of AAPL that is to be one of BTC changes. */
+function replacing(thing: AskedThing, isOld: boolean, replaced: readonly ClauseThing[], spoken: Spoken) {
+  if (replaced.some(({ kind }) => kind !== thing.kind)) return undefined
+  if (thing.kind === 'indicator') {
+    // The 14 of "replace RSI 14" only says more of it.
+    const details = isOld
+      ? AVERAGES.has(thing.value)
+        ? thing.details.map((word) => ({ ...word, isOld: false }))
+        : []
+      : thing.details
+    return actionsFor({ ...thing, details, verb: isOld ? 'remove' : 'add' }, spoken)
   }
-  reading.done.push({ actions: actions.flatMap((one) => one!), clause })
-  remember(reading, things!, verb)
+  if (isOld) return []
+  const showing = thing.kind === 'instrument' ? [{ showing: replaced[0]!.value }] : thing.charts
+  return actionsFor({ ...thing, verb: 'change', charts: showing }, spoken)
 }
 
 const NO_THING = { value: '.', isOld: false, details: [], start: 0, end: 0 }
+
+function chartsOf({ places }: Clause): ChartMeant[] {
+  return places.map(({ role, value }) => {
+    if (role === 'instrument') return { showing: value }
+    return /^\d$/.test(value) ? { number: Number(value) } : (value as ChartMeant)
+  })
+}
+
+/** A clause without a verb has that of the one before ("hide RSI, MACD") or of the one behind ("RSI、MACDを消して"). */
+function verbOf(
+  { clauses, memory, goesOn }: Reading,
+  { verb, things }: Clause,
+  at: number,
+  isCorrection: boolean,
+): string | undefined {
+  if (verb !== undefined) return verb
+  const areChosen = things.length > 0 && things.every(({ kind }) => CHOICES.has(kind))
+  if (isCorrection || (at === 0 && goesOn && !areChosen)) return memory.verb
+  if (things.length > 0 && things.every(({ kind }) => canBe(kind, undefined))) return undefined
+  const before = clauses.slice(0, at).findLast((clause) => clause.verb)
+  const behind = clauses.slice(at + 1).find((clause) => clause.verb)
+  if (things.length === 0) return undefined
+  return before && !before.isVerbLast ? before.verb : behind?.isVerbLast ? behind.verb : before?.verb
+}
+
+/** With what "it", a bare color or a bare verb is about. */
+function thingsOf({ clauses, memory }: Reading, clause: Clause, verb: string | undefined, at: number) {
+  const { things, details } = clause
+  if (isAboutOthers(clause, clauses[at - 1])) return othersOf(clauses).map((kind) => ({ ...NO_THING, kind }))
+  const [only] = things
+  // 线加粗 behind "RSI" is about that one's line.
+  const isItsLine =
+    things.length === 1 &&
+    only!.value === 'line' &&
+    only!.details.length > 0 &&
+    only!.details.every(({ role }) => role === 'look')
+  if (isItsLine && memory.things[0]?.kind === 'indicator')
+    return memory.things.map((thing): ClauseThing => ({ ...thing, details: saidAgain(thing, only!.details) }))
+  if (things.length > 0) return things
+  const isTaken = (kind: ThingKind) =>
+    details.every(({ role }) => role === 'it' || role === 'all' || role === 'both' || takes(kind, verb, role))
+  return memory.things
+    .filter(({ kind }) => isTaken(kind))
+    .map((thing): ClauseThing => ({ ...thing, isOld: false, details: saidAgain(thing, details) }))
+}
+
+/** One indicator draws several of them, so that their periods tell which one is meant. */
+const AVERAGES = new Set(['MA', 'EMA'])
+
+/** What is said now, with what tells which of several things was spoken of before. */
+function saidAgain({ kind, value, details }: ClauseThing, said: readonly Detail[]): Detail[] {
+  const tellsWhich = kind === 'alerts' || kind === 'drawing' || kind === 'watchlist' || AVERAGES.has(value)
+  const isChanged = said.some(({ role }) => role === 'number' || role === 'length' || role === 'look')
+  const known = details.filter(({ role, isOld }) => !isOld && (role === 'number' || role === 'instrument'))
+  const which = known.map((word) => ({ ...word, isOld: isChanged && word.role === 'number' }))
+  return [...(tellsWhich ? which : []), ...said]
+}
+
+function remember(spoken: Spoken, things: readonly ClauseThing[]): void {
+  const details = things.flatMap((thing) => thing.details)
+  const named = [
+    ...things.flatMap(({ kind, value }) => (kind === 'instrument' ? value : [])),
+    ...details.flatMap(({ role, value }) => (role === 'instrument' ? value : [])),
+  ]
+  if (named.length > 0) spoken.instrumentIds = named
+  const line = things.find(({ kind }) => kind === 'drawing')
+  spoken.price = line?.details.find(({ role, isOld }) => role === 'number' && !isOld)?.number ?? spoken.price
+  const group = things.find(({ kind }) => kind === 'group')?.details.findLast(({ role }) => role === 'name')
+  if (group) spoken.group = spoken.textOf(group)
+}
+
+// --- The others
 
 /** "Keep the RSI, delete the rest", RSI만 남기고 다 지워줘 */
 function isAboutOthers({ things, details, spared }: Clause, before: Clause | undefined): boolean {
@@ -173,71 +267,48 @@ const SORTS: Partial<Record<ThingKind, ThingKind>> = {
   alerts: 'alerts',
 }
 
-/** The others are of the same sorts as what was named. */
+/** They are of the same sorts as what was named. */
 function othersOf(clauses: readonly Clause[]): ThingKind[] {
-  const named = clauses.flatMap(({ things, spared }) => [
+  const kinds = clauses.flatMap(({ things, spared }) => [
     ...things.map(({ kind }) => kind),
     ...spared.map(({ role }) => role),
   ])
-  return [...new Set(named.flatMap((kind) => SORTS[kind as ThingKind] ?? []))]
+  return [...new Set(kinds.flatMap((kind) => SORTS[kind as ThingKind] ?? []))]
 }
 
-function removeOthers(reading: Reading, only: Clause, clauses: readonly Clause[]): void {
-  const quote = textOf(reading.text, only.words)
-  const kinds = only.places.length > 0 ? (['chart'] as const) : othersOf(clauses)
-  const verb = only.places.length > 0 ? 'only' : only.verb === 'hide' ? 'hide' : 'remove'
-  const actions = kinds.flatMap((kind) => {
-    return actionsFor({ ...NO_THING, kind, verb, quote, charts: reading.charts }, reading.spoken) ?? []
-  })
-  if (actions.length === 0) reading.unclear.push(quote)
-  reading.done.push({ actions, clause: only })
+/** "Only the RSI" lets the others go, unless another clause says what becomes of them. */
+function letOthersGo({ clauses, done, text, charts, spoken, unclear }: Reading): void {
+  const only = clauses.find(({ kind }) => kind === 'only')
+  if (!only || done.some(({ actions }) => actions.some(takesAway))) return
+  const quote = textOf(text, only.words)
+  const ask = (thing: Pick<ClauseThing, 'kind'>, verb: string) =>
+    actionsFor({ ...NO_THING, ...thing, verb, quote, charts }, spoken) ?? []
+  const isHidden = only.verb === 'hide'
+  const others = othersOf(clauses).flatMap((kind) => ask({ kind }, isHidden ? 'hide' : 'remove'))
+  const shown = isHidden ? only.things.flatMap((thing) => ask(thing, 'show')) : []
+  const actions = only.places.length > 0 ? ask({ kind: 'chart' }, 'only') : [...shown, ...others]
+  if (actions.length === 0) unclear.push(quote)
+  done.push({ actions, clause: only })
 }
 
-/** "Replace the RSI with MACD" removes one and adds the other. A chart of AAPL that is to be one of BTC changes. */
-function replacing(thing: AskedThing, isOld: boolean, replaced: readonly ClauseThing[], spoken: Spoken) {
-  if (replaced.some(({ kind }) => kind !== thing.kind)) return undefined
-  if (thing.kind === 'indicator') return actionsFor({ ...thing, verb: isOld ? 'remove' : 'add' }, spoken)
-  if (isOld) return []
-  const showing = thing.kind === 'instrument' ? [{ showing: replaced[0]!.value }] : thing.charts
-  return actionsFor({ ...thing, verb: 'change', charts: showing }, spoken)
+// --- The actions
+
+/** "Put AAPL and BTC into it" is one change of the watchlist. */
+function withJoined(actions: readonly RequestedAction[]): RequestedAction[] {
+  const joined: RequestedAction[] = []
+  for (const action of actions) {
+    const last = joined.at(-1)
+    const isSame =
+      last && 'group' in last && 'group' in action && last.kind === action.kind && last.group === action.group
+    if (isSame && 'instrumentIds' in last && 'instrumentIds' in action) {
+      const instrumentIds = [...(last.instrumentIds ?? []), ...(action.instrumentIds ?? [])]
+      joined[joined.length - 1] = { ...last, instrumentIds }
+    } else joined.push(action)
+  }
+  return joined
 }
 
-function chartsOf({ places }: Clause): ChartMeant[] {
-  return places.map(({ value }) => (/^\d$/.test(value) ? { number: Number(value) } : (value as ChartMeant)))
-}
-
-/** A clause without a verb has that of the one before ("hide RSI, MACD") or of the one behind ("RSI、MACDを消して"). */
-function verbOf({ verb, things }: Clause, at: number, clauses: readonly Clause[]): string | undefined {
-  if (verb !== undefined || things.every(({ kind }) => canBe(kind, undefined))) return verb
-  const before = clauses.slice(0, at).findLast((clause) => clause.verb)
-  const behind = clauses.slice(at + 1).find((clause) => clause.verb)
-  if (before && !before.isVerbLast) return before.verb
-  return behind?.isVerbLast ? behind.verb : before?.verb
-}
-
-/** With what "it", a bare color or a bare verb is about. */
-function thingsOf(reading: Reading, clause: Clause, verb: string | undefined): ClauseThing[] | undefined {
-  const { things, details } = clause
-  if (things.length > 0) return things
-  const meant = reading.things.filter(({ kind }) => details.every(({ role }) => isTaken(kind, verb, role)))
-  return meant.length > 0 ? meant.map((thing) => ({ ...thing, details: [...details] })) : undefined
-}
-
-function isTaken(kind: ClauseThing['kind'], verb: string | undefined, role: Detail['role']): boolean {
-  return role === 'it' || role === 'chart' || role === 'all' || takes(kind, verb, role)
-}
-
-function remember(reading: Reading, things: ClauseThing[], verb: string | undefined): void {
-  reading.things = things
-  reading.verb = verb
-  const { spoken } = reading
-  const named = things.flatMap((thing) => [
-    ...(thing.kind === 'instrument' ? [thing.value] : []),
-    ...thing.details.flatMap(({ role, value }) => (role === 'instrument' ? value : [])),
-  ])
-  if (named.length > 0) spoken.instrumentIds = named
-  const price = things.find(({ kind }) => kind === 'drawing')?.details.find(({ role }) => role === 'number')?.number
-  if (price !== undefined) spoken.price = price
-  const name = things.find(({ kind }) => kind === 'group')?.details.findLast(({ role }) => role === 'name')
-  if (name) spoken.group = spoken.textOf(name)
+function distinct(actions: readonly RequestedAction[]): RequestedAction[] {
+  const texts = actions.map((action) => JSON.stringify({ ...action, quote: '' }))
+  return actions.filter((_, place) => texts.indexOf(texts[place]!) === place)
 }

@@ -24,15 +24,27 @@ export function saidIn(words: readonly Word[], text: string): Said[] {
   let [gap, isCorrection]: [Gap, boolean] = [GAPS.none, false]
   for (const word of withoutCourtesy(withNames(withExceptions(words)))) {
     const next = gapOf(word)
-    if (next !== undefined) gap = Math.max(gap, next) as Gap
+    const isFirst = said.length === 0 || gap >= GAPS.comma
+    // 最后切到周线 ends a list of requests, and "no, 50" begins with a correction.
+    const isLink = isFirst && word.others?.some(({ role }) => role === 'link')
+    if (next !== undefined) {
+      gap = Math.max(gap, next) as Gap
+      const [first] = said
+      if (next >= GAPS.comma && said.length === 1 && first!.role === 'not')
+        [gap, isCorrection] = [(said.length = 0), true]
+    } else if (isLink) gap = GAPS.link
     else if (word.role === 'oops') [gap, isCorrection] = [GAPS.link, true]
-    else if (word.others || (word.role !== 'drop' && word.role !== 'ending')) {
+    else if (word.others || !SILENT.has(word.role)) {
       said.push({ ...word, gap, isCorrection })
       ;[gap, isCorrection] = [GAPS.none, false]
     }
   }
+  // "Add the RSI, never mind"
+  if (isCorrection) said.push({ role: 'oops', value: '', start: text.length, end: text.length, gap, isCorrection })
   return said
 }
+
+const SILENT = new Set<Role>(['drop', 'ending', 'also'])
 
 /** "Can you …?" asks for it, and "…?" alone doubts. */
 function withoutCourtesy(words: readonly Word[]): readonly Word[] {
@@ -59,11 +71,18 @@ function withNames(words: readonly Word[]): readonly Word[] {
     const start = before.findLastIndex(({ role }) => role === 'stop' || role === 'space' || role === 'object') + 1
     return [...before.slice(0, start), ...nameOf(before.slice(start)), ...withNames(behind)]
   }
+  // 叫「短线」的分组, 叫短线的分组
+  const isQuoted = behind.find(({ role }) => role !== 'space')?.role === 'name'
   const isVerbNext = (place: number) => behind.slice(place + 1).find(({ role }) => role !== 'space')?.role === 'verb'
-  const found = behind.findIndex(({ role }, place) => role === 'stop' || (role === 'and' && isVerbNext(place)))
-  const end = found < 0 ? behind.length : found
+  const isGroupNext = (place: number) => GROUPS.has(behind[place + 1]?.role ?? 'space')
+  const found = behind.findIndex(({ role }, place) => {
+    return role === 'stop' || (role === 'and' && isVerbNext(place)) || (role === 'drop' && isGroupNext(place))
+  })
+  const end = isQuoted ? behind.findIndex(({ role }) => role === 'name') + 1 : found < 0 ? behind.length : found
   return [...before, ...nameOf(behind.slice(0, end)), ...withNames(behind.slice(end))]
 }
+
+const GROUPS = new Set<Role>(['group', 'watchlist', 'panel'])
 
 function nameOf(words: readonly Word[]): Word[] {
   const named = words.filter(({ role }) => role !== 'space')

@@ -61,7 +61,8 @@ function meaningOf(
   if (value === 'keep' || value === 'only') return not ? undefined : { kind: value, verb: value }
   if (!not) {
     // "Show only the RSI" hides the others.
-    if (has(rest, 'just') && value === 'show' && are((kind) => kind === 'indicator'))
+    const isPlain = !has(rest, 'number') || things.every((thing) => thing.value === 'MA')
+    if (has(rest, 'just') && value === 'show' && isPlain && are((kind) => kind === 'indicator'))
       return { kind: 'only', verb: 'hide' }
     // "The line at 150 to 155", "lower it to 20". "Lower it by 20" is no place that anybody knows.
     const isTo = (!verb || value === 'raise' || value === 'lower') && has(rest, 'to')
@@ -70,7 +71,9 @@ function meaningOf(
   // "Weekly, not monthly"
   if (are((kind) => CHOICES.has(kind)) && (!verb || SHOWING.has(value) || value === 'set'))
     return { kind: 'forbid', verb: 'change' }
-  if (!verb) return not.value === 'want' ? { kind: 'do', verb: 'without', side: 'either', words: rest } : undefined
+  // "No grid please"
+  if (!verb || value === 'want')
+    return not.value === 'want' ? { kind: 'do', verb: 'without', side: 'either', words: rest } : undefined
   if (value === 'alert')
     return { kind: 'do', verb: 'pause', side: verb.side, words: [...rest, { ...verb, role: 'alerts', value: '.' }] }
   if (SHOWING.has(value)) return { kind: 'do', verb: 'hide' }
@@ -94,21 +97,29 @@ function joined(verbs: readonly Said[]): readonly Said[] {
   const isNew = ({ role, value }: Said, at: number) =>
     verbs.findIndex((other) => other.role === role && other.value === value) === at
   const distinct = verbs.filter(isNew)
+  // 继续播放 says it twice.
+  if (distinct.length === 2 && has(distinct, 'verb', 'resume') && has(distinct, 'verb', 'play'))
+    return distinct.slice(1)
   const cancelled = distinct.find(({ value }) => value in OPPOSITES)
   const isCancelled = distinct.length === 2 && cancelled && has(distinct, 'verb', 'cancel')
   return isCancelled ? [{ ...cancelled, value: OPPOSITES[cancelled.value]! }] : distinct
 }
 
 const WITH_PARTICLES = new Set(['set', 'change', 'see', 'add', 'show', 'want'])
+/** "Bring it back" is "bring it", and "the RSI back" needs no other verb. */
+const VERB_OF: Record<string, string> = { back: 'show' }
 
 /** "Turn the grid on" ends in its verb; in "the alerts on AAPL" the same word is none. "Off" always means it. */
 function withParticle(words: readonly Said[]): readonly Said[] {
   const isLast = (at: number) => words.slice(at + 1).every(({ role, value }) => role === 'it' || value === 'want')
   const particle = words.find(({ role, value }, at) => role === 'particle' && (value === 'off' || isLast(at)))
-  const isOther = words.some((word) => isVerb(word) && word.role !== 'particle' && !WITH_PARTICLES.has(word.value))
+  const verbs = words.filter((word) => isVerb(word) && word.role !== 'particle')
+  const isOther =
+    verbs.some(({ value }) => !WITH_PARTICLES.has(value)) || (particle?.value === 'back' && verbs.length > 0)
   if (!particle || isOther) return words.filter(({ role }) => role !== 'particle')
   return words.flatMap((word) => {
-    if (word === particle) return { ...word, role: 'verb' as const, side: 'either' as const }
+    if (word === particle)
+      return { ...word, role: 'verb' as const, value: VERB_OF[word.value] ?? word.value, side: 'either' as const }
     return isVerb(word) ? [] : word
   })
 }

@@ -56,19 +56,22 @@ const DELETES = 'remove clear off cancel'
 const TAKES = `${DELETES} hide without`
 
 const ROWS: Record<ThingKind, readonly Row[]> = {
-  timeframe: [row(CHOOSES, 'beside', (thing) => ({ kind: 'timeframe', timeframe: timeframeOf(thing) }))],
+  timeframe: [
+    row(`${CHOOSES} start play`, 'beside period', (thing) => ({ kind: 'timeframe', timeframe: timeframeOf(thing) })),
+  ],
   type: [
     row(`${CHOOSES} add create`, 'newCharts!', ({ value }) => ({ kind: 'newCharts', chartType: chartTypeOf(value) })),
     row(`${CHOOSES} add create draw`, '', ({ value, verb }) => {
-      // "From this candle on" asks for no candles.
-      return value === 'candles' && !verb ? undefined : { kind: 'type', chartType: chartTypeOf(value) }
+      // "From this candle on" asks for no candles, and "so that I see the candles" neither.
+      const isAsked = value !== 'candles' || ['set', 'change', 'show', 'want'].includes(verb ?? '')
+      return isAsked ? { kind: 'type', chartType: chartTypeOf(value) } : undefined
     }),
   ],
   scale: [
     row(`${CHOOSES} add create`, '', ({ value }) => ({ kind: 'scale', scale: value as 'linear' | 'log' | 'percent' })),
     row(TAKES, '', ({ value }) => (value === 'linear' ? undefined : { kind: 'scale', scale: 'linear' })),
   ],
-  theme: [row(CHOOSES, '', ({ value }) => ({ kind: 'theme', brightness: value as 'dark' | 'light' }))],
+  theme: [row(`${CHOOSES} add`, '', ({ value }) => ({ kind: 'theme', brightness: value as 'dark' | 'light' }))],
   colors: [
     row(CHOOSES, 'direction look', ({ value }) => {
       return { kind: 'priceColors', colors: value as 'red_up' | 'green_up' | 'swapped' }
@@ -90,12 +93,18 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     }),
   ],
   chart: [
-    row(`${DELETES} hide exit`, 'place!', () => ({ kind: 'closeCharts' })),
+    row('clear', '', () => ({ kind: 'removeIndicators' })),
+    row('clear', 'all!', () => [{ kind: 'removeIndicators' }, { kind: 'removeDrawings', howMany: 'all' }]),
+    row('remove off cancel hide exit', 'place!', () => ({ kind: 'closeCharts' })),
     row('only', 'place!', () => ({ kind: 'keepCharts' })),
   ],
   view: [
     row('- set change see show move', 'it degree', ({ value }) => {
       return { kind: 'view', view: value as 'in' | 'out' | 'newest' }
+    }),
+    // "Zoom in on last month"
+    row('- set change see show move', 'days!', (thing, { textOf }) => {
+      return { kind: 'view', view: { days: textOf(detailsOf(thing, 'days')[0]!) } }
     }),
   ],
   volume: [
@@ -131,12 +140,13 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('- show open see set change on want', 'beside it', showInstrument),
     row('add set move', 'into!', ({ value }, { group }) => ({ kind: 'watch', instrumentIds: [value], group })),
     row('add', 'place!', showInstrument),
+    row('add', 'beside!', showInstrument),
     row('add', '', (thing, spoken) => {
       return spoken.newChart ? showInstrument(thing, spoken) : { kind: 'watch', instrumentIds: [thing.value] }
     }),
   ],
   indicator: [
-    row(CHOOSES, 'number length old look! all both it', setIndicator),
+    row(CHOOSES, 'number length old look! all both it some', setIndicator),
     row('- set change', 'param! number! period it', setParam),
     row('set change', 'number length old period all both it', setIndicator),
     row('-', 'period! number!', setIndicator),
@@ -158,7 +168,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('- set change', 'look! all both number old it some', (thing) => {
       return drawingsMeant(thing).map((meant) => ({ kind: 'setDrawings', look: lookOf(thing)!, ...meant }))
     }),
-    row('move change', 'number! old it some', moveDrawing),
+    row('move change', 'number! old it some purpose', moveDrawing),
     row('- draw create add see want', 'number days field latest look name some levels purpose', drawLines),
     row('show open on see want', 'all both it', (thing) => {
       return drawingsMeant(thing).map((meant) => ({ kind: 'showDrawings', ...meant }))
@@ -203,24 +213,24 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     }),
     row(
       `- alert set create draw want ${PUTS}`,
-      'number percent instrument relation sign indicator field days latest levels when it some purpose repeat',
+      'number percent instrument relation sign indicator field days latest levels when it some purpose repeat once',
       alertsIn,
     ),
     row('pause off hide exit', 'instrument number all both it rest indicator', (thing) => {
       return { kind: 'pauseAlerts', ...alertsMeant(thing) }
     }),
-    row('resume on open start play', 'instrument number all both it rest indicator', (thing) => {
+    row('resume on start play', 'instrument number all both it rest indicator', (thing) => {
       return { kind: 'resumeAlerts', ...alertsMeant(thing) }
     }),
     row('remove cancel clear', 'instrument number all both it rest indicator some', (thing) => {
       return { kind: 'removeAlerts', ...alertsMeant(thing) }
     }),
-    row('show see', 'all', () => ({ kind: 'panel', panel: 'alerts' })),
+    row('show see open', 'all', () => ({ kind: 'panel', panel: 'alerts' })),
   ],
   watchlist: [
-    row('- add set move follow', 'instrument it', (thing, spoken) => {
-      return { kind: 'watch', instrumentIds: instrumentsMeant(thing, spoken) }
-    }),
+    row('add set move follow', 'instrument it into', watch),
+    row('-', 'instrument! it', watch),
+    row('-', 'it!', watch),
     row('remove off cancel unfollow', 'instrument it', (thing, spoken) => {
       return { kind: 'unwatch', instrumentIds: instrumentsMeant(thing, spoken) }
     }),
@@ -228,6 +238,8 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
   ],
   position: [
     row('set change move add pin', 'position instrument watchlist it', (thing, spoken) => {
+      // "Move this chart to the top" is about no list.
+      if (thing.charts && thing.verb === 'move') return undefined
       const instrumentIds = instrumentsMeant(thing, spoken)
       const reorder: Done = { kind: 'reorder', position: thing.value as 'first' | 'last', instrumentIds }
       const isNew = thing.verb === 'add' && says(thing, 'watchlist')
@@ -236,9 +248,13 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
   ],
   group: [
     row('- add set move change', 'name! instrument it watchlist', (thing, spoken) => {
-      return { kind: 'watch', group: nameOf(thing, spoken), instrumentIds: instrumentsMeant(thing, spoken) }
+      // A group that is there already isn't to be made.
+      const isThere = says(thing, 'instrument') || says(thing, 'it') || detailsOf(thing, 'name')[0]?.value
+      return isThere
+        ? { kind: 'watch', group: nameOf(thing, spoken), instrumentIds: instrumentsMeant(thing, spoken) }
+        : undefined
     }),
-    row('create add set', 'name! watchlist', (thing, spoken) => ({
+    row('create add set open want', 'name! watchlist', (thing, spoken) => ({
       kind: 'createGroup',
       group: nameOf(thing, spoken),
     })),
@@ -246,6 +262,8 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
       const [group, name, ...others] = thing.details.filter(({ role }) => role === 'name').map(textOf)
       return group && name && others.length === 0 ? { kind: 'renameGroup', group, name } : undefined
     }),
+    row('remove', 'name! instrument! watchlist', takeOut),
+    row('remove', 'name! it! watchlist', takeOut),
     row('remove cancel clear', 'name! watchlist', (thing, spoken) => {
       return { kind: 'deleteGroup', group: nameOf(thing, spoken) }
     }),
@@ -271,12 +289,13 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
   ],
   nextBar: [row('- show see step', 'replay', () => ({ kind: 'stepReplay', steps: 1 }))],
   undo: [
-    row('undo cancel remove change', 'it all both', (thing) => {
+    row('cancel', 'it', () => ({ kind: 'undo' })),
+    row('undo remove change', 'it all both', (thing) => {
       return { kind: 'undo', howMany: says(thing, 'all') || thing.value === 'all' ? 'all' : undefined }
     }),
   ],
   days: [
-    row('see show change move open set want', 'last all', (thing, { textOf }) => {
+    row('see show change move set want', 'last all', (thing, { textOf }) => {
       return { kind: 'view', view: { days: textOf(thing) } }
     }),
   ],
@@ -289,7 +308,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
 
 type DisplaySwitch = (typeof DISPLAY_SWITCHES)[number] | 'showDragonMarks'
 
-const chartTypeOf = (value: string) => (value === 'candles' ? 'candle' : value) as ChartType
+const chartTypeOf = (value: string) => (value === 'candles' ? 'candle' : value === 'bars' ? 'ohlc' : value) as ChartType
 const analysisOf = (value: string) => value as AdvancedIndicatorType
 
 const MINUTES_OF: Record<string, number> = { '#m': 1, '#H': 60, '#D': 1440, '#W': 10_080 }
@@ -335,6 +354,8 @@ function setParam(thing: AskedThing): Done | undefined {
 
 function setIndicator(thing: AskedThing): Done | undefined {
   const [numbers, look] = [numbersOf(thing), lookOf(thing)]
+  // "That average" is one of several, and only its period tells which.
+  if (says(thing, 'some') && !oldNumbersOf(thing)) return undefined
   return numbers || look
     ? { kind: 'setIndicator', indicatorId: thing.value, numbers, old: oldNumbersOf(thing), look }
     : undefined
@@ -360,7 +381,8 @@ function drawLines(thing: AskedThing, spoken: Spoken): Done | undefined {
 function moveDrawing(thing: AskedThing): Done | undefined {
   const [to, ...others] = numbersOf(thing) ?? []
   const type = thing.kind === 'drawing' ? drawingTypeOf(thing.value) : undefined
-  return to !== undefined && others.length === 0
+  const isLine = type === undefined || type === 'horizontalLine'
+  return isLine && to !== undefined && others.length === 0
     ? { kind: 'moveDrawing', to, type, price: oldNumbersOf(thing)?.[0], howMany: howManyOf(thing) }
     : undefined
 }
@@ -387,8 +409,17 @@ function alertsMeant(thing: AskedThing) {
 
 /** "Delete the alert" is one, "delete my alerts" are all, and 删掉提醒 can be either. */
 function howManyOf(thing: AskedThing): HowMany {
-  if (says(thing, 'all') || says(thing, 'both') || thing.value === 'all' || thing.verb === 'clear') return 'all'
+  if (says(thing, 'all') || says(thing, 'both') || thing.isPlural || thing.verb === 'clear') return 'all'
   return says(thing, 'it') || says(thing, 'some') || thing.value === 'one' ? 'one' : undefined
+}
+
+function takeOut(thing: AskedThing, spoken: Spoken): Done {
+  return { kind: 'unwatch', instrumentIds: instrumentsMeant(thing, spoken), group: nameOf(thing, spoken) }
+}
+
+function watch(thing: AskedThing, spoken: Spoken): Done {
+  const group = says(thing, 'into') ? spoken.group : undefined
+  return { kind: 'watch', instrumentIds: instrumentsMeant(thing, spoken), group }
 }
 
 function nameOf({ details }: AskedThing, { textOf }: Spoken): string {

@@ -1,39 +1,39 @@
 /**
  * The words of typed requests: a row for each meaning, "role value ; Chinese ; English ; Japanese ; Korean". Blanks part the
  * words, and "_" is a blank within one. "#" stands for a number before it: "#日线" is in "20日线". Chinese is read in simplified
- * characters. Of two rows with the same word, the first one counts.
+ * characters. A word in several rows can mean any of them, and rather the first.
  *
  * Before a word joins the row "drop", ask whether any sentence turns on it. Whatever stands in no row refuses its request.
  */
 export const VOCABULARY = `
-verb add ; 加 加上 加个 加一个 加一条 加条 加根 再加个 加两条 添加 添 添上 添个 增加 新增 放 放上 放上去 放个 来个 来一个 来条 来一条 装上 装个 加入 放进 放入 丢进 收进 收到 加进 加到 加进来 加回 加回来 加回去 归到 挂上 挂个 设 设个 设一个 设置 设定 弄个 弄上 整个 整上 上个 带上 加载 插入 整 整一个 搞 搞条 搞个 搞一条 弄 弄条 挂 补 补一条 补上 来根 来一根 上一个 配 配个 配上 扔进 扔 存到 存进 多加 多加一条 多加个 加载上 ; add include insert throw_on slap_on bring_in set_a set_an set_up put_a put_an put_on put_up put_in put_back put plus stick_on stick drop_in apply slap chuck whack pop throw_in throw pop_in chuck_on slap_in re-add save append ; 追加 足して 足し 加えて 入れて 入れ直して 入れ 入れたい 設定して つけて 付けて 載せて のせて 乗せて セット ; 추가 추가하고 넣어 넣고 깔아 깔고 담아 담고 등록 설정 올려 더해 얹어 달아 띄우고 걸어 추가해주고
-verb overlay ; 叠加 叠个 叠上 叠 叠加一下 叠加一条 再叠 叠加上 ; overlay superimpose ; 重ねて 重ね ; 겹쳐
-verb want ; 要 要个 要一个 要条 要一条 我要 我想要 想要 给我来个 please pls plz ; i_want i_need i'd_like i_would_like can_i_have can_i_get could_i_have could_i_get give_me get_me gimme give need want ; お願い お願いします ほしい 欲しい がほしい 頂戴 ちょうだい 頼む 頼みます ; 부탁해 부탁해요 부탁드려요 부탁합니다 원해 필요해
+verb raise ; 上移 提高 调高 往上移 往上挪 上调 调高到 提高到 往上抬 抬高 上移到 往上移到 往上抬到 ; raise move_up ; 上げて ; 올려줘 높여 올려
+verb lower ; 下移 降低 调低 往下移 往下挪 下调 下移到 降到 调低到 往下移到 ; lower move_down ; 下げて ; 내려 낮춰
+verb add ; 加 加上 加个 加一个 再加个 添加 添 添上 添个 增加 新增 放 放上 放上去 放个 装上 装个 加入 放进 放入 丢进 收进 收到 加进 加到 加进来 加回 加回来 加回去 归到 挂上 挂个 设 设置 设定 弄上 整上 上个 带上 加载 插入 搞 搞个 挂 补 补上 上一个 配 配个 配上 扔进 扔 存到 存进 多加 多加个 加载上 设个 设一个 ; add include insert throw_on slap_on bring_in set_a set_an set_up put_a put_an put_on put_up put_in put plus stick_on stick drop_in apply slap chuck whack pop throw_in throw pop_in chuck_on slap_in re-add save append with w/ ; 追加 足して 足し 加えて 入れて 入れ直して 入れ 入れたい 設定して つけて 付けて 載せて のせて 乗せて セット 設定 付きで 付きの ; 추가 추가하고 넣어 넣고 깔아 깔고 담아 담고 등록 설정 올려 더해 얹어 달아 띄우고 걸어 추가해주고 걸어줘 걸어_줘
+verb overlay ; 叠加 叠个 叠上 叠 叠加一下 再叠 叠加上 ; overlay superimpose ; 重ねて 重ね ; 겹쳐
+verb want ; 要 要个 要一个 我要 我想要 想要 给我来个 please pls plz 来个 来一个 整 整一个 整个 弄个 弄 ; i_want i_need i'd_like i_would_like can_i_have can_i_get could_i_have could_i_get give_me get_me gimme give need want ; お願い お願いします ほしい 欲しい がほしい 頂戴 ちょうだい 頼む 頼みます ; 부탁해 부탁해요 부탁드려요 부탁합니다 원해 필요해
 verb see ; 来 去 用 看 看看 看一下 看下 瞧瞧 看一看 ; see look_at have_a_look_at check_out view take_me_to ; 見たい 見る 見せてほしい ; 봐 볼래 보자 볼게 보고_싶어 보고싶어 보고
-verb show ; 取消隐藏 显示 显示一下 查看 想看 想看看 我想看 我想看看 我要看 让我看看 给我看 给我看看 调出 调出来 调出来 叫出来 整出来 亮出来 放出来 显示出来 展示 弹出 切出 看到 找出来 放回来 恢复显示 展开 解除隐藏 叫回来 打开显示 ; show bring bring_back bring_up display pull_up show_me load let_me_see use unhide call_up make_visible reveal put_back_on get_back visible make_visible_again bring_back_up put_back_up ; 表示 見せて 出して 出し 使って 再表示 見えるように 表示させて 映して ; 보여 보이게 보여주고 띄워 표시 보기 보이기 다시_보여 꺼내 보여주세요
-verb open ; 打开 开 开个 进入 进到 去到 ; open launch ; 開いて 開く 開け ひらいて ; 열어 열고 열기 열어주고
-verb on ; 开启 开一下 启动 启用一下 ; turn_on switch_on enable activate ; オンに オン 有効に ; 켜 켜고 켜기 켜주고 활성화
+verb show ; 取消隐藏 显示 显示一下 查看 想看 想看看 我想看 我想看看 我要看 让我看看 给我看 给我看看 调出 调出来 调出来 叫出来 整出来 亮出来 放出来 显示出来 展示 弹出 切出 看到 找出来 放回来 恢复显示 展开 解除隐藏 叫回来 打开显示 ; show bring bring_up display pull_up show_me load let_me_see use unhide call_up make_visible reveal visible make_visible_again ; 表示 見せて 出して 出し 使って 再表示 見えるように 表示させて 映して ; 보여 보이게 보여주고 띄워 표시 보기 보이기 다시_보여 꺼내 보여주세요
+verb open ; 进入 进到 去到 ; open launch ; 開いて 開く 開け ひらいて ; 열어 열고 열기 열어주고
+verb on ; 开启 开一下 启动 启用一下 打开 开 开个 ; turn_on switch_on enable activate ; オンに オン 有効に ; 켜 켜고 켜기 켜주고 활성화
 verb remove ; 只删 只删掉 只去掉 删 删掉 删了 删除 删去 删一下 去掉 去了 去除 移除 移出 移走 移掉 拿掉 拿走 拿下来 撤掉 撤 撤了 撤去 撤下 擦掉 擦了 擦 抹掉 干掉 不要了 不想要了 不需要了 没用了 收掉 踢出 踢了 踢掉 剔除 弄掉 取下 拿开 去下 弄走 下掉 卸掉 砍掉 砍了 不用了 去调 取掉 拆掉 拆了 清走 取下来 拿了 弄没 用不着了 去除掉 移了 ; remove only_remove only_delete remove_only delete_only delete drop lose kill get_rid_of get_rid erase take_away take_off take_out scrap ditch bin rub_out i_no_longer_need throw_out dump cut unload strip yank chuck_out take_it_down i'm_done_with pull knock_off ; 消して 消す 消し 外して 外し はずして 削除 取って 取り除いて 取り消して やめて いらない いらないです 要らない 要らないです もういらない 解除して 除いて 抜いて どけて なくして 不要 不要です いらん 不要なので 外す 消去 取る ; 지워 지우고 빼 삭제 삭제하고 없애 없애고 제거 치워 치우고 필요_없어 지우기 지워주고 날려 떼 떼줘 지워라 안_써
-verb without ; ; ; ; 빼고 빼구
+verb without ;  ; ; ; 빼고 빼구
 verb clear ; 清 清除 清掉 清了 清空 清理 清一清 清一下 清干净 全清 全清了 全清掉 清光 ; clear wipe clean_up clear_off clear_out ; クリア 一掃 ; 비워 싹_지워 정리
 verb off ; 关 关了 关掉 关闭 关上 关一下 不看了 全关 关起来 ; close turn_off switch_off turn_of disable deactivate shut ; 閉じて 閉じる 閉じ オフに オフ 切って 無効に ; 꺼 끄고 끄 닫아 닫고 끄기 닫기 비활성화
 verb hide ; 收起来 收起 隐藏 隐藏掉 隐藏起来 藏 藏起来 隐掉 隐起来 不显示 别显示了 不要显示 别显示 先藏 遮掉 不用显示 收 收一下 遮一下 隐了 隐去 藏一下 藏了 先收 隐身 不看 先不看 ; hide make_invisible hide_away don't_show do_not_show stop_showing collapse invisible not_visible ; 隠して 隠す 隠し 非表示 見えなくして 表示しないで ; 숨겨 숨기고 숨기기 안_보이게 안보이게 가려 숨김 감춰 접어 가려줘
 verb move ; 放到 挪到 移到 提高到 降到 调高到 调低到 上移到 下移到 拖到 挪 移 移动到 移动 提到 挪去 ; bump move drag shift slide ; 動かして 移動 移して ずらして ; 옮겨 옮기고 이동
-verb raise ; 上移 提高 调高 ; raise ; 上げて ; 올려줘 높여
-verb lower ; 下移 降低 调低 ; lower ; 下げて ; 내려 낮춰
-verb change ; 换成 换到 换为 换 换一下 换回 换回来 改成 改为 改到 改 改回 改用 切到 切 切一下 切换到 切换成 切换 切成 切回 切去 切换为 切换回 调到 调成 调为 调回 调 变成 变 设成 设为 设置为 设置成 设定为 参数设成 参数改成 参数改为 周期改成 改设 染成 涂成 转成 转到 跳到 跳去 跳转到 跳回 回到 切回到 弄成 搞成 做成 换上 返回 拉到 换去 调整为 调整到 调整成 定位到 滚动到 返回到 转回 变回 改回去成 ; change switch swap convert turn_into go_to go_back_to back_to move_to swap_to change_to switch_to switch_over_to switch_back_to flip_to flip jump_to jump_back_to replace adjust tweak turn_it_into set_it_to take_it_to return_to take_me_back_to get_back_to let's_go_to scroll_to scroll_back_to zoom_in_to zoom_into zoom_to flip_the ; 変えて 変えたい 切り替えて 切替 変更 切り替え 切りかえて 戻して 戻す 置き換えて 入れ替えて 移って 行って 飛んで ジャンプ 戻る 揃えて ; 바꿔 바꾸고 바꾸기 변경 전환 돌려놔 돌려줘 바꿔주고 교체 가줘 이동 교체하고 옮겨가 돌아가 가자 가줄래 통일
-verb set ; 分成 一分为 拆成 分 ; make set paint colour color turn put_it_on put_them_on split divide get ; にして したい に設定 に分けて 分けて 分割 ; 맞춰 나눠 나누고 만들어 해 설정해 칠해 분할
-verb draw ; 标成 标为 画 画条 画一条 画一根 画根 画个 画一个 拉个 拉一条 拉条 画出 画出来 画上 标出 标出来 标一下 标上 标记 标记出来 标个 标 各画 划 划线 划条 划一条 画一下 框 框出 框出来 圈出 画线 划条线 拉一下 涂 标一条 ; draw mark mark_out mark_off plot sketch highlight trace ; 引いて 引き 描いて 描画 引いといて マーク 囲って 描き ; 그어 그어주고 그려 긋고 그리고 마크 표시해 그리기
-verb alert ; 通知 提醒 提醒我 提醒我一声 通知我 通知我一声 喊我 喊我一声 叫我 叫我一声 叫我一下 告诉我 告诉我一声 就告诉我 提示我 跟我讲 跟我说 跟我说一声 再通知我一声 提醒我一下 提醒一下我 提醒一下 通知一下 说一声 吱一声 喊一声 叫一声 告知我 让我知道 报警 叫醒我 ; alert_me notify_me let_me_know tell_me_when tell_me_if tell_me_once tell_me ping_me buzz_me warn_me remind_me i_get_a_ping shout give_me_a_shout message_me text_me give_me_a_heads_up lmk ping alert_if alert_when wake_me ; 知らせて お知らせ 通知 教えて アラートして ; 알려 알려주고 연락 알림_줘 알림줘 말해 통보 알려달라고 알람_줘 알림_보내줘
-verb follow ; 关注 关注一下 收藏 收藏一下 标个星 盯着 盯一下 收一下 追踪 追踪一下 加星 加星标 标星 ; watch follow star keep_an_eye_on bookmark track ; お気に入りに追加 フォロー 登録して ; 관심_등록 찜
+verb change ; 换成 换到 换为 换 换一下 换回 换回来 改成 改为 改到 改 改回 改用 切到 切 切一下 切换到 切换成 切换 切成 切回 切去 切换为 切换回 调到 调成 调为 调回 调 变成 变 设成 设为 设置为 设置成 设定为 参数设成 参数改成 参数改为 周期改成 改设 染成 涂成 转成 转到 跳到 跳去 跳转到 跳回 回到 切回到 弄成 搞成 做成 换上 返回 拉到 换去 调整为 调整到 调整成 定位到 滚动到 返回到 转回 变回 改回去成 画成 显示成 绘制成 ; change switch swap convert turn_into go_to go_back_to back_to move_to swap_to change_to switch_to switch_over_to switch_back_to flip_to flip jump_to jump_back_to replace adjust tweak turn_it_into set_it_to take_it_to return_to take_me_back_to get_back_to let's_go_to scroll_to scroll_back_to zoom_in_to zoom_into zoom_to flip_the put_on put_it_on put_them_on zoom_out_to ; 変えて 変えたい 切り替えて 切替 変更 切り替え 切りかえて 戻して 戻す 置き換えて 入れ替えて 移って 行って 飛んで ジャンプ 戻る 揃えて ; 바꿔 바꾸고 바꾸기 변경 전환 돌려놔 돌려줘 바꿔주고 교체 가줘 이동 교체하고 옮겨가 돌아가 가자 가줄래 통일
+verb set ; 分成 一分为 拆成 分 用 ; make set paint colour color turn put_it_on put_them_on split divide get ; にして したい に設定 に分けて 分けて 分割 ; 맞춰 나눠 나누고 만들어 해 설정해 칠해 분할
+verb draw ; 标成 标为 画 画个 画一个 拉个 画出 画出来 画上 标出 标出来 标一下 标上 标记 标记出来 标个 标 各画 划 划线 画一下 框 框出 框出来 圈出 画线 划条线 拉一下 涂 ; draw mark mark_out mark_off plot sketch highlight trace ; 引いて 引き 描いて 描画 引いといて マーク 囲って 描き ; 그어 그어주고 그려 긋고 그리고 마크 표시해 그리기
+verb alert ; 通知 提醒 提醒我 提醒我一声 通知我 通知我一声 喊我 喊我一声 叫我 叫我一声 叫我一下 告诉我 告诉我一声 就告诉我 提示我 跟我讲 跟我说 跟我说一声 再通知我一声 提醒我一下 提醒一下我 提醒一下 通知一下 说一声 吱一声 喊一声 叫一声 告知我 让我知道 报警 叫醒我 响一下 响铃 发消息 ; alert_me notify_me let_me_know tell_me_when tell_me_if tell_me_once tell_me ping_me buzz_me warn_me remind_me i_get_a_ping shout give_me_a_shout message_me text_me give_me_a_heads_up lmk ping alert_if alert_when wake_me alrt_me ; 知らせて お知らせ 通知 教えて アラートして ; 알려 알려주고 연락 알림_줘 알림줘 말해 통보 알려달라고 알람_줘 알림_보내줘
+verb follow ; 关注 关注一下 收藏 收藏一下 标个星 盯着 盯一下 收一下 追踪 追踪一下 加星 加星标 标星 ; watch follow star keep_an_eye_on bookmark track ; お気に入りに追加 フォロー 登録して 星をつけて ; 관심_등록 찜
 verb unfollow ; 不再关注 取消关注 取关 不追踪了 取消追踪 取消收藏 不关注了 ; unfollow stop_following stop_watching unstar unwatch stop_tracking ; ; 관심_해제
 verb pause ; 暂停 暂停一下 停掉 停一下 停 停了 停用 静音 停一停 先停 暂停掉 关掉一会 停止提醒 先关静音 免打扰 别响 别响了 先闭嘴 闭嘴 冻结 静音掉 ; pause mute snooze silence hold suspend freeze put_on_hold stop_ringing shut_up quiet ; 一時停止 止めて 停止 ミュート ストップ 止め ; 멈춰 멈추고 일시정지 일시_중지 일시중지 무음 중지 정지
 verb resume ; 取消静音 取消暂停 恢复 继续 启用 重新生效 接着放 重新开启 重新启用 重新打开 恢复一下 ; resume unpause unmute continue carry_on reactivate restart turn_back_on switch_back_on re-enable reenable ; 再開 復活 戻し ; 재개 다시_켜 무음_해제 계속 다시_켜줘 다시_활성화
 verb start ; 开始 启动一下 ; start begin run ; 開始 始めて スタート ; 시작 시작하고 틀어
 verb exit ; 退出 结束 离开 停止 ; exit leave end quit stop finish done_with get_out_of get_me_out_of ; 終了 終わって 終わり 抜けて ; 종료 끝내 나가 끝내고
 verb step ; 前进 往前走 往前进 往前推 快进 推进 ; step step_forward advance go_forward forward move_forward fast_forward skip ; 進めて 進んで 送って ; 앞으로 진행 앞으로_가 넘겨
-verb play ; 播放 开始播放 继续播放 继续放 自动播放 放 ; play carry_on_playing keep_playing play_it run_it ; 再生 再生して ; 재생
-verb create ; 新建 新建一个 新建个 建 建个 建一个 建立 创建 创建一个 开个新 整个新 再新建一个 弄个新 ; create make_a make_me_a make_a_new create_a start_a set_up_a build_a ; 作成 作って 作り ; 만들어 만들고 새로_만들어 생성
+verb play ; 播放 开始播放 继续播放 继续放 自动播放 ; play carry_on_playing keep_playing play_it run_it ; 再生 再生して ; 재생
+verb create ; 新建 新建一个 新建个 建 建个 建一个 建立 创建 创建一个 开个新 整个新 再新建一个 弄个新 新增 新增一个 ; create make_a make_me_a make_a_new create_a start_a set_up_a build_a ; 作成 作って 作り ; 만들어 만들고 새로_만들어 생성
 verb pin ; 置顶 置顶一下 排第一 排到第一 排到最前 ; pin ; ;
 verb rename ; 重命名 重命名为 改名 改名为 改名叫 改名成 名字改成 更名为 改叫 ; rename call ; 名前を変更 名前を変えて 改名 リネーム ; 이름_바꿔 이름을_바꿔 이름_변경 이름을_변경
 verb undo ; 改回去 换回去 换回来 撤销 撤销掉 撤回 撤消 回退 还原 复原 改回来 恢复原样 收回 倒回去 退回上一步 变回去 弄回去 恢复原状 撤销一下 退回去 退回 撤 撤了 弄回来 找回来 还原一下 恢复到刚才 复原一下 ; undo put_it_back take_that_back take_it_back revert roll_back undo_that undo_it undo_this roll_it_back put_that_back change_it_back restore ctrl_z switch_it_back bring_it_back take_back go_back_one_step undelete ; 元に戻して 取り消し 元に戻す 元に戻し 元に戻 もとに戻して 戻して 元通りに 取り消す ; 되돌려 실행취소 실행_취소 되돌리기 원래대로 원래대로_돌려놔 원래대로_해 복구해 복구 돌려놔 복구해줘 원래대로_돌려줘
@@ -44,6 +44,7 @@ forbid remove ; 别删 先别删 先不删 不要删 先不要删 不删 别删�
 forbid hide ; 别隐藏 不要隐藏 不隐藏 ; don't_hide ; 隠さないで ; 숨기지_마 숨기지_말고
 forbid add ; 别加 不要加 不加 先别加 ; don't_add ; 追加しないで 入れないで ; 추가하지_마 넣지_마
 particle on ; ; on back_on again_on ; ;
+particle back ; ; back ; ;
 particle off ; ; off out_of off_of gone away out outta ; ;
 not want ; 不要 不带 不要带 别要 也不要 ; no without ; なし なしで 抜きで 無しで ; 없이
 not . ; 不再 别再 不要再 不 别 不用 不想 没 勿 甭 不是 先别 不必 不需要 ; don't not never isn't do_not none ; ないで のはやめて のをやめて ; 마 지_마 안 않
@@ -55,7 +56,7 @@ except before ; 以外 之外 除外 ; excepted aside ; 以外の 以外は 以�
 ask . ; 什么 啥 怎么 怎样 为什么 多少 哪 哪里 哪个 谁 几点 会不会 要不要 是不是 有没有 意思 如何 觉得 行不行 为何 干嘛 该不该 ; what why how who which does is are did do should will good idea what's where was were has ; とは 何 なぜ どう どこ いつ って べき ; 뭐 왜 어떻게 얼마 언제 뭐야 무슨 어디
 ask ? ; 吗 呢 嘛 么 ; ; か かな ; 까 까요 나요 인가요 니
 can . ; 可以 能 能不能 可不可以 能否 可否 行吗 可以吗 好吗 能帮我 可以帮我 ; can_you could_you would_you can_i can_we could_i could_we would_you_mind will_you may_i ; もらえますか できますか できる くれる くれますか もらえる くれませんか もらえませんか いただけますか ; 줄래 줄래요 줄_수_있어 줄_수_있어요 주실래요 줄_수_있나요 해줄래 주실_수_있나요 줄_수_있을까요
-strange . ; 以后 之后 以前 之前 刚才 上次 每次 每天 每周 到时 明天 还是 自动 一半 买 卖 用不上 错了 画错 你画的 你标的 你加的 程序画的 ; after unless before until later tomorrow log_in log_out log_off earlier maybe automatically while there great more like plan price_target broker trade short shirt stock_market stocks chat shot snow alter your yours in_a_grid into_a_grid bands band ; 後で 明日 ; 나중에 내일 아니면
+strange . ; 以后 之后 以前 之前 刚才 上次 每次 每天 每周 到时 明天 还是 自动 一半 买 卖 用不上 错了 画错 你画的 你标的 你加的 程序画的 放量 缩量 爆量 好还是 ; after unless before until later tomorrow log_in log_out log_off earlier maybe automatically while there great more like plan price_target broker trade short shirt stock_market stocks chat shot snow alter your yours in_a_grid into_a_grid bands band ; 後で 明日 ; 나중에 내일 아니면
 timeframe intraday ; 分时 分时图 分时线 分时走势 ; intraday intraday_view intraday_chart ; 日中足 分足チャート ; 당일 당일_차트
 timeframe #m ; #分钟 #分 #分K #分钟线 #分钟图 #分K线 #分钟K线 #分钟的 #分钟K #分线 #分图 #分钟级别 ; #m #min #mins #minute #minutes #_m #_min #_mins #_minute #_minutes #-minute #-min #m_chart #min_chart #_minute_chart #-minute_chart #_min_chart #_minute_candles #_minute_bars #-minute_candles #m_candles ; #分足 #分 #分足チャート #分のチャート #分足の ; #분봉 #분 #분봉차트 #분_차트 #분짜리
 timeframe #H ; #小时 #小时线 #小时图 #小时K线 #小时K #小时的 #个小时 #小时级别 ; #h #hr #hrs #hour #hours #_h #_hr #_hour #_hours #-hour #-hr #h_chart #hr_chart #_hour_chart #-hour_chart #_hr_chart #_hour_candles #_hour_bars #-hour_candles #h_candles ; #時間足 #時間 #時間足チャート #時間足の ; #시간봉 #시간 #시간봉차트 #시간_차트 #시간짜리
@@ -75,7 +76,8 @@ type candle ; 蜡烛图 K线图 实心K线 普通K线 阴阳烛 普通蜡烛图 
 type candles ; K线 K棒 蜡烛 k线 阴阳线 ; candles candle ; ローソク ローソク足 ; 캔들 봉
 type hollow ; 空心K线 空心 空心蜡烛 空心蜡烛图 空心K 空心K棒 空心K线图 ; hollow_candles hollow hollow_candlesticks hollow_candle unfilled_candles ; 中空ローソク足 中空足 中空 中抜きローソク足 ; 할로우_캔들 할로우 할로우캔들 속_빈_캔들 빈_캔들
 type line ; 折线图 折线 收盘价线 线图 收盘价连线 收盘线 线形图 曲线图 变成线 收盘价折线 折线走势图 换成线 改成线 切成线 ; line_chart simple_line simple_line_chart a_line_chart line_graph line_view as_a_line to_a_line into_a_line a_simple_line ; ラインチャート 折れ線 折れ線グラフ 折れ線チャート 線チャート ラインのチャート 線で ラインで ラインに ; 라인차트 라인_차트 선차트 선_그래프 선형_차트 라인 선_차트 선으로 라인으로 꺾은선 꺾은선_차트
-type heikinashi ; 平均K线 平均K 平均K线图 平均K棒 平均蜡烛图 HA蜡烛 平滑K线 ; heikin_ashi heikinashi heiken_ashi hiekin_ashi heikin-ashi heikin heikin_ashi_candles heiken ha_candles ; 平均足 平均足チャート ; 하이킨아시 하이킨_아시 평균봉 헤이킨아시 헤이킨_아시
+type heikinashi ; 平均K线 平均K 平均K线图 平均K棒 平均蜡烛图 HA蜡烛 ; heikin_ashi heikinashi heiken_ashi hiekin_ashi heikin-ashi heikin heikin_ashi_candles heiken ha_candles ; 平均足 平均足チャート ; 하이킨아시 하이킨_아시 평균봉 헤이킨아시 헤이킨_아시
+type markers ; 带标记的折线图 带圆点的线图 带圆点的折线图 ; line_with_markers line_with_dots ; マーカー付きライン ; 마커_라인
 type area ; 面积图 山形图 山峰图 ; area_chart area mountain_chart area_graph ; エリアチャート エリア 面グラフ ; 영역_차트 영역차트 면적_차트 영역
 type ohlc ; 美国线 竹节图 美国线图 棒线图 竹节线 bar图 ; bar_chart ohlc_bars ohlc ohlc_chart american_bars bars ; バーチャート バー ; 바_차트 바차트 미국식_차트
 type renko ; 砖形图 砖块图 砖图 砖型图 ; renko renko_chart renko_bricks ; 練行足 ; 렌코 렌코_차트 렌코차트
@@ -85,14 +87,14 @@ type range ; 区间图 等幅K线 ; range_bars ; レンジバー ; 레인지바
 type line_break ; 新价线 三线反转图 新三价线 新价线图 新三价线图 ; line_break three_line_break ; 新値足 新値三本足 ; 삼선전환도
 type baseline ; 基线图 基准线 基准线图 ; baseline baseline_chart ; ベースライン ベースラインチャート ; 베이스라인 베이스라인_차트
 type step ; 阶梯线 阶梯图 ; step_line step_chart ; ステップライン ; 스텝라인 계단식_차트 계단식_선
-type volume_candle ; 成交量K线 等量K线 成交量蜡烛图 ; volume_candles ; 出来高ローソク足 ; 거래량_캔들
+type volume_candle ; 成交量K线 等量K线 成交量蜡烛图 量价蜡烛图 ; volume_candles ; 出来高ローソク足 ; 거래량_캔들
 type column ; 柱状图 柱形图 ; column_chart columns ; 棒グラフ ; 막대_차트 막대차트
 type high_low ; 高低图 ; high_low_chart high-low_chart high_low_bars high-low_bars ; 高安バー ;
 scale log ; 对数坐标 对数 对数轴 对数刻度 对数坐标轴 对数图 对数座标 对数的 log坐标 log刻度 对数价格轴 价格轴对数 ; log_scale log logarithmic logarithmic_scale on_a_log_scale log_axis log_chart log_view log_price_axis logarithmic_axis logarithmic_price_axis log_scaling ; 対数 対数目盛 対数軸 対数スケール 対数チャート 対数表示 ログスケール ; 로그_스케일 로그 로그스케일 로그축 로그_축 로그_차트 로그차트 로그_눈금
 scale percent ; 百分比坐标 百分比 百分比轴 百分比刻度 百分比座标 涨跌幅坐标 百分比的 ; percent_scale percentage_scale percent percentage percentage_axis percent_axis ; パーセント目盛 パーセント パーセント表示 パーセント軸 ; 퍼센트_스케일 퍼센트 퍼센트_축 백분율
 scale linear ; 普通坐标 线性坐标 普通刻度 算术坐标 普通座标 线性 线性刻度 普通的坐标 普通坐标轴 等差坐标 一般座标 普通的刻度 ; linear_scale normal_scale linear regular_scale arithmetic_scale ; 通常目盛 リニア 線形 通常の目盛 線形目盛 普通の目盛 ; 일반_스케일 선형 선형_스케일 일반_축
-theme light ; 亮色 浅色 亮色主题 浅色主题 白色主题 亮点 白底 浅色背景 白色背景 亮色背景 日间模式 白天模式 背景白色 浅色模式 亮色模式 白色模式 白天主题 ; light_theme light_mode light white_theme day_mode bright_mode white_background bright_theme ; ライトテーマ 明るいテーマ ライトモード 画面を明るく ライト 白い背景 明るい背景 明るい画面 ; 밝은_테마 라이트_테마 라이트_모드 라이트모드 밝은_모드 라이트테마 흰_배경 하얀_배경 밝은_배경 화면_밝게
-theme dark ; 深色 暗色 深色主题 暗色主题 黑色主题 夜间模式 深色背景 黑底 黑色背景 深色模式 暗黑模式 暗色背景 黑暗模式 暗色模式 黑夜模式 夜间主题 黑色模式 ; dark_theme dark_mode dark night_mode dark_background black_theme black_background night_theme darkmode dark-mode ; ダークテーマ 暗いテーマ ダークモード ダーク 黒い背景 暗い背景 ナイトモード ; 어두운_테마 다크_테마 다크_모드 다크모드 다크테마 다크 검은_배경 어두운_배경 야간_모드 어두운_모드 야간모드
+theme light ; 亮色 浅色 亮色主题 浅色主题 白色主题 亮点 白底 浅色背景 白色背景 亮色背景 日间模式 白天模式 背景白色 浅色模式 亮色模式 白色模式 白天主题 亮一点 亮一点的 浅一点 亮一些 浅一点的 ; light_theme light_mode light white_theme day_mode bright_mode white_background bright_theme ; ライトテーマ 明るいテーマ ライトモード 画面を明るく ライト 白い背景 明るい背景 明るい画面 明るく 明るめ 明るい ; 밝은_테마 라이트_테마 라이트_모드 라이트모드 밝은_모드 라이트테마 흰_배경 하얀_배경 밝은_배경 화면_밝게 밝게
+theme dark ; 深色 暗色 深色主题 暗色主题 黑色主题 夜间模式 深色背景 黑底 黑色背景 深色模式 暗黑模式 暗色背景 黑暗模式 暗色模式 黑夜模式 夜间主题 黑色模式 暗一点 暗点 深一点 黑一点 暗一些 ; dark_theme dark_mode dark night_mode dark_background black_theme black_background night_theme darkmode dark-mode ; ダークテーマ 暗いテーマ ダークモード ダーク 黒い背景 暗い背景 ナイトモード 暗く 暗め 暗い ; 어두운_테마 다크_테마 다크_모드 다크모드 다크테마 다크 검은_배경 어두운_배경 야간_모드 어두운_모드 야간모드 어둡게
 colors green_up ; 绿涨红跌 涨绿跌红 红跌绿涨 跌红涨绿 ; green_up green_up_red_down green_for_up red_for_down green_up_and_red_down green_for_up_and_red_for_down ; 緑上げ赤下げ ; 
 colors red_up ; 红涨绿跌 涨红跌绿 绿跌红涨 跌绿涨红 ; red_up red_up_green_down red_for_up green_for_down red_up_and_green_down red_for_up_and_green_for_down ; 赤上げ緑下げ ;
 colors swapped ; 红绿对调 红绿互换 红绿颜色对调 涨跌颜色对调 涨跌颜色互换 红绿反过来 涨跌颜色反过来 红绿颜色互换 ; swap_red_and_green swap_the_candle_colors swap_the_candle_colours reverse_the_candle_colors ; 赤と緑を入れ替えて 赤と緑を逆にして ; 빨강_초록_바꿔
@@ -100,18 +102,18 @@ direction up ; 涨 上涨 阳线 上涨的K线 上涨的K棒 涨的 阳线颜色
 direction down ; 跌 下跌 阴线 下跌的K线 下跌的K棒 跌的 下跌K线 跌的K线 阴线颜色 下跌蜡烛 阴K ; falling_prices falling_candles down_candles falling falling_bars down_bars bearish_candles down_candle ; 下落 陰線 下がった足 下落足 ; 하락 음봉 하락_캔들 하락봉
 grid 1x1 ; 1x1 单图 一张图 一个图 #张图就好 单个图 单屏 一格 只看一张图 取消分屏 取消分割 退出分屏 不分屏 不要分屏 ; single_chart one_chart 1_chart just_one_chart unsplit unsplit_the_screen no_split ; チャート1つ 1画面 1つのチャート 単独チャート 分割解除 分割をやめて 分割を解除 ; 차트_하나 차트_한_개 차트_1개 한_화면 분할_해제 분할해제
 grid 1x2 ; 1x2 左右两个 两格 两图 双图 分屏 左右两个图 左右两张图 左右分屏 双屏 二分屏 两分屏 两个窗口 左右两格 ; split_screen split_the_screen splitscreen split_view 2x1_layout split_the_chart ; 2画面 2分割 二画面 左右分割 左右2分割 ; 2분할 화면_분할 좌우_분할 화면분할 두_화면 두_개_나란히
-grid #charts ; #个图 #张图 #图 #格 #个图表 #张图表 #画面 #个窗口 #分屏 #宫格 #个K线图 #屏 ; #_charts #_chart_view #-chart_layout #_chart_layout #_panes #_chrts #_windows #_chart_grid #_graphs ; チャートを#つ #画面 #分割 #つのチャート #枚のチャート ; 차트_#개 차트_#개로 #분할 차트를_#개로 #개_차트 차트_#_개 #화면
-grid 2x1 ; 2x1 上下两个 上下两个图 上下两张图 上下分屏 上下两格 ; stacked_charts one_above_the_other 2x1 ; 上下2分割 上下に2つ 上下分割 ; 상하_분할 위아래_두_개
-grid 2x2 ; 四宫格 田字格 一分为四 ; 2x2 four_way_split 2x2_grid 2_by_2 2x2_layout ; 2×2 ;
+grid #charts ; #个图 #张图 #图 #格 #个图表 #张图表 #画面 #个窗口 #分屏 #宫格 #个K线图 #屏 ; #_charts #_chart_view #-chart_layout #_chart_layout #_panes #_chrts #_windows #_chart_grid #_graphs ; チャートを#つ #画面 #分割 #つのチャート #枚のチャート チャート#つ チャート#つだけ ; 차트_#개 차트_#개로 #분할 차트를_#개로 #개_차트 차트_#_개 #화면 #개로_나눠 #개로_분할
+grid 2x1 ; 2x1 上下两个 上下两个图 上下两张图 上下分屏 上下两格 上下并排 上下排列 ; stacked_charts one_above_the_other 2x1 top_and_bottom ; 上下2分割 上下に2つ 上下分割 ; 상하_분할 위아래_두_개
+grid 2x2 ; 四宫格 田字格 一分为四 两行两列 2行2列 二行二列 ; 2x2 four_way_split 2x2_grid 2_by_2 2x2_layout ; 2×2 ;
 grid 3x3 ; 九宫格 ; 3x3 ; 3×3 ; 
-grid 2x3 ; 六宫格 ; 2x3 ; 2×3 ; 
-grid 1x3 ; ; 1x3 three_charts_in_a_row ; ; 
-grid more ; 再加一个图 再加个图 加一个图 加个图 多一个图 新增一个图 再开一个图 再开个图 添加一个图表 再加一张图 加一张图 多开一个图 多开个图 再来一张图 再开一张图 另开一个图 再开一个 ; another_chart a_second_chart one_more_chart a_new_chart an_extra_chart open_a_second_chart second_chart_too ; もう1つチャート チャートをもう一つ チャートをもう1つ もう一つチャート ; 차트_하나_더 차트_추가 차트_하나_더_열어
+grid 2x3 ; 六宫格 2行3列 两行三列 ; 2x3 ; 2×3 ;
+grid 1x3 ; 一行三个 三个并排 一排三个 ; 1x3 three_charts_in_a_row ; ;
+grid more ; 再加一个图 再加个图 加一个图 加个图 多一个图 新增一个图 再开一个图 再开个图 添加一个图表 再加一张图 加一张图 多开一个图 多开个图 再来一张图 再开一张图 另开一个图 再开一个 加第二个图 再加第二个图 ; another_chart a_second_chart one_more_chart a_new_chart an_extra_chart open_a_second_chart second_chart_too add_a_second_chart a_third_chart add_a_third_chart ; もう1つチャート チャートをもう一つ チャートをもう1つ もう一つチャート 2つ目のチャートを追加 ; 차트_하나_더 차트_추가 차트_하나_더_열어
 grid next ; 旁边 旁边再开一个 旁边再开一个图 旁边开一个图 ; next_to_this next_to_this_one next_to_this_chart next_to_it beside_this_one beside_this_chart beside_it alongside alongside_this_one ; 隣に 横に となりに ; 옆에
 view in ; 放大 放大一点 图放大 拉近 拉近一点 放大点 放大一些 ; zoom_in zoom closer zoom_in_closer zoom_in_more get_closer ; 拡大 ズームイン 大きく ; 확대 줌인 줌_인 크게
 view out ; 缩小 缩小一点 拉远 拉远一点 缩小点 缩小一些 ; zoom_out zoom_out_more zoom_back_out ; 縮小 ズームアウト ; 축소 줌아웃 줌_아웃
 view newest ; 最新 最新的K线 最新K线 最新的 最新那根 最新行情 最新一根 最新价 最右边的K线 最新的K棒 最新位置 现在的K线 ; latest_bar latest_candle latest_bars latest newest_bar newest_candle the_latest most_recent_bar most_recent_candle latest_price current_bar latest_candles newest latest_data ; 最新の足 最新 最新足 最新のローソク足 現在の足 最新の位置 ; 최신_봉 최신 최근_봉 최신봉 현재_봉 최신_캔들
-volume . ; 成交量 量能 交易量 量柱 成交量柱 成交量副图 成交量图 成交量柱子 成交量那栏 成交量栏 量 vol 成交量那一栏 ; volume volume_bars volume_pane volumes volume_chart trading_volume vol ; 出来高 ボリューム 出来高バー 出来高表示 出来高のパネル ; 거래량 볼륨 거래량_바 거래량창 거래량_막대
+volume . ; 成交量 量能 交易量 量柱 成交量柱 成交量副图 成交量图 成交量柱子 成交量那栏 成交量栏 vol 成交量那一栏 ; volume volume_bars volume_pane volumes volume_chart trading_volume vol ; 出来高 ボリューム 出来高バー 出来高表示 出来高のパネル ; 거래량 볼륨 거래량_바 거래량창 거래량_막대
 switch volumeMaEnabled ; 成交量均线 量均线 均量线 ; volume_average volume_ma average_volume volume_moving_average ; 出来高移動平均 出来高の移動平均線 ; 거래량_이동평균 거래량_이동평균선 거래량_이평선
 switch showGrid ; 网格 网格线 格线 格子 背景网格 格子线 背景格线 网格背景 ; grid gridlines grid_lines background_grid ; グリッド 目盛線 グリッド線 罫線 ; 격자 그리드 격자선 그리드_선 그리드선 눈금선 격자무늬
 switch showHighLowMarks ; 高低点标记 高低点 最高最低标记 最高最低价 最高最低价标记 高低价标记 高低价 最高最低点 ; high_low_marks high/low_marks high_and_low_marks high_low_labels high_and_low_labels high_and_low_markers high/low_labels ; 高値安値マーク 高値安値 高値・安値 高安マーク ; 고저점_표시 최고가_최저가_표시 고점_저점_표시 고저점
@@ -124,7 +126,7 @@ switch invertScale ; 倒过来 颠倒 反转坐标 坐标反转 上下颠倒 翻
 switch showDragonMarks ; 龙虎榜标记 龙虎榜小标 ; dragon-tiger_marks dragon_tiger_marks ; 龍虎榜マーク ; 용호방_표시
 panel news ; 新闻 新闻面板 资讯 快讯 新闻栏 新闻页面 资讯面板 新闻列表 ; news news_panel headlines news_feed news_tab latest_news ; ニュース ニュースパネル ニュース欄 ; 뉴스 뉴스_패널 뉴스창 뉴스_창
 panel review ; 复盘 复盘面板 每日复盘 复盘页面 ; review review_panel daily_review ; 振り返り ; 복기
-panel alerts ; 提醒面板 提醒列表 警报中心 提醒栏 预警列表 预警面板 提醒中心 警示列表 ; alerts_panel alert_list alerts_list alert_panel alerts_tab list_of_alerts ; アラートパネル アラート一覧 アラートリスト ; 알림_패널 알림_목록 알림창 알람_목록
+panel alerts ; 提醒面板 提醒列表 警报中心 提醒栏 预警列表 预警面板 提醒中心 警示列表 ; alerts_panel alert_list alerts_list alert_panel alerts_tab list_of_alerts open_alerts open_my_alerts ; アラートパネル アラート一覧 アラートリスト ; 알림_패널 알림_목록 알림창 알람_목록
 panel watchlist ; 自选股面板 自选面板 自选股列表 自选列表 自选栏 自选股清单 自选清单 自选页面 ; watchlist_panel watchlist_tab ; ウォッチリストパネル ウォッチリスト画面 ; 관심종목_패널 관심종목_창 관심종목_목록
 panel dragon ; 龙虎榜 龙虎榜面板 ; dragon-tiger_list dragon_tiger_list dragon_tiger ; 龍虎榜 ; 용호방 용호방_패널
 panel orderflow ; 订单流 盘口 五档 订单流面板 买卖盘 盘口面板 五档报价 ; order_flow order_book market_depth orderbook order_book_panel depth ; 板情報 板 オーダーフロー 歩み値 ; 호가 호가창 오더플로우 체결창 호가_창
@@ -154,16 +156,16 @@ drawing verticalLine ; 竖线 垂直线 ; vertical_line vertical_lines ; 縦線 
 drawing arrow ; 箭头 ; arrow arrows ; 矢印 ; 화살표
 drawing parallelChannel ; 平行通道 通道 通道线 ; channel parallel_channel ; チャネル 平行チャネル ; 채널
 drawing ray ; 射线 ; ray rays ; 半直線 ; 반직선
-drawings . ; 画线 我画的线 画的线 绘图 画的 我画的 画的东西 画的那些线 图形 我的画线 所有线 线条们 画过的线 所有画线 ; drawings drawing my_lines these_lines the_lines all_lines my_marks chart_drawings markings scribbles drawn_lines lines_i_drew everything_i_drew my_drawings all_the_lines ; 描画 引いた線 描いた線 図形 ; 드로잉 선들 그림 그린_선 그린_것 내가_그린_선 그린_선들 그린_거
+drawings . ; 画线 我画的线 画的线 绘图 画的 我画的 画的东西 画的那些线 图形 我的画线 所有线 线条们 画过的线 所有画线 划线 ; drawings drawing my_lines these_lines the_lines all_lines my_marks chart_drawings markings scribbles drawn_lines lines_i_drew everything_i_drew my_drawings all_the_lines ; 描画 引いた線 描いた線 図形 ; 드로잉 선들 그림 그린_선 그린_것 내가_그린_선 그린_선들 그린_거
 levels . ; 支撑压力 支撑阻力 关键位 关键价位 支撑位和压力位 支撑和压力 压力支撑 支撑压力位 支撑阻力位 关键位置 关键点位 支撑位和阻力位 支撑和阻力 支撑压力线 重要价位 压力位和支撑位 支撑线和压力线 支撑位压力位 ; support_and_resistance key_levels support/resistance levels s/r support_and_resistance_levels s&r important_levels resistance_and_support support_&_resistance support_resistance ; サポートとレジスタンス サポレジ サポートライン 支持線と抵抗線 重要な水準 支持線・抵抗線 サポート・レジスタンス 支持抵抗線 主要な水準 ; 지지선과_저항선 지지_저항 지지저항 지지선_저항선 지지와_저항 주요_가격대 지지선이랑_저항선 지지_저항선 지지선과_저항선을
 levels support ; 支撑 支撑位 支撑线 支撑价位 ; support support_level support_levels support_line ; サポート 支持線 サポートライン ; 지지선 지지
 levels resistance ; 压力 压力位 阻力 阻力位 压力线 阻力线 ; resistance resistance_level resistance_levels resistance_line ; レジスタンス 抵抗線 レジスタンスライン ; 저항선 저항
 alerts one ; ; alert price_alert alarm reminder notification ; ;
 alerts . ; 的通知 提醒 预警 警报 警示 报警 到价警示 到价提醒 价格提醒 价格预警 到价 闹钟 到价通知 价格警示 ; alerts price_alerts alarms reminders notifications ; アラート 価格アラート アラーム お知らせ 価格通知 通知 ; 알림 알람 가격_알림 알림들 가격_알람
-watchlist . ; 自选 自选股 自选里 自选里头 观察列表 观察名单 列表 自选单 观察清单 自选股里 自选名单 关注列表 收藏夹 收藏 关注 我的自选 自选股名单 自选的 自选股列表里 自选列表里 自选里的 自选股的 存自选 ; watchlist watch_list my_list list my_watchlist on_my_watchlist on_the_list on_my_list on_the_watchlist favorites favourites favs watch-list my_watch_list the_list my_favorites my_favourites ; ウォッチリスト お気に入り 監視リスト ウォッチ リスト マイリスト ; 관심종목 관심_종목 관심목록 관심 관심리스트 관심_목록 즐겨찾기 와치리스트
+watchlist . ; 自选 自选股 自选里 自选里头 观察列表 观察名单 列表 自选单 观察清单 自选股里 自选名单 关注列表 收藏夹 收藏 关注 我的自选 自选股名单 自选的 自选股列表里 自选列表里 自选里的 自选股的 存自选 自选列表 自选清单 自选股列表 自选股清单 ; watchlist watch_list my_list list my_watchlist on_my_watchlist on_the_list on_my_list on_the_watchlist favorites favourites favs watch-list my_watch_list the_list my_favorites my_favourites ; ウォッチリスト お気に入り 監視リスト ウォッチ リスト マイリスト 監視銘柄 ; 관심종목 관심_종목 관심목록 관심 관심리스트 관심_목록 즐겨찾기 와치리스트
 group . ; 新分组 新组 新的分组 分组 组 组里 群组 自选分组 自选组 分组里 组合 新的组 新群组 自选清单分组 小组 ; group new_group watchlist_group groups folder ; グループ 新しいグループ グループの ; 그룹 관심그룹 새_그룹 새로운_그룹
 position first ; 第一 第一个 最前 最前面 最上面 第一位 最顶上 顶部 最上方 首位 最上 ; first to_the_top at_the_top to_the_front on_top top first_place to_top ; 一番上 先頭 最上部 トップ 一番前 ; 맨_위 첫번째 맨_앞 맨위 맨앞 최상단 제일_위 맨_처음
-position last ; 最后面 最后一个 最下面 末尾 最后一位 放最后 排最后 移到最后 最后 最底下 底部 最末 最下方 最下 ; last to_the_bottom at_the_bottom to_the_end bottom ; 一番下 最後尾 最下部 最後 末尾 ; 맨_아래 마지막 맨아래 맨_뒤 최하단 제일_아래
+position last ; 最后面 最后一个 最下面 末尾 最后一位 最后 最底下 底部 最末 最下方 最下 ; last to_the_bottom at_the_bottom to_the_end bottom ; 一番下 最後尾 最下部 最後 末尾 ; 맨_아래 마지막 맨아래 맨_뒤 최하단 제일_아래
 replay . ; 回放 复盘回放 K线回放 历史回放 重播 回放模式 复盘模式 历史重播 K线重播 行情回放 ; replay bar_replay the_replay replay_mode replaying playback market_replay ; リプレイ バーリプレイ リプレイモード ; 리플레이 차트_리플레이 리플레이_모드 바_리플레이
 speed . ; 速度 回放速度 播放速度 倍速 重播速度 ; speed replay_speed playback_speed ; 速度 スピード 再生速度 ; 속도 재생_속도 재생속도
 speed #x ; #倍 #倍速 两倍速 ; #x #_times #_times_speed #x_speed ; #倍速 #倍 ; #배속 #배
@@ -178,10 +180,10 @@ word indicator ; ; indicator study ; ;
 chart . ; 图 图表 图里 图上 从图上 图表上 图中 窗口 画面 图形上 走势图 屏幕 主图表 图表窗口 视图 界面 ; chart charts from_the_chart from_my_chart on_the_chart to_the_chart to_this_chart on_my_chart to_my_chart on_this_chart in_the_chart graph window pane graphs ; チャート チャート画面 チャートの ; 차트 차트에 차트에서 차트를 화면 창 차트로 화면에
 rest . ; 其他 其他的 其它 其它的 别的 剩下的 其余 其余的 剩余的 其他几条 其他所有 其他全部 剩下 其他都 ; rest the_rest others the_others everything_else all_others all_the_others all_the_rest anything_else other ; 他 残り 他の その他 それ以外 他は 残りは ほかの ほか 他のは ; 나머지 다른_거 나머지는 다른_건 그_외 다른 다른_것
 newCharts . ; 新图表 新图 新开的图 新建的图 新开图 新的图表 以后新图 以后新开的图 新打开的图 新图表默认 默认图表 以后的图 默认图表类型 默认 预设 默认的图表类型 ; new_charts new_chart default_chart_type default_chart by_default future_charts the_default default ; 新しいチャート 新規チャート デフォルト 新しいチャートは ; 새_차트 새로운_차트 새로_여는_차트 기본 기본_차트 앞으로_차트 기본값
-period . ; 参数 周期 期数 周期参数 天数 参数值 ; period periods length settings parameters params parameter setting ; 期間は 期間 期間を パラメータ パラメーター 設定値 ; 기간 설정값 기간은 파라미터 매개변수 주기 기간을
+period . ; 参数 周期 期数 周期参数 天数 参数值 ; period periods length settings parameters params parameter setting ; 期間は 期間 期間を パラメータ パラメーター 設定値 設定 ; 기간 설정값 기간은 파라미터 매개변수 주기 기간을
 all . ; 全部 所有 所有的 全都 统统 全 一律 都 全部都 所有这些 一起 通通 全数 全给我 ; all everything every all_of_them all_my all_the every_single all_of all_of_my all_of_the completely both_of_those ; すべて 全て 全部 ぜんぶ 全部の すべての 全 ; 전부 모두 다 전부_다 모든 싹_다 싹
 both . ; 两个都 两张都 两条都 ; ; 両方とも ; 둘_다
-some . ; 一条 一个 一根 两条 两个 几条 几个 一点 ; one some two_of two three a_few ; 一つ 一本 ひとつ ; 하나 하나만 한_개
+some . ; 一条 一个 一根 两条 两个 几条 几个 一点 条 根 ; one some two_of two three a_few ; 一つ 一本 ひとつ ; 하나 하나만 한_개
 it . ; 那两条 那两个 这根 它 它们 这个 那个 这只 当前这只 这只股票 这条 那条 这支 这档 这些 那些 这只股 此股 该股 当前股票 这档股票 这支股票 那根 它的 ; it them this that those these this_stock this_one that_one it's this_ticker this_symbol this_instrument them_all the_one_i_just_added ; これ それ この銘柄 この その あの これを それを こいつ ; 이거 그거 이_종목 이 그 이걸 그걸 이것 그것 이_종목을 저거 이것들 그것들 방금_그거
 into . ; 进去 里面 到里面 进里面 到那里面 ; in_it to_it into_it in_there in_that_group to_that_group to_the_group into_that_group ; その中に 中に ; 거기에 그_안에 거기
 pane main ; 主图 主图上 主图上的 ; main_pane main_chart on_the_price on_the_price_chart ; メインチャート メイン ; 메인_차트
@@ -197,9 +199,10 @@ place 3 ; 第三张图 第三个图 第三张 ; third_chart chart_3 ; 3つ目の
 place 4 ; 第四张图 第四个图 第四张 ; fourth_chart chart_4 ; 4つ目のチャート ; 네번째_차트
 place all ; 两边 两张图都 两个图都 两张图 两个图都切 每张图 所有图 所有图上 所有图上的 所有图表上 所有图表上的 所有图表 两张图上 每个图 全部图表 两个图表都 两个图上 两边的图 两边都 左右两边 ; both_charts both every_chart all_charts on_every_chart on_both_charts on_both all_the_charts each_chart all_my_charts both_of_the_charts both_windows ; 両方のチャート 両方 すべてのチャート 全部のチャート 全チャート 両チャート 2つのチャートを両方 ; 양쪽 두_차트 모든_차트 양쪽_차트 두_차트_모두 두_차트_다 차트_둘_다
 place this ; 这张 这张图 当前图 当前图表 这个图 ; this_chart current_chart ; このチャート 今のチャート ; 이_차트 현재_차트
-relation above ; 涨到 涨破 突破 站上 超过 高于 升到 涨过 上破 等它涨到 上穿 高过 以上 升破 冲上 冲破 涨过了 涨至 升至 涨上 站稳 大于 高出 冲到 破了 升穿 超 ; above rises_to rises_above breaks_above over goes_above goes_over up_to climbs_to exceeds goes_past past gets_above is_above moves_above rises_over breaks_over climbs_above crosses_above goes_up_to gets_over tops passes is_over breaks_through breaks_out_above jumps_above rallies_to climbs_over hits_above goes_higher_than higher_than more_than breaks_out_of surpasses runs_to moves_over closes_above trades_above climbs_past ; を超えたら 超えたら に上がったら に上がる時 超えた を上回ったら 上回ったら を超え 以上 以上になったら まで上がったら 上抜けたら を突破したら 突破したら 上がったら を上抜けたら 超えると を超えると 超える 越えたら を越えたら まで上昇したら 抜けたら を抜けたら ; 넘으면 돌파하면 위로 오르면 돌파 이상이면 이상 을_넘으면 를_넘으면 넘어가면 올라가면 위로_올라가면 넘을_때 돌파할_때 넘었을_때 찍으면 위로_가면 까지_오르면 넘기면 이상_되면 초과하면 상승하면 위로_올라오면 뚫으면 위로_뚫으면 넘어도 올라도
-relation below ; 跌到 跌破 低于 下破 跌穿 掉到 跌至 跌回 以下 下穿 掉破 降到 回落到 跌下 小于 失守 回调到 低过 跌落到 掉下 跌破了 降至 跌了到 跌穿了 掉到了 破 ; below falls_to falls_below drops_to drops_below under breaks_below dips_below goes_below down_to falls_under drops_under dips_under gets_below is_under is_below dips_to goes_under slips_below goes_down_to crosses_below sinks_below breaks_under is_less_than less_than lower_than comes_down_to falls_back_to pulls_back_to breaks_down_below slides_below tanks_below moves_below loses closes_below trades_below falls_through drops_through ; を割ったら 割ったら に下がったら 下回ったら を下回ったら まで下がったら 以下 以下になったら 割り込んだら を割り込んだら 下がったら 下抜けたら を切ったら 切ったら を下回る 割れたら まで落ちたら に落ちたら を下回ると まで下落したら 割れで 下げたら 割っても 下回っても ; 깨지면 떨어지면 밑으로 내려가면 아래로 이하면 내려오면 이하 아래로_내려가면 밑으로_내려가면 밑으로_떨어지면 아래로_떨어지면 까지_떨어지면 까지_내려가면 이하로 이하로_떨어지면 이하로_내려가면 떨어질_때 내려갈_때 깨면 하회하면 아래로_가면 이하로_내려오면 무너지면 밑돌면 미만 하락하면 내려가도 떨어져도 깨져도
-relation cross ; 到 到了 碰到 达到 价格到 到达 触及 来到 触到 摸到 碰 触碰 到价 破 回到 涨回 跌回到 重回 ; reaches hits gets_to touches crosses comes_to gets_there breaks reach hit touch at is_at trades_at goes_to gets_back_to goes gets moves trades comes climbs_back falls_back back_to gets_back is_trading ; になったら に来たら 到達 に達したら 到達したら に到達したら タッチしたら に触れたら になれば で に着いたら 来たら ; 가면 되면 이_되면 가_되면 닿으면 오면 도달하면 도달 에_닿으면 에_오면 에_도달하면 오면은 에 될_때 터치하면
+once . ; 只提醒一次 一次 ; once only_once just_once ; 一度だけ 一回だけ 1回だけ ; 한_번만 한번만
+relation above ; 涨到 涨破 突破 站上 超过 高于 升到 涨过 上破 等它涨到 上穿 高过 以上 升破 冲上 冲破 涨过了 涨至 升至 涨上 站稳 大于 高出 冲到 破了 升穿 超 有效突破 有效站上 ; above rises_to rises_above breaks_above over goes_above goes_over up_to climbs_to exceeds goes_past past gets_above is_above moves_above rises_over breaks_over climbs_above crosses_above goes_up_to gets_over tops passes is_over breaks_through breaks_out_above jumps_above rallies_to climbs_over hits_above goes_higher_than higher_than more_than breaks_out_of surpasses runs_to moves_over closes_above trades_above climbs_past ; を超えたら 超えたら に上がったら に上がる時 超えた を上回ったら 上回ったら を超え 以上 以上になったら まで上がったら 上抜けたら を突破したら 突破したら 上がったら を上抜けたら 超えると を超えると 超える 越えたら を越えたら まで上昇したら 抜けたら を抜けたら ; 넘으면 돌파하면 위로 오르면 돌파 이상이면 이상 을_넘으면 를_넘으면 넘어가면 올라가면 위로_올라가면 넘을_때 돌파할_때 넘었을_때 찍으면 위로_가면 까지_오르면 넘기면 이상_되면 초과하면 상승하면 위로_올라오면 뚫으면 위로_뚫으면 넘어도 올라도
+relation below ; 跌到 跌破 低于 下破 跌穿 掉到 跌至 跌回 以下 下穿 掉破 降到 回落到 跌下 小于 失守 回调到 低过 跌落到 掉下 跌破了 降至 跌了到 跌穿了 掉到了 破 有效跌破 ; below falls_to falls_below drops_to drops_below under breaks_below dips_below goes_below down_to falls_under drops_under dips_under gets_below is_under is_below dips_to goes_under slips_below goes_down_to crosses_below sinks_below breaks_under is_less_than less_than lower_than comes_down_to falls_back_to pulls_back_to breaks_down_below slides_below tanks_below moves_below loses closes_below trades_below falls_through drops_through ; を割ったら 割ったら に下がったら 下回ったら を下回ったら まで下がったら 以下 以下になったら 割り込んだら を割り込んだら 下がったら 下抜けたら を切ったら 切ったら を下回る 割れたら まで落ちたら に落ちたら を下回ると まで下落したら 割れで 下げたら 割っても 下回っても ; 깨지면 떨어지면 밑으로 내려가면 아래로 이하면 내려오면 이하 아래로_내려가면 밑으로_내려가면 밑으로_떨어지면 아래로_떨어지면 까지_떨어지면 까지_내려가면 이하로 이하로_떨어지면 이하로_내려가면 떨어질_때 내려갈_때 깨면 하회하면 아래로_가면 이하로_내려오면 무너지면 밑돌면 미만 하락하면 내려가도 떨어져도 깨져도
+relation cross ; 到 到了 碰到 达到 价格到 到达 触及 来到 触到 摸到 碰 触碰 到价 破 回到 涨回 跌回到 重回 ; reaches hits gets_to touches crosses comes_to gets_there breaks reach hit touch at is_at trades_at goes_to gets_back_to goes gets moves trades comes climbs_back falls_back gets_back is_trading ; になったら に来たら 到達 に達したら 到達したら に到達したら タッチしたら に触れたら になれば で に着いたら 来たら ; 가면 되면 이_되면 가_되면 닿으면 오면 도달하면 도달 에_닿으면 에_오면 에_도달하면 오면은 에 될_때 터치하면
 relation rises ; 涨 涨了 上涨 涨超 涨幅达到 涨幅超过 涨幅到 上涨超过 涨超过 再涨 拉升 上涨了 涨幅 涨幅超 ; rises gains climbs goes_up goes_up_by jumps is_up rises_by up gains_more_than rises_more_than is_up_by pumps moves_up rallies rises_over ; 上がったら 上昇したら 値上がりしたら 上昇で ; 오르면 상승하면 올라가면 뛰면 상승 오를_때
 relation falls ; 跌 跌了 下跌 跌超 跌幅达到 跌幅超过 跌幅到 下跌超过 跌超过 再跌 回撤 下跌了 跌幅 ; drops falls dips goes_down goes_down_by loses is_down drops_by falls_by down drops_more_than falls_more_than is_down_by dumps crashes declines tanks slides drops_over falls_over ; 下がったら 下落したら 値下がりしたら 下落で ; 떨어지면 하락하면 내리면 빠지면 하락 내려가면 떨어질_때
 sign golden_cross ; 金叉 黄金交叉 形成金叉 出现金叉 ; golden_cross bullish_cross crosses_up bullish_crossover makes_a_golden_cross has_a_golden_cross ; ゴールデンクロス ゴールデンクロスしたら ; 골든크로스 골든_크로스 골든크로스_나면
@@ -235,6 +238,10 @@ purpose . ; 止损 止盈 目标 目标价 买入 卖出 加仓 减仓 停损 �
 param multiplier ; 倍数 ; multiplier factor ; 倍率 ; 배수
 param stdDev ; 标准差 倍标准差 #倍标准差 ; standard_deviation standard_deviations std_dev stdev std_devs deviations deviation ; 標準偏差 σ シグマ 偏差 ; 표준편차
 days # ; #个月 #年 #周 #个星期 半年 #个礼拜 #天的 ; #_months #_month #_years #_year #_weeks #_week #m_view half_a_year a_year a_month ; #ヶ月 #か月 #年間 #年 #週間 #カ月 #年分 #ヶ月分 #か月分 ; #개월 #년 #주 #달 #년치 #개월치 #주일
+word price ; 价格 股价 价位 币价 报价 现在价格 价 ; price the_price share_price prices ; 価格 株価 値段 ; 가격 주가
+word color ; 颜色 线的颜色 色 ; colour color colours colors ; 色 カラー ; 색 색깔 색으로 색깔을 색깔로 컬러
+word width ; 线宽 粗细 宽度 ; width line_width thickness ; 太さ 線幅 ; 두께 굵기
+word axis ; 价格轴 纵轴 坐标轴 坐标 Y轴 轴 刻度 座标 ; price_axis axis y-axis scale price_scale ; 価格軸 縦軸 Y軸 軸 目盛 ; 가격축 축 Y축
 word pane ; 面板 栏 那栏 那一栏 副图窗口 窗格 ; panel pane subpanel subchart sub_pane box ; パネル 窓枠 ; 패널 칸
 bars # ; #根 #根K线 #根K棒 #根k线 #步 #个K线 #格K线 #根柱子 ; #_bars #_candles #_bar #_candle #_steps #_candlesticks #_bars_forward #_bars_ahead ; #本 #本分 #本のローソク足 #ステップ #本先 ; #봉 #개_봉 #개의_봉 #칸 #캔들 #개_캔들 #봉만
 percent # ; #% #％ #个点 #个百分点 #_% ; #% #_percent #_% #pct #_per_cent ; #% #％ #パーセント ; #% #퍼센트 #프로
@@ -271,15 +278,16 @@ indicator MOM ; 动量 动量指标 ; momentum ; モメンタム ; 모멘텀
 indicator MFI ; 资金流量指标 ; money_flow_index money_flow ; ;
 indicator DMI ; 动向指标 ; ; ; 
 indicator VEGAS ; 维加斯通道 维加斯 ; vegas vegas_tunnel ; ;
-to . ; 成 为 到 -> → 变为 至 ; to into as -> for_a for should_be should_have should_use ; に へ まで として ; 으로 로 까지
+to . ; 成 为 到 -> → 变为 至 ; to into as -> for_a for should_be should_have should_use up_to down_to should_start_as ; に へ まで として ; 으로 로 까지
 object . ; ; with ; を から ; 을 를 에서
-link . ; 但 但是 不过 然后 接着 顺便 顺手 另外 还有 并且 并 而且 随后 同时 之后再 完了 最后 ; but then also plus_also and_then and_also afterwards after_that while_you're_at_it ; ついでに それから あと そして でも ただし 次に あとは ; 그리고 그다음 그담 그리고_나서 그런_다음 하지만 그러고
+link . ; 但 但是 不过 然后 接着 顺便 顺手 另外 还有 并且 并 而且 随后 同时 之后再 完了 最后 ; but then plus_also and_then and_also afterwards after_that while_you're_at_it ; ついでに それから あと そして でも ただし 次に あとは ; 그리고 그다음 그담 그리고_나서 그런_다음 하지만 그러고
+also . ; 也 也要 ; too also as_well as_well_please ; も ; 도
 or . ; 或 或者 ; or ; または ; 또는 거나
-beside . ; 并排 并列 一起看 同屏 放一起 左右并排 同时看 对照 对着看 对比着看 ; next_to_each_other side_by_side beside_each_other together side-by-side ; 並べて 並べ 並べて表示 横に並べて ; 나란히 나란히_보여
+beside . ; 并排 并列 一起看 同屏 放一起 左右并排 同时看 对照 对着看 对比着看 ; next_to_each_other side_by_side beside_each_other together side-by-side in_one_window in_one_view on_one_screen on_the_same_screen in_the_same_window ; 並べて 並べ 並べて表示 横に並べて 同時に 一緒に ; 나란히 나란히_보여 같이 함께
 oops . ; 不对 不对不对 哦不 说错了 啊不是 算了 不是不是 打错了 ; no_wait no_sorry sorry oops i_mean i_meant scratch_that actually no, actually_no sorry_i_meant wait_no never_mind nevermind ; いや 間違えた やっぱり ごめん じゃなかった 違った ; 아니 아니다 아_아니 아니_아니 아_미안 잘못_말했다
 and . ; 再 和 跟 与 以及 、 及 & 还有个 外加 ; and n & as_well_as and_the + ; と や 、 および ・ ; 하고 랑 이랑 와 과 및 그리고_또
 called . ; 叫 叫做 名叫 取名 就叫 名字叫 名为 叫作 命名为 取名叫 ; called named name_it call_it titled ; ; 
 calledBefore . ; ; ; という っていう って名前の という名前の ; 라는 이라는 란
-drop . ; 着 一下子 赶紧 赶快 一下吧 麻烦把 我把 给它 那边 标的 想 的 了 从 是 当前 现在 把 将 请 帮我 帮忙 麻烦你 麻烦 给我 我 你 吧 呗 哈 啊 呀 哦 啦 一下 也 先 在 里 那张 那 一声 起来 谢谢 好 请帮我 又 还 每 块 待会儿还要用 地方 到图上 颜色 线的颜色 级别 那根 我的 让 给 价格 股价 这 时间 就好 就行 就可以 咱 个 条 根 张 给我把 帮我把 帮我看 帮 我想 麻烦帮我 请问 我们 直接 马上 立刻 重新 暂时 稍微 再次 出来 上去 主题 股票 类型 图表类型 样式 模式 显示成 页面 面板 谢了 哈喽 你好 拜托 一会儿 有点 中 之间 这里 那里 期间 那个 价位 默认用 样子 这样 感谢 哎 嗯 诶 走势 行情 股 嘛 噻 喽 咯 试试 试一下 看看效果 一层 一套 还是 好点 不错 算了吧 这边 这样子 您 麻烦您 劳驾 回来 更 想要的 行 行吧 那种 种 一些 些 旁边那个 多 请您 得 过来 过去 一眼 走起 安排 安排上 样式的 一组 这组 的那个 显示为 就 上的 上面 图上 ; the a an my me i i'd i'll i_would like_to would could you in of now want need put let's let ok okay thanks thank_you here so just 's s we're kindly hey too as_well for_now on_here turn take theme chart_type timeframe time_frame interval little bit a_little a_bit of_the as_a color_of colour_of color colour have yes yeah quickly mate sir bars with_the back_into_view back_in its got gotta wanna on_the_candles mode for_me to_my from_my we us again go quick quickly_please hi hello cheers price the_price right_now and_please style it_please wait well then_please stock ticker over_to from when_you_can on_it temporarily i'd_like_to i_want_to want_to i_need_to i_would_like_to need_to like_to screen display_mode at instead ye yep yup dear buddy there one's lets let's_see try now_please if_you_can if_possible real_quick right_away straight_away asap um ok_so alright cool nice perfect today's mode_please simple be would_be_nice nice_to_have fine more yet around rather again_please new ; は が も の て ください 円 おいて ね よ です しておいて して する もう じゃあ 私の 私 僕の 自分の 色は 色を 色 ちょっと ほんで やっぱ テーマ 時間足 してください くださいね さい まず 一旦 いったん しばらく 今 もう一度 また 少し すぐ 銘柄 株 株価 価格 価格が 値段 値段が してほしい くれ モード の方 ほう で、 下さい 早く すみません ありがとう 表示に ように 形式 種類 場所 ところ で に いい感じ なんか くださいませ あの えっと では さっそく あ もうちょっと してもらえる やつ のやつ ; 좀 해줘 주세요 줘 해주세요 가격 그냥 다시 이제 지금 내 제 줘요 해줘요 색으로 색깔 색깔을 테마 우리 해_주세요 하고_싶어 싶어 잠깐 잠시 일단 먼저 좀_더 조금 조금_더 한번 한_번 빨리_좀 바로 제발 주가 주가가 가격이 종목 주식 나 저 나한테 저한테 모드 화면을 고마워 감사합니다 더 계속해서 얼른 해봐 주라 달라 주시면 형태 형식 방식 해주라 아 그 저기 음 주시고 주고 주세여 해주세여 봅시다 하자 합시다 주면 부탁 거 그럼 정도 쪽
-ending . ; ; ; ; 에 은 는 가 도 원 에 의 색 요 게 고 서 놔 들 로는 으로는 에다 에다가 라고 면 인 던 이 줘 해줘 주세요 해주세요 줘요 해줘요 해_주세요 하고 해서 하기 해주고 주고 한 할 해라 시켜줘 시켜 줄 둘 봐줘 봐 좀 야 에도 한테 께 으로 하게 한테도 해 랑은
+drop . ; 着 一下子 赶紧 赶快 一下吧 麻烦把 我把 给它 那边 标的 想 的 了 从 是 当前 现在 把 将 请 帮我 帮忙 麻烦你 麻烦 给我 我 你 吧 呗 哈 啊 呀 哦 啦 一下 先 在 里 那张 那 一声 起来 谢谢 好 请帮我 又 还 每 块 待会儿还要用 地方 到图上 级别 那根 我的 让 给 这 时间 就好 就行 就可以 咱 个 张 给我把 帮我把 帮我看 帮 我想 麻烦帮我 请问 我们 直接 马上 立刻 重新 暂时 稍微 再次 出来 上去 主题 股票 类型 图表类型 样式 模式 页面 面板 谢了 哈喽 你好 拜托 一会儿 有点 中 之间 这里 那里 期间 那个 默认用 样子 这样 感谢 哎 嗯 诶 走势 行情 股 嘛 噻 喽 咯 试试 试一下 看看效果 一层 一套 还是 好点 不错 算了吧 这边 这样子 您 麻烦您 劳驾 回来 更 想要的 行 行吧 那种 种 一些 些 旁边那个 多 请您 得 过来 过去 一眼 走起 安排 安排上 样式的 一组 这组 的那个 显示为 就 上的 上面 图上 布局 图表布局 背景 ; the a an my me i i'd i'll i_would like_to would could you in of now want need put let's let ok okay thanks thank_you here so just 's s we're kindly hey as_well for_now on_here turn take theme chart_type timeframe time_frame interval little bit a_little a_bit of_the as_a color_of colour_of have yes yeah quickly mate sir bars with_the its got gotta wanna on_the_candles mode for_me to_my from_my we us again go quick quickly_please hi hello cheers right_now and_please style it_please wait well then_please stock ticker over_to from when_you_can on_it temporarily i'd_like_to i_want_to want_to i_need_to i_would_like_to need_to like_to screen display_mode at instead ye yep yup dear buddy there one's lets let's_see try now_please if_you_can if_possible real_quick right_away straight_away asap um ok_so alright cool nice perfect today's mode_please simple be would_be_nice nice_to_have fine more yet around rather again_please new ; は が の て ください 円 おいて ね よ です しておいて して する もう じゃあ 私の 私 僕の 自分の ちょっと ほんで やっぱ テーマ 時間足 してください くださいね さい まず 一旦 いったん しばらく 今 もう一度 また 少し すぐ 銘柄 株 してほしい くれ モード の方 ほう で、 下さい 早く すみません ありがとう 表示に ように 形式 種類 場所 ところ で に いい感じ なんか くださいませ あの えっと では さっそく あ もうちょっと してもらえる やつ のやつ ; 좀 해줘 주세요 줘 해주세요 그냥 다시 이제 지금 내 제 줘요 해줘요 테마 우리 해_주세요 하고_싶어 싶어 잠깐 잠시 일단 먼저 좀_더 조금 조금_더 한번 한_번 빨리_좀 바로 제발 종목 주식 나 저 나한테 저한테 모드 화면을 고마워 감사합니다 더 계속해서 얼른 해봐 주라 달라 주시면 형태 형식 방식 해주라 아 그 저기 음 주시고 주고 주세여 해주세여 봅시다 하자 합시다 주면 부탁 거 그럼 정도 쪽
+ending . ; ; ; ; 에 은 는 가 원 에 의 요 게 고 서 놔 들 로는 으로는 에다 에다가 라고 면 인 던 이 줘 해줘 주세요 해주세요 줘요 해줘요 해_주세요 하고 해서 하기 해주고 주고 한 할 해라 시켜줘 시켜 줄 둘 봐줘 봐 좀 야 에도 한테 께 으로 하게 한테도 해 랑은
 `
