@@ -46,10 +46,13 @@ console.log([`Open ${origin}, or ${origin}/showcase/ for the parts at work`, ...
 
 vite.watcher.on('change', (path) => {
   const file = normalizePath(path)
-  if (!ssr.moduleGraph.getModulesByFile(file)) return
+  // The agent's examples are no modules.
+  const isExample = /\/classifier\/.*\.tsv$/.test(file)
+  if (!isExample && !ssr.moduleGraph.getModulesByFile(file)) return
   // Vite itself forgets the old code only later, and the services would start with it.
   ssr.moduleGraph.onFileChange(file)
-  restarts = restarts.then(restartServices).catch(report)
+  const prepare = isExample ? trainClassifiers : () => {}
+  restarts = restarts.then(prepare).then(restartServices).catch(report)
 })
 
 async function restartServices() {

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Page } from 'playwright'
+import { expect } from 'vitest'
 import { rowsToldBy } from './rowsTold.ts'
 
 /** On a Saturday the prices stand still, but for those of cryptocurrencies. */
@@ -119,6 +120,15 @@ export class ToldScreens {
     const screens = [...this.told].map(([screen, rows]) => [`== ${screen}`, ...rows, ''].join('\n'))
     writeFileSync(this.file, screens.join('\n'))
   }
+}
+
+/** Fails the running test if a screen has told something else than is written down, and says what to do then. */
+export function expectAsWritten(differences: readonly string[]): void {
+  const file = path.relative('.', expect.getState().testPath!).replaceAll(path.sep, '/')
+  const advice = `The screens tell something else than is written down of them. If that is meant, write them down anew with
+KESTRUNE_TELL=1 npm test -- ${file}
+and read the changed lines as a user would before you commit them`
+  expect(differences, advice).toEqual([])
 }
 
 function rowsOf(layers: string[][]): string[] {

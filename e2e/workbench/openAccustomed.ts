@@ -1,10 +1,10 @@
 import { pathToFileURL } from 'node:url'
 import type { Locator, Page } from 'playwright'
-import { expect, onTestFinished } from 'vitest'
+import { onTestFinished } from 'vitest'
 import { operationsClient } from '#e2e/harness/accounts.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
 import type { PageOptions } from '#e2e/harness/openPage.ts'
-import { holdToasts, RESTING_MS, ToldScreens } from '#e2e/harness/ToldScreens.ts'
+import { expectAsWritten, holdToasts, RESTING_MS, ToldScreens } from '#e2e/harness/ToldScreens.ts'
 import type { TestAccount, TestClient } from '#local-services/operations/client.testing.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import { openWorkbench } from './openWorkbench.ts'
@@ -82,7 +82,7 @@ export async function openAccustomed(
   await furnish({ stage, user, call, meet })
   await stage.setTime(RESTING_MS)
   const screens = new ToldScreens(file, user.username, [], { isThorough: true, hovered, tellsLists })
-  onTestFinished(() => expect(screens.differences).toEqual([]))
+  onTestFinished(() => expectAsWritten(screens.differences))
   const page = await openWorkbench(path, { account: user, reducedMotion: 'reduce', ...options }, (where, more) =>
     stage.openProduct(where, more),
   )

@@ -1,7 +1,7 @@
-import { expect, test } from 'vitest'
+import { test } from 'vitest'
 import type { PageOptions } from '#e2e/harness/openPage.ts'
 import { OwnStage } from '#e2e/harness/OwnStage.ts'
-import { holdToasts, RESTING_MS, ToldScreens } from '#e2e/harness/ToldScreens.ts'
+import { expectAsWritten, holdToasts, RESTING_MS, ToldScreens } from '#e2e/harness/ToldScreens.ts'
 import { takeTour, TOURS, type Tour } from '#e2e/everyScreen/tours.ts'
 
 /** The training draws its questions by lot. */
@@ -18,7 +18,7 @@ test('every screen tells what is written down of it', { timeout: TIMEOUT_MS }, a
     for (let tour = waiting.shift(); tour; tour = waiting.shift()) await hearTour(tour, stage, differences)
   }
   await Promise.all(Array.from({ length: PAGES_AT_ONCE }, takeTours))
-  expect(differences).toEqual([])
+  expectAsWritten(differences)
 })
 
 async function hearTour(tour: Tour, stage: OwnStage, differences: string[]): Promise<void> {

@@ -4,7 +4,7 @@ import { catalogNamesOf } from '#market-data/instruments/instrumentNames.ts'
 import { loadStockList, searchUniverse } from '#market-data/instruments/searchUniverse.ts'
 import { canonicalSymbolKey } from '#packages/core/instruments/canonicalSymbolKey.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
-import { isSignedName, lettersAndDigits } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
+import { lettersAndDigits, signedNameCheck } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
 import { plainAliases } from '#packages/core/instruments/spelling/plainAliases.ts'
 import { searchedCodeOf, wholeCodesOf } from '#packages/core/instruments/spelling/searchedCode.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -120,9 +120,10 @@ export async function searchForComposer(
   const known = new Map([...watchlist, ...found.items, ...stocks].map((stock) => [canonicalSymbolKey(stock), stock]))
   const ranked = searchInstruments([...known.values()], typed, { pinyin })
   const text = lettersAndDigits(typed)
+  const isSignedName = signedNameCheck(typed)
   const whole = found.items.filter((stock) => {
     const names = namesOf(stock)
-    return isSignedName(names, typed) || [...wholeCodesOf(stock), ...names.map(lettersAndDigits)].includes(text)
+    return isSignedName(names) || [...wholeCodesOf(stock), ...names.map(lettersAndDigits)].includes(text)
   })
   // The catalogue also knows names in other languages, so what it has found comes last, too.
   const inOrder = [...whole, ...ranked, ...found.items].map((stock) => [canonicalSymbolKey(stock), stock] as const)

@@ -1,7 +1,7 @@
 import { instrumentLookupOf } from '#market-data/instruments/instrumentLookup.ts'
 import { catalogNamesOf } from '#market-data/instruments/instrumentNames.ts'
 import { normalizeStockInfo } from '#packages/core/instruments/normalizeStockInfo.ts'
-import { isSignedName, lettersAndDigits } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
+import { lettersAndDigits, signedNameCheck } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
 import { plainAliases } from '#packages/core/instruments/spelling/plainAliases.ts'
 import { searchedCodeOf, wholeCodesOf, type SearchedCode } from '#packages/core/instruments/spelling/searchedCode.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
@@ -54,12 +54,13 @@ export function rankSymbolCandidates(
   found: readonly StockInfo[] = [],
 ): StockInfo[] {
   const text = lettersAndDigits(query)
+  const isSignedName = signedNameCheck(query)
   const best = new Map<string, { candidate: Candidate; score: number }>()
   for (const [index, record] of [...found, ...records].entries()) {
     const candidate = text ? candidateOf(record) : null
     if (!candidate) continue
     const score = Math.max(
-      isSignedName([candidate.stock.name], query) ? SCORES.signedName : scoreSymbolMatch(candidate, text, scorePinyin),
+      isSignedName([candidate.stock.name]) ? SCORES.signedName : scoreSymbolMatch(candidate, text, scorePinyin),
       index < found.length ? -index : -Infinity,
     )
     if (score > (best.get(candidate.key)?.score ?? -Infinity)) best.set(candidate.key, { candidate, score })

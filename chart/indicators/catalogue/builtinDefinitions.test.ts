@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest'
-import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
+import {
+  getIndicatorMeta,
+  OVERLAY_INDICATOR_TYPES,
+  SUB_INDICATOR_TYPES,
+} from '#packages/core/indicators/indicatorMeta.ts'
 import { builtinIndicatorToScriptInfo, registerBuiltinIndicatorDefinitions } from './builtinDefinitions.ts'
 import { IndicatorDefinitionRegistry } from './IndicatorDefinitionRegistry.ts'
 
@@ -23,7 +27,10 @@ test('the catalogue completes the registry without displacing a script', () => {
 
   expect(registry.getAll()[0]).toBe(script)
   expect(registry.getByCategory('custom')).toEqual([script])
-  expect([registry.getOverlays().length, registry.getSeparate().length]).toEqual([43, 88])
+  expect({ overlays: registry.getOverlays().length, separate: registry.getSeparate().length }).toEqual({
+    overlays: OVERLAY_INDICATOR_TYPES.length,
+    separate: SUB_INDICATOR_TYPES.length,
+  })
   expect(typeByName.get('Weis 波')).toBe('WEIS_WAVE')
 })
 

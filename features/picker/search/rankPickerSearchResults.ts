@@ -1,7 +1,7 @@
 import { displayCodeOf, type PickerInstrument } from '#features/picker/PickerInstrument.ts'
 import type { PinyinKeys } from '#market-data/instruments/pinyin/pinyinKeys.ts'
 import { writtenCodeText } from '#packages/core/instruments/coinVenues.ts'
-import { isSignedName, lettersAndDigits } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
+import { lettersAndDigits, signedNameCheck } from '#packages/core/instruments/spelling/lettersAndDigits.ts'
 import { wholeCodesOf } from '#packages/core/instruments/spelling/searchedCode.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import type { EDITION } from '#packages/core/markets/edition.ts'
@@ -48,6 +48,7 @@ export function rankPickerSearchResults(
   keyword: string,
   ranking: Ranking,
 ): PickerInstrument[] {
+  const isSignedName = signedNameCheck(keyword)
   const rows = new Map<string, { item: PickerInstrument; rank: number[] }>()
   for (const [scopeOrder, { items }] of results.entries()) {
     for (const item of items) {
@@ -55,7 +56,7 @@ export function rankPickerSearchResults(
       if (rows.has(key)) continue
       const tier = pickerMatchTier(item, keyword, ranking)
       const rank = ranking.edition === 'cn' ? mainlandRank(item, keyword, tier, scopeOrder) : [tier]
-      const isSigned = isSignedName([item.name, ...Object.values(item.localizedNames ?? {})], keyword)
+      const isSigned = isSignedName([item.name, ...Object.values(item.localizedNames ?? {})])
       rows.set(key, { item, rank: [isSigned ? 0 : 1, ...rank] })
     }
   }

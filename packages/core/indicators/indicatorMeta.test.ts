@@ -9,8 +9,9 @@ import {
 } from './indicatorMeta.ts'
 
 test('every type is listed once, on one of the two panes', () => {
-  expect([AVAILABLE_INDICATORS.length, INDICATOR_META_MAP.size]).toEqual([131, 131])
-  expect([OVERLAY_INDICATOR_TYPES.length, SUB_INDICATOR_TYPE_SET.size]).toEqual([43, 88])
+  const { length } = AVAILABLE_INDICATORS
+  const onPanes = OVERLAY_INDICATOR_TYPES.length + SUB_INDICATOR_TYPE_SET.size
+  expect({ types: INDICATOR_META_MAP.size, onPanes }).toEqual({ types: length, onPanes: length })
 })
 
 test('hidden entries are missing from the pickers only', () => {

@@ -65,7 +65,7 @@ export class ChartClickHandler {
     const { host, drag } = this.context
     if (!host.onContextMenu || (event.button === 2 && drag.hasActiveInteraction())) return
     const point = this.coords.getCanvasCoords(event)
-    // On a Mac, Ctrl and the left button have begun a drag by now, and its release never comes.
+    // A stylus that is held down opens the menu, too. Its press may have begun a drag, whose release the menu gets.
     drag.cancel()
     host.onContextMenu({ x: event.clientX, y: event.clientY, target: this.pickMenuTarget(point) })
   }

@@ -22,7 +22,10 @@ const MEDIUM_FILLS: Pair<string> = ['rgba(239,83,80,0.12)', 'rgba(38,166,154,0.1
 const STRONG_FILLS: Pair<string> = ['rgba(239,83,80,0.15)', 'rgba(38,166,154,0.15)']
 const MONEY_FLOW_FILLS: Pair<string> = ['rgba(255,152,0,0.15)', 'rgba(33,150,243,0.15)']
 
-/** Which operation draws which type. A type without a row, such as EMV and CR, gets plain lines. */
+/**
+ * Which operation draws which type. A type without a row, such as EMV and CR, gets plain lines. The lines' colours are only
+ * fallbacks here: those of the catalogue, in `packages/core/indicators/rows/`, go first.
+ */
 const ROWS: Record<string, Row> = {
   MACD: plain('renderMACD'),
   GATOR: plain('renderGator'),

@@ -44,5 +44,6 @@ test.each(AVAILABLE_INDICATORS)('every style control of $type changes the pictur
     lineStyle: 'solid',
     lineWidth: 1,
   })
-  expect(countDifferences(plain, pictureWith(spelledOut))).toBe(0)
+  const advice = 'A type whose second line is dashed at first belongs in TYPES_WITH_DASHED_SIGNAL of lineStyles.ts'
+  expect(countDifferences(plain, pictureWith(spelledOut)), advice).toBe(0)
 })

@@ -9,10 +9,11 @@ export function lettersAndDigits(text: string): string {
 }
 
 /**
- * Whether somebody has typed one of the names, or its beginning, with its signs. These tell the gold Au99.99 from the futures
- * AU9999, and the S&P 500 from the product SP.
+ * Returns a check whether somebody has typed one of an instrument's names, or its beginning, with its signs. These tell the
+ * gold Au99.99 from the futures AU9999, and the S&P 500 from the product SP.
  */
-export function isSignedName(names: readonly string[], typed: string): boolean {
+export function signedNameCheck(typed: string): (names: readonly string[]) => boolean {
   const text = typed.trim().toLowerCase()
-  return text !== lettersAndDigits(text) && names.some((name) => name.toLowerCase().startsWith(text))
+  const hasSigns = text !== lettersAndDigits(text)
+  return (names) => hasSigns && names.some((name) => name.toLowerCase().startsWith(text))
 }
