@@ -65,7 +65,7 @@ export class ChartClickHandler {
     const { host, drag } = this.context
     if (!host.onContextMenu || (event.button === 2 && drag.hasActiveInteraction())) return
     const point = this.coords.getCanvasCoords(event)
-    // A stylus that is held down opens the menu, too. Its press may have begun a drag, whose release the menu gets.
+    // A right click during a drag is ignored. Whatever else opens the menu, such as a stylus that is held down, ends the drag.
     drag.cancel()
     host.onContextMenu({ x: event.clientX, y: event.clientY, target: this.pickMenuTarget(point) })
   }
