@@ -131,7 +131,7 @@ export const answerByRules: Answerer = async (answering) => {
   answering.quoteFor = (quote) => typed.asWritten(answering.asWritten(quote))
   if (entry) return answerQuestion(answering, { isAboutEntry: true })
   await letOthersIn(answering)
-  if (asksOneThing(answering)) return answerInWords(answering, answering.question)
+  if (!requestReading.isNew && asksOneThing(answering)) return answerInWords(answering, answering.question)
   await letOthersIn(answering)
   const groupIds = groupsAskedAbout(answering)
   for (const groupId of groupIds) {

@@ -205,7 +205,10 @@ export type AlertAction = Asked &
     | ({ kind: 'removeAlerts' | 'pauseAlerts' | 'resumeAlerts' } & AlertsMeant)
   )
 
-/** `group` is the name that the user has given it, as typed. Without instruments, the chart's is meant. */
+/**
+ * `group` is the name that the user has given it, as typed, or empty for the only one that there is. Without instruments, the
+ * chart's is meant.
+ */
 export type WatchlistAction = Asked &
   (
     | {
@@ -218,7 +221,11 @@ export type WatchlistAction = Asked &
     /** It may be filled at once: "create a group called Coins and put BTC in it". */
     | { kind: 'createGroup'; group: string; instrumentIds?: readonly string[] | undefined }
     | { kind: 'renameGroup'; group: string; name: string }
-    | { kind: 'deleteGroup'; group: string }
+    /** "Clear" leaves an empty group. */
+    | { kind: 'deleteGroup' | 'clearGroup'; group: string }
+    | { kind: 'deleteGroups' }
+    /** Only one after the other can leave the list. */
+    | { kind: 'clearWatchlist' }
   )
 
 export type ReplayAction = Asked &
@@ -240,7 +247,7 @@ export type SettingsAction = Asked &
   )
 
 /** Takes back what the last answer has changed, or with "all" whatever the conversation has. */
-export type UndoAction = Asked & { kind: 'undo'; howMany?: HowMany }
+export type UndoAction = Asked & ({ kind: 'undo'; howMany?: HowMany } | { kind: 'redo' })
 
 /** What is to stay as it is, from the whole sentence. No action touches it, and "all" means the others. */
 export interface Kept {
@@ -259,6 +266,8 @@ export type RequestReading = {
   kept: Kept
   /** What the sentence asks to be told beside its requests, or in place of them. */
   questions: readonly string[]
+  /** Whether it says that something is to be done, and doesn't only name things: "RSI on March 3". */
+  hasVerb: boolean
 } & (
   | { isUnderstood: true }
   /**

@@ -49,7 +49,7 @@ const HINTS: Partial<Record<ClauseKind, Refusal>> = {
 
 /** `answer` tells about what the question asks beside its requests, or in place of them. */
 export async function answerRequests(answering: Answering, answer: (question: string) => Promise<void>): Promise<void> {
-  const { question, reading } = answering
+  const { question } = answering
   answering.isChosen = isOffered(answering)
   const scriptCommand = answering.isChosen ? undefined : scriptCommandOf(question)
   if (scriptCommand) {
@@ -57,21 +57,36 @@ export async function answerRequests(answering: Answering, answer: (question: st
     return
   }
   const read = readRequest(question, contextOf(answering))
-  const [{ kind, probability }] = classifyClause(question, reading.markets.catalogue) as [Guess<ClauseKind>]
-  const isAsking = !read.isUnderstood && read.isAsking === true
-  const onlyAsks = isAsking || (!answering.isChosen && kind === 'question' && probability > SURE_TO_ASK)
-  const isRequest = read.actions.length > 0 && !onlyAsks
-  if (isRequest && read.isUnderstood) {
-    await carryOut(answering, read)
-    if (read.questions.length > 0) await answer(read.questions.join('\n'))
+  const isAsked = (part: string) => !answering.isChosen && surelyAsks(answering, part)
+  const actions = read.actions.filter(({ quote }) => !isAsked(quote))
+  if (read.isUnderstood && actions.length > 0) {
+    await carryOut(answering, { ...read, actions })
+    const asked = read.actions.flatMap(({ quote }) => (isAsked(quote) ? quote : []))
+    const questions = [...new Set([...read.questions, ...asked])]
+    if (questions.length > 0) await answer(questions.join('\n'))
     return
   }
-  if (isOrder(question) && !onlyAsks) return answering.say(NO_ORDERS)
+  if (!read.isUnderstood && read.isAsking) return answer(question)
+  if (read.hasVerb && actions.length > 0) return refuse(answering, { ...read, actions })
+  const { kind, probability } = kindOf(answering, question)
+  if (isOrder(question) && kind !== 'question') return answering.say(NO_ORDERS)
   if (NEXT_LISTED.words.test(question)) return answering.say(NEXT_LISTED.told)
-  const otherwise = isAsking || probability < SURE_TO_WANT ? 'question' : OTHERWISE[kind]
-  if (otherwise === 'question' && !isRequest) return answer(question)
-  if (otherwise && otherwise !== 'question') return otherwise(answering)
-  refuse(answering, read, kind)
+  const otherwise = OTHERWISE[kind]
+  if (otherwise && otherwise !== 'question' && probability > SURE_TO_WANT) return otherwise(answering)
+  if (read.hasVerb && otherwise === undefined && probability > SURE_TO_WANT) return refuse(answering, read)
+  await answer(question)
+  // "Dark mode pls my eyes" may be no question, when none was found in it.
+  const isAnswered = answering.text.includes('[ref-') || read.isUnderstood
+  if (!isAnswered) answering.followUps = [...offersOf(answering, actions), ...answering.followUps].slice(0, MAX_OFFERS)
+}
+
+function kindOf({ reading }: Answering, text: string): Guess<ClauseKind> {
+  return classifyClause(text, reading.markets.catalogue)[0]!
+}
+
+function surelyAsks(answering: Answering, part: string): boolean {
+  const { kind, probability } = kindOf(answering, part)
+  return kind === 'question' && probability > SURE_TO_ASK
 }
 
 /** A button of an earlier answer says what is done, and needs no second click. */
@@ -81,7 +96,7 @@ function isOffered({ reading }: Answering): boolean {
 }
 
 /** Nothing has changed. What was understood can be done by a button. */
-function refuse(answering: Answering, read: RequestReading, kind: ClauseKind): void {
+function refuse(answering: Answering, read: RequestReading): void {
   const { reading } = answering
   const said = (part: string) => plainText(answering.quoteFor(part) ?? part)
   if (!read.isUnderstood && read.isWaiting) {
@@ -92,7 +107,7 @@ function refuse(answering: Answering, read: RequestReading, kind: ClauseKind): v
   answering.say(REFUSALS.notUnderstood, { words: joinList(quoted, reading.language) })
   answering.followUps = offersOf(answering, read.actions)
   if (answering.followUps.length > 0) answering.say(REFUSALS.pressForRest)
-  const hint = HINTS[kind]
+  const hint = HINTS[kindOf(answering, answering.question).kind]
   const reason = whyByRules(reading)
   const isSaid = reading.earlierTurns().some(({ answer }) => answer.interpretation.includes(reason))
   if (isSaid && !hint) return

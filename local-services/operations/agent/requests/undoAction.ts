@@ -1,7 +1,7 @@
 // "Undo that": takes back what the agent has changed in this conversation.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import type { EarlierAction } from '#local-services/operations/agent/tools/AgentTool.ts'
-import { ABOUT_LAST } from '#local-services/operations/agent/wording/refusals.ts'
+import { ABOUT_LAST, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import type { AgentAction, UserDrawingEdit } from '#packages/core/agent/actions/AgentAction.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { HandlersOf } from './ActionHandler.ts'
@@ -12,6 +12,8 @@ import { nameOf, periodsOf } from './shownIndicators.ts'
 type Reverse = (() => Promise<unknown>) | undefined
 
 export const UNDO_ACTIONS: HandlersOf<UndoAction> = {
+  redo: async (answering) => answering.say(REFUSALS.noRedo),
+
   async undo(answering, { howMany }) {
     const changes = changesOf(answering)
     const last = changes.at(-1)

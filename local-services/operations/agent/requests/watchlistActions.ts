@@ -1,6 +1,8 @@
 // Changes the watchlist and its groups.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { checkWatchlist } from '#local-services/operations/agent/answerer/checkupTopic.ts'
 import { readWatchlistGroups } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
+import { watchedInstruments } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
 import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import type { HandlersOf } from './ActionHandler.ts'
@@ -34,6 +36,26 @@ export const WATCHLIST_ACTIONS: HandlersOf<WatchlistAction> = {
     const groupId = findGroup(answering, group)
     if (groupId) await answering.use('manage_watchlist_group', { op: 'delete', groupId })
   },
+
+  async deleteGroups(answering) {
+    for (const { id: groupId } of readWatchlistGroups(answering.reading.docs)) {
+      await answering.use('manage_watchlist_group', { op: 'delete', groupId })
+    }
+  },
+
+  /** What leaves a group stays in the watchlist. */
+  async clearGroup(answering, { group }) {
+    const groupId = findGroup(answering, group)
+    if (!groupId) return
+    const instrumentIds = watchedInstruments(answering.reading, groupId).map(({ instrumentId }) => instrumentId)
+    if (instrumentIds.length === 0) await checkWatchlist(answering, groupId)
+    else await answering.use('change_watchlist', { op: 'remove', groupId, instrumentIds })
+  },
+
+  async clearWatchlist(answering) {
+    if (watchedInstruments(answering.reading).length === 0) await checkWatchlist(answering)
+    else answering.say(REFUSALS.oneByOne)
+  },
 }
 
 async function changeList(
@@ -57,10 +79,12 @@ function ownInstrument({ reading }: Answering): string[] {
   return reading.request.context ? [reading.request.context.instrumentId] : []
 }
 
-/** Says so when the user has no such group. */
+/** Says so when the user has no such group, or when "the group" may be any of several. */
 function findGroup(answering: Answering, named: string): string | undefined {
   const spelt = (name: string) => simplifiedText(name.trim().toLowerCase())
-  const found = readWatchlistGroups(answering.reading.docs).find(({ name }) => spelt(name) === spelt(named))
-  if (!found) answering.say(REFUSALS.noGroup)
-  return found?.id
+  const groups = readWatchlistGroups(answering.reading.docs)
+  const [found, ...others] = named === '' ? groups : groups.filter(({ name }) => spelt(name) === spelt(named))
+  if (found && others.length === 0) return found.id
+  answering.say(found ? REFUSALS.whichGroup : REFUSALS.noGroup)
+  return undefined
 }

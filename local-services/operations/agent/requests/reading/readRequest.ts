@@ -78,7 +78,8 @@ export function readRequest(question: string, context: ReadingContext): RequestR
   if (placed.length < asked.length || actions.length < placed.length) reading.unclear.push(question)
   const unclear = reading.unknown.length > 0 ? reading.unknown : reading.unclear
   const questions = reading.clauses.flatMap((clause) => (clause.kind === 'ask' ? textOf(question, clause.words) : []))
-  const result = { actions, kept: keptThings.kept, questions }
+  const hasVerb = reading.clauses.some(({ words }) => has(words, 'verb'))
+  const result = { actions, kept: keptThings.kept, questions, hasVerb }
   return unclear.length > 0 ? { ...result, isUnderstood: false, unclear } : { ...result, isUnderstood: true }
 }
 
