@@ -12,6 +12,9 @@ import {
   type TimedBars,
 } from './barTimes.ts'
 
+/** Two sums of the same trades may differ in their last digits. */
+const VOLUME_TOLERANCE = 1e-9
+
 /** What the host has read of the chart's instrument. */
 interface SuppliedBars {
   /** Of the requested timeframe, or of one that it can be built from. */
@@ -60,18 +63,21 @@ function cutOffClosed(newer: TimedBars, closed: TimedBars, chart: TimedBars): Ti
   // Volumes can be compared from where a bar of each began together: with 90 minutes and hours, that is every second one.
   let common = first
   while (common > 0 && !closed.closeTimes.includes(startOf(common))) common--
-  const volume =
-    sumOf(chart.bars.volume.subarray(common, first + 1)) - sumOf(closingAfter(closed, startOf(common)).bars.volume)
+  const whole = sumOf(chart.bars.volume.subarray(common, first + 1))
+  const volume = whole - sumOf(closingAfter(closed, startOf(common)).bars.volume)
 
   const inside = closingAfter(closed, startOf(first)).bars
   const bars = copyBars(newer.bars)
   const open = closed.bars.close.at(-1)!
   const [high, low, close] = [bars.high[0]!, bars.low[0]!, bars.close[0]!]
+  // In the evening nothing has come after the day that has closed, and the next may belong to another month.
+  const hasTraded = whole > 0 ? volume > whole * VOLUME_TOLERANCE : close !== open
+  if (!hasTraded) return slice(newer, 1, newer.bars.length)
   bars.time[0] = timeAfter(closed)
   bars.open[0] = open
   bars.high[0] = inside.high.every((price) => price < high) ? high : Math.max(open, close)
   bars.low[0] = inside.low.every((price) => price > low) ? low : Math.min(open, close)
-  bars.volume[0] = Math.max(0, volume)
+  bars.volume[0] = volume
   return { ...newer, bars }
 }
 

@@ -95,15 +95,20 @@ describe.each([OWN, OTHER])('%s', (symbol) => {
   })
 })
 
-describe('on the second of a month, which is a Thursday', () => {
+describe('in a week that begins in one month and ends in the next', () => {
+  /** In Hong Kong, an hour has closed in the middle of a bar of 90 minutes. */
+  const SECOND = '2026-04-02T03:45:30Z'
+  /** New York has closed, and opens again in the new month. */
+  const LAST_EVENING = '2026-04-30T21:30:00Z'
+
   test.each([
-    { symbol: OWN, timeframe: '1w', periods: { M: '1mo' } },
-    { symbol: HONG_KONG, timeframe: '1w', periods: { M: '1mo' } },
-    { symbol: HONG_KONG, timeframe: 'custom_90m', periods: { 120: '2h', D: '1d', W: '1w', M: '1mo' } },
+    { symbol: OWN, now: SECOND, timeframe: '1w', periods: { M: '1mo' } },
+    { symbol: HONG_KONG, now: SECOND, timeframe: '1w', periods: { M: '1mo' } },
+    { symbol: HONG_KONG, now: SECOND, timeframe: 'custom_90m', periods: { 120: '2h', D: '1d', W: '1w', M: '1mo' } },
+    { symbol: 'AAPL', now: LAST_EVENING, timeframe: '1w', periods: { M: '1mo' } },
   ] as const)('a chart of $symbol on $timeframe counts each time once, and in its own period', async (row) => {
     const { symbol, timeframe, periods } = row
-    // An hour has closed in the middle of a bar of 90 minutes.
-    vi.setSystemTime(Date.parse('2026-04-02T03:45:30Z'))
+    vi.setSystemTime(Date.parse(row.now))
     const page = await within(LIMIT_MS, fetchCandlesFirstPage(listedStock(symbol), timeframe))
     const names = Object.keys(periods)
     const requests = names.flatMap((period) =>
