@@ -42,19 +42,27 @@ export function joinOwnBars(
 /** What the chart shows beyond the closed bars, in their timeframe. */
 function barsAfter(closed: TimedBars, chart: TimedBars): TimedBars {
   const lastClose = closed.closeTimes.at(-1)!
+  if (mayCross(chart.timeframe, closed.timeframe)) {
+    const newer = closingAfter(chart, lastClose)
+    return resampleCandles(
+      newer.bars.time[0]! < lastClose ? cutOffClosed(newer, closed, chart) : newer,
+      closed.timeframe,
+    )
+  }
   const joined = resampleCandles(chart, closed.timeframe)
   const { length, time } = joined.bars
-  if (!isCoarserTimeframe(closed.timeframe, chart.timeframe)) {
-    const closeTimeOf = closeTimeReader(chart.instrument, joined.timeframe.period)
-    return slice(joined, lastIndexWhere(length, (index) => closeTimeOf(time[index]!) <= lastClose) + 1, length)
-  }
-  const newer = closingAfter(chart, lastClose)
-  return newer.bars.time[0]! < lastClose ? cutOffClosed(newer, closed, chart) : newer
+  const closeTimeOf = closeTimeReader(chart.instrument, joined.timeframe.period)
+  return slice(joined, lastIndexWhere(length, (index) => closeTimeOf(time[index]!) <= lastClose) + 1, length)
+}
+
+/** Whether a bar of the chart may begin in one of the others and end in the next, as 45 minutes do with hours. */
+function mayCross(chart: PineTimeframeInfo, other: PineTimeframeInfo): boolean {
+  return isCoarserTimeframe(other, chart) || (isIntraday(other) && other.seconds % chart.seconds !== 0)
 }
 
 /**
- * The first of the newer bars began before the last closed one ended, like a week of which two days are over. It becomes
- * the next of the shorter bars, and keeps only what it has beyond the closed ones. Its open is not known, so it takes the
+ * The first of the newer bars began before the last closed one ended, like a week of which two days are over. It now
+ * begins where that one ends, and keeps only what it has beyond the closed ones. Its open is not known, so it takes the
  * last close. Its high and low count where no closed bar has reached them.
  */
 function cutOffClosed(newer: TimedBars, closed: TimedBars, chart: TimedBars): TimedBars {

@@ -105,6 +105,7 @@ describe('in a week that begins in one month and ends in the next', () => {
     { symbol: OWN, now: SECOND, timeframe: '1w', periods: { M: '1mo' } },
     { symbol: HONG_KONG, now: SECOND, timeframe: '1w', periods: { M: '1mo' } },
     { symbol: HONG_KONG, now: SECOND, timeframe: 'custom_90m', periods: { 120: '2h', D: '1d', W: '1w', M: '1mo' } },
+    { symbol: HONG_KONG, now: SECOND, timeframe: 'custom_45m', periods: { 60: '1h', 120: '2h', D: '1d' } },
     { symbol: 'AAPL', now: LAST_EVENING, timeframe: '1w', periods: { M: '1mo' } },
   ] as const)('a chart of $symbol on $timeframe counts each time once, and in its own period', async (row) => {
     const { symbol, timeframe, periods } = row
