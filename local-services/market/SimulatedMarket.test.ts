@@ -275,6 +275,17 @@ test.each([
   expect(contractDigits(newestMonthOf(digits, dayOfDateKey(date)))).toBe(contract)
 })
 
+test('in the mainland edition, Korean shares trade on no holiday from 2027 on', () => {
+  const simulated = new SimulatedMarket()
+  const share = bySymbol('005930.KR')
+  const hasTraded = (date: string) =>
+    simulated.day(share, dayOfDateKey(date), shanghai('2027-02-28T12:00')) !== undefined
+  expect({ lastYear: hasTraded('2026-02-17'), thisYear: hasTraded('2027-02-08') }).toEqual({
+    lastYear: true,
+    thisYear: false,
+  })
+})
+
 test('the clock runs from any start, at most a hundred times as fast, and tells when it was set back', () => {
   let realMs = 5000
   const clock = new MarketClock(() => realMs)
