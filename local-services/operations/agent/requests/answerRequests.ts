@@ -11,6 +11,7 @@ import { ABOUT_ALERT, CAN_DRAW, OTHER_SETTINGS, REFUSALS } from '#local-services
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import { fillText, joinList, type Texts } from '#local-services/operations/api/languages.ts'
 import { carryOut } from './carryOut.ts'
+import { pressedButtonIn } from './pressedButton.ts'
 import { contextOf } from './reading/contextOf.ts'
 import { readRequest } from './reading/readRequest.ts'
 import type { RequestedAction, RequestReading } from './RequestedAction.ts'
@@ -50,15 +51,20 @@ const HINTS: Partial<Record<ClauseKind, Refusal>> = {
 /** `answer` tells about what the question asks beside its requests, or in place of them. */
 export async function answerRequests(answering: Answering, answer: (question: string) => Promise<void>): Promise<void> {
   const { question } = answering
-  answering.isChosen = isOffered(answering)
+  const pressed = pressedButtonIn(answering)
+  answering.isChosen = pressed !== undefined
   const scriptCommand = answering.isChosen ? undefined : scriptCommandOf(question)
   if (scriptCommand) {
     await scriptCommand(answering)
     return
   }
-  const read = readRequest(question, contextOf(answering))
-  const isAsked = (part: string) => !answering.isChosen && surelyAsks(answering, part)
-  const actions = read.actions.filter(({ quote }) => !isAsked(quote))
+  const context = contextOf(answering)
+  const readings = (pressed?.texts ?? [question]).map((text) => readRequest(text, context))
+  const read = readings.find(({ isUnderstood, actions: some }) => isUnderstood && some.length > 0) ?? readings[0]!
+  const isAsked = (part: string) => !pressed?.isRequest && surelyAsks(answering, part)
+  // Only the words of the button itself are the user's.
+  const found = pressed?.isRequest ? read.actions.map((action) => ({ ...action, quote: question })) : read.actions
+  const actions = found.filter(({ quote }) => !isAsked(quote))
   if (read.isUnderstood && actions.length > 0) {
     await carryOut(answering, { ...read, actions })
     const asked = read.actions.flatMap(({ quote }) => (isAsked(quote) ? quote : []))
@@ -67,17 +73,20 @@ export async function answerRequests(answering: Answering, answer: (question: st
     return
   }
   if (!read.isUnderstood && read.isAsking) return answer(question)
-  if (read.hasVerb && actions.length > 0) return refuse(answering, { ...read, actions })
   const { kind, probability } = kindOf(answering, question)
-  if (isOrder(question) && kind !== 'question') return answering.say(NO_ORDERS)
-  if (NEXT_LISTED.words.test(question)) return answering.say(NEXT_LISTED.told)
   const otherwise = OTHERWISE[kind]
+  const isQuestion = otherwise === 'question' && probability > SURE_TO_ASK
+  if (read.hasVerb && actions.length > 0 && !isQuestion) return refuse(answering, { ...read, actions })
+  if (isOrder(question) && !isQuestion) return answering.say(NO_ORDERS)
+  if (NEXT_LISTED.words.test(question)) return answering.say(NEXT_LISTED.told)
   if (otherwise && otherwise !== 'question' && probability > SURE_TO_WANT) return otherwise(answering)
   if (read.hasVerb && otherwise === undefined && probability > SURE_TO_WANT) return refuse(answering, read)
   await answer(question)
-  // "Dark mode pls my eyes" may be no question, when none was found in it.
-  const isAnswered = answering.text.includes('[ref-') || read.isUnderstood
-  if (!isAnswered) answering.followUps = [...offersOf(answering, actions), ...answering.followUps].slice(0, MAX_OFFERS)
+  if (read.isUnderstood) return
+  // "Add MACD and tell me how the volume was" may have got the second half alone, and "dark mode pls my eyes" nothing at all.
+  const isAnswered = answering.text.includes('[ref-')
+  const offers = offersOf(answering, actions, { needVerb: isAnswered })
+  answering.followUps = [...offers, ...answering.followUps].slice(0, MAX_OFFERS)
 }
 
 function kindOf({ reading }: Answering, text: string): Guess<ClauseKind> {
@@ -87,12 +96,6 @@ function kindOf({ reading }: Answering, text: string): Guess<ClauseKind> {
 function surelyAsks(answering: Answering, part: string): boolean {
   const { kind, probability } = kindOf(answering, part)
   return kind === 'question' && probability > SURE_TO_ASK
-}
-
-/** A button of an earlier answer says what is done, and needs no second click. */
-function isOffered({ reading }: Answering): boolean {
-  const { origin, question } = reading.request
-  return origin === 'follow_up' && reading.earlierTurns().some(({ followUps }) => followUps?.includes(question))
 }
 
 /** Nothing has changed. What was understood can be done by a button. */
@@ -117,15 +120,15 @@ function refuse(answering: Answering, read: RequestReading): void {
 }
 
 /** The user's own words for each part that was understood, as long as they say the same when they stand alone. */
-function offersOf(answering: Answering, actions: readonly RequestedAction[]): string[] {
+function offersOf(answering: Answering, actions: readonly RequestedAction[], { needVerb = false } = {}): string[] {
   const context = contextOf(answering)
   const told = (some: readonly RequestedAction[]) => JSON.stringify(some.map((action) => ({ ...action, quote: '' })))
-  const quotes = [...new Set(actions.map(({ quote }) => quote))]
   const saysTheSame = (quote: string) => {
     const alone = readRequest(quote, context)
-    return alone.isUnderstood && told(alone.actions) === told(actions.filter((action) => action.quote === quote))
+    const isSame = told(alone.actions) === told(actions.filter((action) => action.quote === quote))
+    return alone.isUnderstood && isSame && (alone.hasVerb || !needVerb)
   }
-  return quotes.filter(saysTheSame).slice(0, MAX_OFFERS)
+  return [...new Set(actions.map(({ quote }) => quote))].filter(saysTheSame).slice(0, MAX_OFFERS)
 }
 
 function sayPlace(kind: Parameters<typeof placeFor>[0]): Refusal {

@@ -1,6 +1,7 @@
 // What people ask for every day, and questions and remarks that must change nothing.
 import { readFileSync } from 'node:fs'
 import { afterAll, expect, test } from 'vitest'
+import { answerRequests } from './answerRequests.ts'
 import { requestReading } from './requestReading.ts'
 import { changesOf, openWorkspaces, workspaceOf, type WorkspaceName } from './workspaces.testing.ts'
 
@@ -78,4 +79,35 @@ test.each(rowsOf('nothing.tsv'))('in %s, nothing changes%s: %s', async (language
     const turn = await ask(text, name, { responseLanguage: language as 'en' })
     expect({ name, changes: changesOf(turn) }).toEqual({ name, changes: [] })
   }
+})
+
+test('what a refused request offers is done by its button, without another click', async () => {
+  const talk = talkIn('plain')
+  const { changes, told, buttons } = await talk.say('Hide the RSI and move the legend')
+  const again = await talk.say('Hide the RSI and move the legend')
+  const pressed = await talk.say(buttons[0]!, { origin: 'follow_up' })
+  // It says once in a conversation that no language model is there.
+  expect({ changes, told, again: again.told, buttons, pressed: pressed.changes, waits: pressed.waits }).toEqual({
+    changes: '',
+    told: expect.stringMatching(/"legend"[^]*No language model/),
+    again: expect.not.stringContaining('language model'),
+    buttons: ['Hide the RSI'],
+    pressed: 'hide RSI',
+    waits: false,
+  })
+})
+
+test.each([
+  ['Add an indicator: KDJ', 'add KDJ'],
+  ['移除指标：RSI', 'remove RSI'],
+  ['Show an analysis: Dow theory', 'analysis DOW_THEORY'],
+])('the button "%s" of an older answer still works', async (button, changes) => {
+  const offering = await openWorkspaces(async (answering) => {
+    if (answering.reading.earlierTurns().length > 0) return answerRequests(answering, () => Promise.resolve())
+    answering.followUps = [button]
+  })
+  const talk = offering.talkIn('plain')
+  await talk.say('Please')
+  expect(await talk.say(button, { origin: 'follow_up' })).toMatchObject({ changes, waits: false })
+  await offering.services.close()
 })

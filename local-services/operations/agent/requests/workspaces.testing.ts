@@ -79,6 +79,7 @@ export class Conversation {
       changes: changesOf(turn, workspace.indicators).join('; '),
       told: turn.answer.interpretation,
       buttons: turn.followUps ?? [],
+      waits: turnActions(turn).some(({ requiresConfirmation }) => requiresConfirmation),
     }
   }
 
