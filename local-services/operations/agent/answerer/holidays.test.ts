@@ -1,7 +1,8 @@
 import { afterAll, expect, test } from 'vitest'
 import { AgentClient, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
 import { TestServices } from '#local-services/services.testing.ts'
-import { DAY_MS } from '#packages/core/markets/zones/days.ts'
+import { dateKeyOfDay, DAY_MS, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
+import { spanNamed } from './datesInQuestion.ts'
 
 const services = await TestServices.open()
 const agent = new AgentClient(services, await services.register())
@@ -26,12 +27,17 @@ test.each([
   { holiday: '国庆', dates: ['2027-10-01', '2028-10-01', '2029-10-01', '2030-10-01', '2031-10-01'] },
   { holiday: '感恩节', dates: ['2027-11-25', '2028-11-23', '2029-11-22', '2030-11-28', '2031-11-27'] },
   { holiday: '圣诞节', dates: ['2027-12-25', '2028-12-25', '2029-12-25', '2030-12-25', '2031-12-25'] },
-])('on the day after $holiday, the next one is a year ahead', async ({ holiday, dates }) => {
-  for (const year of [2027, 2028, 2030]) {
-    const [last, next] = dates.slice(year - 2027)
-    expect(await ask(`${holiday}开盘吗？`, Date.parse(`${last}T10:00+08:00`) + DAY_MS)).toContain(next)
-  }
-})
+])(
+  'on the day after $holiday, the next one is a year ahead, and "since" counts from the last',
+  async ({ holiday, dates }) => {
+    for (const year of [2027, 2028, 2030]) {
+      const [last, next] = dates.slice(year - 2027) as [string, string]
+      const answer = await ask(`${holiday}开盘吗？`, Date.parse(`${last}T10:00+08:00`) + DAY_MS)
+      const since = spanNamed(`${holiday}以来`, dayOfDateKey(last) + 1)!.from
+      expect({ since: dateKeyOfDay(since), answer }).toEqual({ since: last, answer: expect.stringContaining(next) })
+    }
+  },
+)
 
 test('a date that no calendar has is named as left out', async () => {
   const answer = await ask('Is it open on June 31?', Date.parse('2027-01-05T10:00+08:00'))

@@ -1,7 +1,7 @@
 // The markets are simulated, so these rules are as short as a believable calendar allows. Single decisions of a government
 // or an exchange can't be foreseen, and customs that concern one day in several years are left out.
 import type { OverseasMarket } from '#packages/core/markets/marketCode.ts'
-import { dateOfDay, dayOfDate, isWeekend, weekdayOfDay, type Day } from '#packages/core/markets/zones/days.ts'
+import { dayOfDate, isWeekend, weekdayOfDay, type Day } from '#packages/core/markets/zones/days.ts'
 import { movingHolidaysOf, weekdayOfMonth, type MovingHolidays } from './movingHolidays.ts'
 
 export type CalendarMarket = 'CN' | 'CME' | OverseasMarket
@@ -150,7 +150,8 @@ export function planHolidays(market: CalendarMarket, year: number): { closed: Da
     while (!isFree(day)) day++
     closed.add(day)
   }
-  const isWeekdayThen = (day: Day) => !isWeekend(day) && dateOfDay(day).year === year
+  const [first, last] = [dayOfDate(year, 1, 1), dayOfDate(year, 12, 31)]
+  const isWeekdayThen = (day: Day) => !isWeekend(day) && day >= first && day <= last
   return {
     closed: [...closed].filter(isWeekdayThen).toSorted((a, b) => a - b),
     shortened: shortened.filter((day) => isWeekdayThen(day) && !closed.has(day)),
