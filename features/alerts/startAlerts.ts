@@ -21,11 +21,14 @@ import { ingestAlertBusinessEvent } from './rules/ingestAlertBusinessEvent.ts'
 /** Connects alerts and notices to the account and to the events stream. It may be called long after the sign-in. */
 export function startAlerts(): Release {
   let userId: string | null = null
+  let stopHearingHits: Release | undefined
 
   function changeTo(nextUserId: string | null): void {
     if (nextUserId === userId) return
     userId = nextUserId
     cloudAlertSync.stop()
+    stopHearingHits?.()
+    stopHearingHits = undefined
     stopPolling()
     resetNotifications()
     if (userId === null) return
@@ -38,15 +41,14 @@ export function startAlerts(): Release {
     changeTo(persistenceManager.getNamespace() === currentUserId() ? currentUserId() : null)
   }
 
-  /**
-   * The sync writes the store's record, which the first pull would then take for newer than the account's. All devices would
-   * lose what only that record holds, such as an alert's system notification. So the sync waits for the pull, however slow.
-   */
+  /** Until the first pull has ended, the store's record isn't kept. So rules and hits wait for it, however slow it is. */
   function startWhenReady(): void {
     followAccount()
     const isReady = useAppStore.getState().isFirstPullOver && useAlertStore.persist.hasHydrated()
     if (userId === null || !isReady) return
     cloudAlertSync.start()
+    // This brings the hits of the last moments at once. By now, a rule that is new to this device can be looked up.
+    stopHearingHits ??= realtimeDataManager.addTradeEventListener(ingestAlertBusinessEvent)
     lookUpInstruments()
   }
 
@@ -76,6 +78,5 @@ export function startAlerts(): Release {
     () => changeTo(null),
   )
   startWhenReady()
-  // This brings the hits of the last moments at once. By now, a rule that is new to this device can be looked up.
-  return releaseAll(release, realtimeDataManager.addTradeEventListener(ingestAlertBusinessEvent))
+  return release
 }

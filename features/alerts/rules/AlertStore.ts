@@ -12,7 +12,10 @@ import {
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { fieldsOf, isJsonObject, isOneOf, listOf } from '#packages/core/records/readFields.ts'
 import type { CloudAlertTriggerEvent } from '#packages/core/wire/alerts.ts'
+import { isAnonymousNamespace } from '#state/persistence/namespaces.ts'
+import { persistenceManager } from '#state/persistence/PersistenceManager.ts'
 import { registerUserStore, userStoreOptions } from '#state/persistence/userStores.ts'
+import { useAppStore } from '#state/workspace/AppStore.ts'
 import { recordFirstRunAction } from '#state/workspace/workspaceEvents.ts'
 import { deletedClientIds } from './deletedClientIds.ts'
 import { newAlert, normalizeAlert, patchAlert, type AlertInput } from './normalizeAlert.ts'
@@ -99,6 +102,17 @@ interface AlertState extends StoredAlerts {
   ingestExternalTrigger: (trigger: ExternalAlertTrigger) => void
 }
 
+const options = userStoreOptions<StoredAlerts>('alert-storage')
+const storage = options.storage!
+
+/**
+ * When a page starts, another device may have changed the account's record. A record that is stored here before that has
+ * been read would count as newer, and take its place on all devices. They would lose what the service's rules don't hold,
+ * such as an alert's system notification. What the user does until then is kept by `unsentRules` and `deletedClientIds`.
+ */
+const isRecordCurrent = () =>
+  useAppStore.getState().isFirstPullOver || isAnonymousNamespace(persistenceManager.getNamespace())
+
 const EMPTY: StoredAlerts = {
   alerts: [],
   notifications: [],
@@ -149,7 +163,8 @@ export const useAlertStore = create<AlertState>()(
       ingestExternalTrigger: (trigger) => ingestTriggers([trigger]),
     }),
     {
-      ...userStoreOptions<StoredAlerts>('alert-storage'),
+      ...options,
+      storage: { ...storage, setItem: (name, value) => (isRecordCurrent() ? storage.setItem(name, value) : undefined) },
       version: STORE_VERSION,
       partialize: ({ alerts, notifications, history, notificationsClearedAt, historyClearedAt }) => ({
         alerts: alerts.map((alert) => ({ ...alert, ...PASSING_FIELDS })),
@@ -295,8 +310,10 @@ function readStored(stored: unknown, held: readonly Alert[]): StoredAlerts {
     const { lastEvaluatedAt, lastEvaluationStatus, lastEvaluator } = heldById.get(alert.id) ?? alert
     return { ...alert, lastEvaluatedAt, lastEvaluationStatus, lastEvaluator }
   }
+  const deletedIds = deletedClientIds.read()
+  const alerts = entries<Alert>('alerts').filter(({ id }) => !deletedIds.includes(id))
   return {
-    alerts: withRules(entries<Alert>('alerts').map(normalizeAlert), unsentRules.read()).map(withChecks),
+    alerts: withRules(alerts.map(normalizeAlert), unsentRules.read()).map(withChecks),
     notifications: entries('notifications'),
     history: entries('history'),
     notificationsClearedAt: time('notificationsClearedAt'),
