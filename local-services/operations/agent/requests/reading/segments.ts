@@ -1,0 +1,61 @@
+// For whoever needs to know what a text forbids, and not all that it asks for.
+import { readableQuestion } from '#packages/core/instruments/simplifiedText.ts'
+import { cutIntoWords } from './cutIntoWords.ts'
+import { isThing, type Word } from './Word.ts'
+
+/** A part of a text up to the next pause, or to a word such as "but". */
+export interface Segment {
+  text: string
+  /** Its first character in the text. */
+  start: number
+  words: readonly Word[]
+}
+
+const KANA = /[\p{Script=Hiragana}\p{Script=Katakana}]/u
+const ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
+
+/** `names` that could be mistaken for words must be gone from the text. */
+export function segmentsOf(text: string): Segment[] {
+  const readable = readableQuestion(text).toLowerCase().replaceAll('’', "'")
+  const words = cutIntoWords({ text: readable, typed: text, names: [], known: new Map(), isJapanese: KANA.test(text) })
+  const parts: Word[][] = [[]]
+  for (const word of words) {
+    if (word.role === 'stop' || word.role === 'link' || word.role === 'ask') parts.push([])
+    if (word.role !== 'stop') parts.at(-1)!.push(word)
+  }
+  return parts.flatMap((own) => {
+    const [first, last] = [own[0], own.at(-1)]
+    return first && last ? { text: text.slice(first.start, last.end), start: first.start, words: own } : []
+  })
+}
+
+const isForbidding = ({ role }: Word) => role === 'forbid' || role === 'not'
+const isVerb = ({ role }: Word) => role === 'verb' || role === 'forbid'
+
+/** Whether something shall not be done: "Don't delete my lines". */
+export function forbids(text: string): boolean {
+  return segmentsOf(text).some(({ words }) => words.some(isForbidding))
+}
+
+/**
+ * Whether the words around a quote forbid what it asks for, as in "Please don't add MACD, just tell me what it says". A
+ * language model that took only "add MACD" from it may have got it wrong.
+ */
+export function isForbiddenIn(text: string, quote: string): boolean {
+  const from = text.indexOf(quote)
+  const segments = segmentsOf(text)
+  const at = segments.findLastIndex(({ start }) => start <= from)
+  const own = segments[at]
+  if (from < 0 || !own) return false
+  const to = from + quote.length
+  // Only Asian languages deny a verb behind it.
+  const isNear = ({ start }: Word) => start < to || ASIAN.test(own.text)
+  if (own.words.some((word) => isForbidding(word) && isNear(word))) return true
+  // "Don't add RSI, MACD" is a list, and "do not, under any circumstances, delete it" one sentence.
+  const hasVerb = own.words.some(isVerb)
+  const goesOn = ({ words }: Segment) => (hasVerb ? !words.some(isThing) && !words.some(isVerb) : !words.some(isVerb))
+  const before = segments.slice(0, at).toReversed()
+  const end = before.findIndex((segment) => !goesOn(segment))
+  const joined = hasVerb ? before.slice(0, end < 0 ? undefined : end) : before.slice(0, end < 0 ? undefined : end + 1)
+  return joined.some(({ words }) => words.some(isForbidding))
+}
