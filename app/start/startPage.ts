@@ -2,6 +2,7 @@
 import { beginWithFirstTexts, loadTexts, localeStore, startLocaleCatalogLoad, t } from '#app/i18n/i18n.ts'
 import { LOCALE_PREFERENCE_KEY } from '#app/i18n/localePreference.ts'
 import { keepKeyboardPlace } from '#app/kit/focus/keepKeyboardPlace.ts'
+import { copyTablesWithTabs } from '#app/kit/interaction/copyTablesWithTabs.ts'
 import { keepDoubleClicks } from '#app/kit/interaction/keepDoubleClicks.ts'
 import { loadUiFont } from '#app/kit/theme/loadUiFont.ts'
 import { injectWebApiBridge } from '#app/platform/bridge/WebApiBridge.ts'
@@ -73,6 +74,7 @@ const STARTS: (() => unknown)[] = [
   labelDocument,
   () => keepKeyboardPlace(focusActiveChart),
   keepDoubleClicks,
+  copyTablesWithTabs,
 
   // The notices must hear the workspace's load, and the workspace must be there when the session enters it.
   startNotices,

@@ -211,8 +211,13 @@ describe('the export', () => {
   })
 
   test('gives each figure of the report its own name', () => {
-    const lines = buildReportCsv(threeTrades({ commission: 0.01 })).split('\n')
+    const lines = buildReportCsv(threeTrades({ commission: 0.01 }), 'My script').split('\n')
     expect(lines.filter((line) => /^[^"]*,./.test(line)).slice(1)).toEqual([
+      'Script,My script',
+      'Instrument,Lanchuan Spirits 600519.SH',
+      'Timeframe,Daily',
+      'First day,2024-01-01',
+      'Last day,2024-01-10',
       'Initial capital,1000',
       'Commission,1.000%',
       'Fill timing,Close of the signal bar',
@@ -240,7 +245,7 @@ describe('the export', () => {
 
   test('names the commission in its own unit, and what flatters the result', () => {
     const notices = [{ kind: 'lookahead' as const, message: 'Reads "later" bars' }]
-    const lines = buildReportCsv({ ...coinRun(), notices }).split('\n')
+    const lines = buildReportCsv({ ...coinRun(), notices }, '').split('\n')
     expect(lines).toContain('Commission,5 USDT per order')
     expect(lines).toContain('"Reads ""later"" bars",')
   })

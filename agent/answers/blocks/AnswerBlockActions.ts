@@ -11,7 +11,7 @@ export interface AnswerBlockActions {
   /** Why an instrument can't be opened now. */
   instrumentDisabledReason?: (instrumentId: string) => string | undefined
   openSource?: (evidenceId: string) => void
-  copy?: (text: string) => void
+  copy?: (text: string, block: AnswerBlock) => void
   exportCsv?: (block: AnswerBlock) => void
   /** What a table shows for an instrument, in place of its code. */
   symbolOf?: (instrumentId: string) => string | undefined

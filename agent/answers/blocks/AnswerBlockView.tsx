@@ -140,7 +140,7 @@ function FramedBlock({
       }))}
       bare={bare && !expanded}
       expanded={expanded}
-      onCopy={copy && (() => copy(fallbackText))}
+      onCopy={copy && (() => copy(fallbackText, block))}
       onExport={root && isExportable && exportCsv ? () => exportCsv(block) : undefined}
       onExpand={root ? onExpand : undefined}
     >

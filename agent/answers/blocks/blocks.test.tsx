@@ -147,7 +147,7 @@ test('a faulty surface gives way to the text, which can still be copied', async 
   expect(page.getByRole('heading').query()).toBeNull()
   expect(button('Expand').query()).toBeNull()
   await button('Copy').click()
-  expect(actions.copy).toHaveBeenCalledWith('Close: 1,700')
+  expect(actions.copy).toHaveBeenCalledWith('Close: 1,700', expect.objectContaining({ id: 'b1' }))
 })
 
 test('a surface that fails while it renders leaves the enlarged block with its text', async () => {

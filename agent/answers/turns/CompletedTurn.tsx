@@ -23,9 +23,11 @@ import { ErrorBoundary } from '#app/kit/errors/ErrorBoundary.tsx'
 import { AiMarkdown } from '#app/kit/markdown/AiMarkdown.tsx'
 import { toastCopied, toastCopyFailed } from '#app/kit/toast/commonToasts.ts'
 import { Tooltip } from '#app/kit/tooltip/Tooltip.tsx'
+import { copyTextToClipboard } from '#app/platform/copyTextToClipboard.ts'
 import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
 import type { AnswerSections, Turn } from '#packages/core/agent/Turn.ts'
+import { withPlainMinus } from '#packages/core/numbers/decimals.ts'
 import { answerBlocksOf } from './answerBlocks.ts'
 import { Citation, citedEvidenceIds, useEvidenceCitations } from './citations.tsx'
 import { ClickEventLine, directTurnLabel } from './ClickEventLine.tsx'
@@ -290,10 +292,7 @@ function webReferenceIds(count: number): string[] {
 }
 
 function copyText(text: string): void {
-  navigator.clipboard.writeText(text).then(
-    () => toastCopied(),
-    () => toastCopyFailed(),
-  )
+  void copyTextToClipboard(withPlainMinus(text)).then((isCopied) => (isCopied ? toastCopied() : toastCopyFailed()))
 }
 
 function CopyButton({ label, textOf }: { label: string; textOf: () => string }) {

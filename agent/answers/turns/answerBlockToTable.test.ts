@@ -14,6 +14,19 @@ const table = {
   rowsTotal: 1,
 }
 const metrics = { metrics: [{ label: 'Return', value: bound(5), format }] }
+const quote = {
+  ...Object.fromEntries(
+    ['open', 'high', 'low', 'prevClose', 'volume', 'amount'].map((name) => [name, bound(1700)] as const),
+  ),
+  instrumentId: 'cn.stock.sse.600519',
+  name: 'A',
+  at: '2026-03-06',
+  session: 'closed',
+  delayed: false,
+  last: bound(1689.27),
+  change: bound(-10.730000000000018),
+  changePct: bound(-0.6311764705882363),
+}
 const comparison = {
   entities: ['A', 'B'].map((name) => ({ instrumentId: name, name })),
   metrics: [{ label: 'P/E', format, values: [bound(7), bound(null)] }],
@@ -43,6 +56,20 @@ test.each([
       },
     },
     shows: ['percent,price,amount', '2.59,0.0000213,123456789.12'],
+  },
+  {
+    name: 'a quote has its figures without the noise of their computation',
+    dataModel: { quote },
+    shows: [
+      'field,value',
+      'instrumentId,cn.stock.sse.600519',
+      'name,A',
+      'last,1689.27',
+      'change,-10.73',
+      'changePct,-0.63',
+      ...['open', 'high', 'low', 'prevClose', 'volume', 'amount'].map((name) => `${name},1700`),
+      'at,2026-03-06',
+    ],
   },
   { name: 'a chart has a column for each series', dataModel: { chart }, shows: ['x,Equity', 'd1,1', 'd2,'] },
   { name: 'faulty data is left out', dataModel: { quote: { name: 'A' } }, shows: [''] },

@@ -83,8 +83,12 @@ function fieldRows<Name extends string>(
   names: readonly Name[],
   data: Record<Name, string | { value: number | null }>,
 ): PlainTable {
-  const valueOf = (value: string | { value: number | null }) => (typeof value === 'string' ? value : value.value)
-  return { header: ['field', 'value'], rows: names.map((name) => [name, valueOf(data[name])]) }
+  const rows = names.map((name) => {
+    const value = data[name]
+    const cell = typeof value === 'string' ? value : value.value
+    return [name, cellOf(cell, { style: name === 'changePct' ? 'percent' : 'plain' })]
+  })
+  return { header: ['field', 'value'], rows }
 }
 
 function tableRows(table: unknown): PlainTable | undefined {

@@ -7,6 +7,7 @@ import { t } from '#app/i18n/i18n.ts'
 import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { sanitizeAnswerLink } from '#app/kit/markdown/sanitizeAnswerLink.ts'
 import { formatFixed } from '#packages/core/numbers/decimals.ts'
+import type { AnswerBlock } from '#packages/core/agent/blocks/AnswerBlock.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import type { AnswerSections, Turn } from '#packages/core/agent/Turn.ts'
 import { boundChartLabel } from './contextLabel.ts'
@@ -15,14 +16,27 @@ import { boundChartLabel } from './contextLabel.ts'
 export function copiedAnswer(turn: Turn, text: string, sections: AnswerSections | undefined): string {
   const answer = text
     .replace(`[[${KEY_LEVELS_SLOT}]]`, writeKeyLevels(turn, sections))
-    .replaceAll(
-      /\[\[block:(\w+)\]\]/g,
-      (_, id) => turn.answerBlocks?.find((block) => block.id === id)?.fallbackText ?? '',
-    )
+    .replaceAll(/\[\[block:(\w+)\]\]/g, (_, id) => {
+      const { title, fallbackText } = turn.answerBlocks?.find((block) => block.id === id) ?? {}
+      return [title, fallbackText].filter(Boolean).join('\n\n')
+    })
   const structures = structureItemsOf(turn).map((item) =>
     structureAnalysisText(item, t, { name: subjectOf(turn, item.instrumentId) }),
   )
   return [...structures, withoutMarkers(answer).trim(), copyFooter(turn)].filter(Boolean).join('\n\n')
+}
+
+/** One table of an answer as it is put on the clipboard: with tabs between its cells, as spreadsheets take them. */
+export function copiedBlock(turn: Turn, text: string, block: AnswerBlock): string {
+  const lines = text.split('\n').flatMap((line) => {
+    const cells = /^\|(.*)\|$/
+      .exec(line)?.[1]
+      ?.split('|')
+      .map((cell) => cell.trim())
+    if (!cells) return line
+    return cells.every((cell) => /^:?-{3,}:?$/.test(cell)) ? [] : cells.join('\t')
+  })
+  return [lines.join('\n'), copyFooter(turn, block)].filter(Boolean).join('\n\n')
 }
 
 /** Takes out the places of evidence and of blocks, also the beginning of one that is still being written. */
@@ -53,10 +67,13 @@ function writeKeyLevels(turn: Turn, sections: AnswerSections | undefined): strin
   return lines.length > 0 ? [t('chartAgent.answer.keyLevels'), ...lines].join('\n') : ''
 }
 
-/** Says in a copied text which chart it is about, and up to when its figures reach. */
-export function copyFooter(turn: Turn): string {
-  const asOf = answerAsOf(turn)?.asOf
-  const facts = [boundChartLabel(turn), asOf && t('chartAgent.compliance.asOf', { time: asOf })]
+/**
+ * Says in a copied text what it is about, and up to when its figures reach. An answer is about its chart, while each of its
+ * blocks may be about something else.
+ */
+export function copyFooter(turn: Turn, block?: AnswerBlock): string {
+  const asOf = block?.sources.find((source) => source.asOf)?.asOf ?? answerAsOf(turn)?.asOf
+  const facts = [block ? block.title : boundChartLabel(turn), asOf && t('chartAgent.compliance.asOf', { time: asOf })]
   return facts.filter(Boolean).join(' · ')
 }
 

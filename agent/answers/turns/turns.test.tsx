@@ -117,7 +117,7 @@ test('a copied answer has its levels with their distances, and its date', async 
     'Resistance',
     '- 1720.00 Range high (+2.38%)',
     'Other',
-    '- 1600.50 Range low (−4.73%)',
+    '- 1600.50 Range low (-4.73%)',
     '',
     'As of 2024-05-02',
   ])
@@ -388,7 +388,7 @@ test('a block is exported with its source, and opens no instrument during a repl
     note: 'Without funds',
   })
   expect(await saved[0]!.text()).toContain(
-    'Showing 30 of 49 rows\nWithout funds\nSource: Quotes\nAs of: 10:00\nAs of 2024-05-02',
+    'Showing 30 of 49 rows\nWithout funds\nSource: Quotes\nAs of: 10:00\nAs of 10:00',
   )
   await act(() => useAppStore.setState({ replayMode: true }))
   expect(result.current.instrumentDisabledReason!('a')).toBe('Symbols cannot change during replay or training')

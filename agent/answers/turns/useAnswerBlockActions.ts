@@ -10,7 +10,7 @@ import type { AnswerBlock } from '#packages/core/agent/blocks/AnswerBlock.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { toCsv } from '#packages/core/records/toCsv.ts'
 import { answerBlockToTable } from './answerBlockToTable.ts'
-import { copyFooter } from './turnTexts.ts'
+import { copiedBlock, copyFooter } from './turnTexts.ts'
 
 /** Characters that no file system minds are kept, whatever the script. */
 const NOT_IN_FILE_NAMES = /[^\p{L}\p{N}]+/gu
@@ -30,7 +30,7 @@ export function useAnswerBlockActions(
         if (!reason) resolveAndOpenStock({ displaySymbol: '', market: '', instrumentId })
       },
       openSource,
-      copy: (text) => copy([text, copyFooter(turn)].filter(Boolean).join('\n\n')),
+      copy: (text, block) => copy(copiedBlock(turn, text, block)),
       exportCsv: (block) => saveBlock(block, turn),
     }),
     // oxlint-disable-next-line react-hooks/exhaustive-deps -- The texts are those of the language.
@@ -47,7 +47,7 @@ function saveBlock(block: AnswerBlock, turn: Turn): void {
     block.note,
     t('chartAgent.answerBlocks.csv.source', { sources }),
     asOf && t('chartAgent.answerBlocks.csv.asOf', { asOf }),
-    copyFooter(turn),
+    copyFooter(turn, block),
   ]
   const text = toCsv([header, ...rows, [], ...notes.filter(Boolean).map((note) => [note])])
   const name = (block.title ?? block.sources[0]?.label ?? block.id).replaceAll(NOT_IN_FILE_NAMES, '-')

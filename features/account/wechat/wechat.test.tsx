@@ -135,7 +135,8 @@ test('a phone without WeChat says that the line is weak, and offers a new code a
   // Read once, since a later look at the clock would mend a wrong start.
   expect(status.element().textContent).toMatch(/^Waiting for you to confirm, (5:00|4:\d\d) left$/)
   const copy = vi.spyOn(navigator.clipboard, 'writeText').mockRejectedValue(new Error('Forbidden'))
-  onTestFinished(() => copy.mockRestore())
+  const copyTheOldWay = vi.spyOn(document, 'execCommand').mockReturnValue(false)
+  onTestFinished(() => [copy, copyTheOldWay].forEach((one) => one.mockRestore()))
   const byHand = page.getByText(location.origin + confirmPath)
   await press('Copy link')
   await expect.element(byHand).toBeVisible()

@@ -27,6 +27,11 @@ export function withRealMinus(numberText: string): string {
   return numberText.startsWith('-') && numberText !== MISSING_NUMBER ? `−${numberText.slice(1)}` : numberText
 }
 
+/** Undoes `withRealMinus` throughout a text that is copied: a spreadsheet adds up "-0.61%", but not "−0.61%". */
+export function withPlainMinus(text: string): string {
+  return text.replaceAll(/−(?=\p{Sc}?\d)/gu, '-')
+}
+
 /** Formats a number with at most `decimals` and no trailing zeros. A fraction keeps its significant digits. */
 export function formatPlainNumber(value: number, decimals: number): string {
   const isFraction = Math.abs(value) < 1

@@ -1,10 +1,13 @@
 // A backtest as CSV. Numbers have a decimal point, a plain minus and no grouping, so that a spreadsheet reads them.
 import { readText, t } from '#app/i18n/i18n.ts'
 import { formatDate } from '#app/i18n/time/dateTexts.ts'
+import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
+import { instrumentDisplayTitle } from '#market-data/instruments/instrumentNames.ts'
 import { formatFixed } from '#packages/core/numbers/decimals.ts'
 import { toCsv } from '#packages/core/records/toCsv.ts'
 import type { BacktestTrade } from '#pine/backtest/BacktestResult.ts'
 import { formatQuantity, reportFormatFor, type ReportFormat } from '#scripts/report/reportFormat.ts'
+import { dateOfBar } from '#scripts/run/bars/barDates.ts'
 import type { BacktestReport } from '#scripts/run/BacktestReport.ts'
 
 type Row = (string | number)[]
@@ -50,8 +53,10 @@ export function buildTradesCsv({ trades, symbol, timeframe }: BacktestReport): s
   return toCsv([Object.keys(TRADE_COLUMNS).map((key) => t(key)), ...rows])
 }
 
-export function buildReportCsv(result: BacktestReport): string {
-  const { config, metrics } = result
+/** The figures of the whole run, so the settings say what it was about and from when to when it went. */
+export function buildReportCsv(result: BacktestReport, scriptName: string): string {
+  const { config, metrics, symbol, timeframe, candles } = result
+  const { title, subtitle } = instrumentDisplayTitle(symbol)
   const row = (key: string, value: string | number = ''): Row => [t(key), value]
   const fillTiming = config.processOrdersOnClose
     ? 'scriptStudio.backtestExport.csvFillOnClose'
@@ -66,6 +71,11 @@ export function buildReportCsv(result: BacktestReport): string {
     row('scriptStudio.backtestExport.csvGeneratedAt', formatDate(Date.now(), 'dateTime')),
     BLANK,
     row('scriptStudio.backtestExport.csvSectionConfig'),
+    row('scriptStudio.backtestExport.csvScript', scriptName),
+    row('scriptStudio.backtestExport.csvInstrument', `${title} ${subtitle}`.trim()),
+    row('scriptStudio.backtestExport.csvTimeframe', translateTimeframeLabel(timeframe, t)),
+    row('scriptStudio.backtestExport.csvFirstDay', dateOfBar(result, candles.time[0]!)),
+    row('scriptStudio.backtestExport.csvLastDay', dateOfBar(result, candles.time.at(-1)!)),
     row('scriptStudio.backtestExport.csvInitialCapital', config.initialCapital),
     row('scriptStudio.backtestExport.csvCommission', describeCommission(result)),
     row('scriptStudio.backtestExport.csvFillTiming', t(fillTiming)),

@@ -12,13 +12,13 @@ const FILES = {
   report: { name: 'backtest-report', build: buildReportCsv, doneKey: 'scriptStudio.backtestExport.reportExported' },
 }
 
-/** An export holds the whole run, whatever window the report shows. */
-export function useBacktestExport(result: BacktestReport | null | undefined) {
+/** An export holds the whole run, whatever window the report shows. `scriptName` tells whose run it was. */
+export function useBacktestExport(result: BacktestReport | null | undefined, scriptName: () => string) {
   function exportReport(tradesOnly: boolean): void {
     if (!result) return
     const { name, build, doneKey } = tradesOnly ? FILES.trades : FILES.report
     try {
-      const file = new Blob([build(result)], { type: 'text/csv;charset=utf-8' })
+      const file = new Blob([build(result, scriptName())], { type: 'text/csv;charset=utf-8' })
       saveFile(file, `${name}-${Date.now()}.csv`)
       notify.success(t(doneKey))
     } catch (error) {

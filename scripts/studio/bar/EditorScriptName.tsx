@@ -2,11 +2,11 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { isCurrentScriptDirty } from '#scripts/editor/unsavedScriptGuard.ts'
 import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { useEditorScriptKind } from '#scripts/studio/editorScript.ts'
-import { editorScriptTitle, loadedNameOf } from '#scripts/studio/files/scriptFiles.ts'
+import { shownScriptName } from '#scripts/studio/files/scriptFiles.ts'
 
 export function EditorScriptName() {
   const { t } = useI18n()
-  const title = useScriptStore((state) => loadedNameOf(state) ?? editorScriptTitle(state))
+  const title = useScriptStore(shownScriptName)
   const isDirty = useScriptStore(isCurrentScriptDirty)
   const kind = useEditorScriptKind()
   return (

@@ -8,8 +8,14 @@ import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { BacktestExportMenu } from '#scripts/report/export/BacktestExportMenu.tsx'
 import { useBacktestExport } from '#scripts/report/export/useBacktestExport.ts'
+import { useScriptStore } from '#scripts/library/store/ScriptStore.ts'
 import { useEditorScriptKind } from '#scripts/studio/editorScript.ts'
-import { useCurrentBacktestResult, useIsRunAheadOfReplay } from '#scripts/studio/run/studioRunStore.ts'
+import { shownScriptName } from '#scripts/studio/files/scriptFiles.ts'
+import {
+  useCurrentBacktestResult,
+  useIsRunAheadOfReplay,
+  useStudioRunStore,
+} from '#scripts/studio/run/studioRunStore.ts'
 import { closeStudio } from '#scripts/studio/studioCommands.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
 import { EditorScriptName } from './EditorScriptName.tsx'
@@ -29,7 +35,7 @@ export function StudioActionBar({ onOpenCodeModal, onAddToChart, ...runControls 
   const kind = useEditorScriptKind()
   const result = useCurrentBacktestResult()
   const isReportHidden = useIsRunAheadOfReplay('strategy')
-  const { exportReport } = useBacktestExport(result)
+  const { exportReport } = useBacktestExport(result, testedScriptName)
   return (
     <div className="studio-bar" role="group" aria-label={t('scriptStudio.actionBar.label')}>
       <EditorScriptName />
@@ -56,6 +62,12 @@ export function StudioActionBar({ onOpenCodeModal, onAddToChart, ...runControls 
       />
     </div>
   )
+}
+
+/** Another script may be in the editor by now. */
+function testedScriptName(): string {
+  const { scriptId, code } = useStudioRunStore.getState().lastBacktest!.request
+  return shownScriptName({ ...useScriptStore.getState(), currentScriptId: scriptId, currentCode: code })
 }
 
 function BarButton({ icon, label, onClick }: { icon: Glyph; label: string; onClick: () => void }) {

@@ -33,6 +33,11 @@ export function loadedNameOf({ loadedTemplateName, currentCode, draftBaseline }:
   return isSame ? loadedTemplateName : null
 }
 
+/** What the studio calls the script. */
+export function shownScriptName(fields: ScriptFields): string {
+  return loadedNameOf(fields) ?? editorScriptTitle(fields)
+}
+
 export async function startNewScript(): Promise<void> {
   const question = { message: t('scriptStudio.fileOps.newDirtyMessage'), confirmText: t('scriptStudio.fileOps.new') }
   if (!(await loadScriptIntoStudio({ code: '' }, question))) return

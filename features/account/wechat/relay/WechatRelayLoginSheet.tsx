@@ -3,6 +3,7 @@ import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { drawQrCode } from '#app/kit/markup/drawQrCode.ts'
 import { BottomSheet } from '#app/kit/sheet/BottomSheet.tsx'
+import { copyTextToClipboard } from '#app/platform/copyTextToClipboard.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { MINUTE_MS, SECOND_MS } from '#packages/core/markets/zones/days.ts'
@@ -148,11 +149,7 @@ function QrSteps({ address }: { address: string | undefined }) {
   const { t } = useI18n()
   const [copyState, setCopyState] = useState<'idle' | 'copied' | 'failed'>('idle')
   const copy = async () => {
-    const isCopied = await navigator.clipboard.writeText(address!).then(
-      () => true,
-      () => false,
-    )
-    setCopyState(isCopied ? 'copied' : 'failed')
+    setCopyState((await copyTextToClipboard(address!)) ? 'copied' : 'failed')
   }
   return (
     <>

@@ -90,6 +90,8 @@ export interface BacktestReport {
   equity: Float64Array
   drawdown: Float64Array
   close: Float64Array
+  /** At which whoever holds the instrument all the time has bought it. */
+  firstOpen: number
   trades: BacktestTrade[]
   doubts: BacktestDoubts
 }
@@ -202,7 +204,7 @@ class BacktestRun {
     const window = sliceBars(candles, warmupCount, candles.length)
     const backtest = new BacktestEngine(config).run(window, result)
     const { metrics, trades, equity, drawdownSeries, config: used, signals, interactionStats } = backtest
-    const { time, close } = window
+    const { time, open, close } = window
     const wasTooPoor = signals.length === 0 && interactionStats.entryRejectReasons.qty_below_lot > 0
     const lostAt = equity.findIndex((value) => value <= 0)
     const warnings = result.logs.filter(isEngineWarning).map(({ message }) => message)
@@ -212,6 +214,7 @@ class BacktestRun {
       meta: result.meta,
       time: time.slice(),
       close: close.slice(),
+      firstOpen: open[0]!,
       equity,
       drawdown: drawdownSeries,
       trades,

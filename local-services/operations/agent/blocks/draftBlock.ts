@@ -80,10 +80,13 @@ export function tableText(header: readonly string[], rows: readonly (readonly st
   return [line(header), line(header.map(() => '---')), ...rows.map(line)].join('\n')
 }
 
-/** "Average cross · Lanchuan Spirits". Where both have no room, the instrument goes, since the answer names it too. */
-export function titleOf(subject: string, instrumentName: string): string {
-  const whole = [subject, instrumentName].filter(Boolean).join(' · ')
-  return subject && whole.length > BLOCK.title.maxLength ? subject : whole
+/**
+ * "Average cross · Lanchuan Spirits", with the first of the subjects for which there is room. The instrument always stays: a
+ * table that is copied or exported has nothing else to say whose figures it holds.
+ */
+export function titleOf(subjects: readonly string[], instrumentName: string): string {
+  const titles = subjects.map((subject) => [subject, instrumentName].filter(Boolean).join(' · '))
+  return titles.find((title) => title.length <= BLOCK.title.maxLength) ?? instrumentName
 }
 
 export function cutText(text: string, maxLength: number): string {

@@ -1,5 +1,10 @@
 import type { BacktestReport } from '#local-services/operations/agent/backtest/runBacktest.ts'
-import { barAxisOf, timeOfBar, type ChosenSeries } from '#local-services/operations/agent/tools/chosenSeries.ts'
+import {
+  barAxisOf,
+  dateOfBar,
+  timeOfBar,
+  type ChosenSeries,
+} from '#local-services/operations/agent/tools/chosenSeries.ts'
 import { changeText, nameIn, percentText } from '#local-services/operations/agent/wording/figures.ts'
 import { sourceName, term } from '#local-services/operations/agent/wording/terms.ts'
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
@@ -56,10 +61,11 @@ export function drawBacktest({ title, report, evidence, series, doubts, language
     [LABELS.trades[language], 'totalTrades', { style: 'count' }],
   ]
   const trades = tradeTable(report, series, language)
+  const asOf = dateOfBar(series, { startMs: report.time.at(-1)! })
   return draftBlock({
     type: 'backtest_result',
-    title: titleOf(title, nameIn(series.instrument, language)),
-    sources: [sourceOf(evidence, sourceName('backtest', language), evidence.retrievedAt)],
+    title: titleOf([title, sourceName('backtest', language)], nameIn(series.instrument, language)),
+    sources: [sourceOf({ ...evidence, asOf }, sourceName('backtest', language), evidence.retrievedAt)],
     components: [
       { component: 'MetricGrid', data: { path: '/metrics' } },
       { component: 'SeriesChart', data: { path: '/equity' }, kind: 'equity' },
@@ -104,7 +110,11 @@ export function drawBacktest({ title, report, evidence, series, doubts, language
 }
 
 /** Both as growth in percent, so that capital and price can be compared. */
-function drawEquity({ time, equity, close, config }: BacktestReport, series: ChosenSeries, language: Language) {
+function drawEquity(
+  { time, equity, close, firstOpen, config }: BacktestReport,
+  series: ChosenSeries,
+  language: Language,
+) {
   const shown = spreadPositions(time.length, CHART_POINTS)
   const growth = (values: Float64Array, from: number) => shown.map((i) => 100 * (values[i]! / from - 1))
   return {
@@ -119,7 +129,7 @@ function drawEquity({ time, equity, close, config }: BacktestReport, series: Cho
         format: SIGNED,
         values: growth(equity, config.initialCapital),
       },
-      { name: LABELS.holding[language], role: 'benchmark' as const, format: SIGNED, values: growth(close, close[0]!) },
+      { name: LABELS.holding[language], role: 'benchmark' as const, format: SIGNED, values: growth(close, firstOpen) },
     ],
   }
 }

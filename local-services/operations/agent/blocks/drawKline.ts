@@ -112,7 +112,7 @@ export function drawKline(drawing: KlineDrawing): BlockDraft | undefined {
       },
     },
     text: tableText(
-      [name, term('last', language)],
+      [name, term('value', language)],
       [
         [term('close', language), priceText(instrument, shown.at(-1)!.close)],
         ...labels.map(({ label, price }) => [label, priceText(instrument, price)]),

@@ -261,11 +261,11 @@ test('a strategy is tested as the studio would, unless the question says how', a
 })
 
 test.each(['en', 'zh-CN', 'zh-TW', 'ja', 'ko'] as const)(
-  'in %s the title of a backtest is whole',
+  'in %s the title of a backtest is whole, and names the instrument',
   async (responseLanguage) => {
     const context = chartOf(services, '600519.SH')
     const turn = await agent.answer(question({ question: 'Backtest MACD', responseLanguage, context }))
-    expect(turn.answerBlocks![0]!.title).toMatch(/^[^…]+$/)
+    expect(turn.answerBlocks![0]!.title).toMatch(/^[^…]+ · [^…]+$/)
   },
 )
 

@@ -190,7 +190,7 @@ function drawLines(
       },
     },
     text: tableText(
-      [indicatorId, term('last', language)],
+      [indicatorId, term('value', language)],
       shown.map(({ name, values }) => [
         name,
         withRealMinus(formatPlainNumber(values.findLast((value) => value !== null) ?? 0, decimals)),

@@ -5,7 +5,7 @@ import type { MarketTrade } from '#local-services/market/readings/readTrades.ts'
 import { sourceOf } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import { tableBlock, type MarketTable } from '#local-services/operations/agent/blocks/MarketTable.ts'
 import { spreadPositions } from '#local-services/operations/agent/blocks/spreadPositions.ts'
-import { countVolume } from '#local-services/operations/agent/wording/figures.ts'
+import { countVolume, nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import type { Language, Texts } from '#local-services/operations/api/languages.ts'
 import {
   DEPTH_LEVELS,
@@ -129,7 +129,7 @@ export const readOrderBook = defineTool({
       evidence: [evidence],
       blocks: [
         tableBlock(bookTable(instrument, evidence.depth!, language), {
-          title,
+          title: `${nameIn(instrument, language)} · ${title}`,
           sources: [sourceOf({ ...evidence, asOf: date }, title, retrievedAt)],
           language,
           notes: [{ code: 'not_level2' }, ...(isOpen ? [] : [{ code: 'stale_source' as const }])],

@@ -8,6 +8,7 @@ const TERMS = {
   date: { 'zh-CN': '日期', 'zh-TW': '日期', en: 'Date', ja: '日付', ko: '날짜' },
   time: { 'zh-CN': '时间', 'zh-TW': '時間', en: 'Time', ja: '時刻', ko: '시간' },
   last: { 'zh-CN': '现价', 'zh-TW': '現價', en: 'Last', ja: '現在値', ko: '현재가' },
+  value: { 'zh-CN': '数值', 'zh-TW': '數值', en: 'Value', ja: '値', ko: '값' },
   open: { 'zh-CN': '今开', 'zh-TW': '開盤', en: 'Open', ja: '始値', ko: '시가' },
   high: { 'zh-CN': '最高', 'zh-TW': '最高', en: 'High', ja: '高値', ko: '고가' },
   low: { 'zh-CN': '最低', 'zh-TW': '最低', en: 'Low', ja: '安値', ko: '저가' },

@@ -4,6 +4,7 @@ import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { sourceOf } from '#local-services/operations/agent/blocks/draftBlock.ts'
 import { tableBlock, tableSection, type MarketTable } from '#local-services/operations/agent/blocks/MarketTable.ts'
 import { defineTool, ToolRefusal, type Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { sourceName } from '#local-services/operations/agent/wording/terms.ts'
 import type { Language } from '#local-services/operations/api/languages.ts'
 import type { DragonTigerEvidence } from '#packages/core/agent/evidence/marketEvidence.ts'
@@ -144,7 +145,7 @@ export async function readDragonHistory(instrument: Instrument, reading: Reading
     listings.length > 0
       ? [
           tableBlock(historyTable(listings, language), {
-            title,
+            title: `${nameIn(instrument, language)} · ${title}`,
             sources: [sourceOf({ ...evidence, asOf: evidence.windowTo }, title, reading.retrievedAt)],
             language,
           }),
