@@ -27,6 +27,8 @@ export type Detail = Word & { isOld?: boolean }
 /** What was said before, in the same sentence or in the last answer. */
 export interface Spoken {
   instrumentIds: readonly string[]
+  /** By the chart that the user looks at. */
+  shownId: string | undefined
   price?: number | undefined
   group?: string | undefined
   /** One that was added, and that shows nothing of its own yet. */
@@ -86,9 +88,18 @@ export function instrumentsOf(thing: AskedThing): string[] | undefined {
   return named.length > 0 ? named : undefined
 }
 
-/** Those that are named, or that were spoken of. */
+/** Those that are named, or that were spoken of. Undefined for the chart's own. */
 export function instrumentsMeant(thing: AskedThing, { instrumentIds }: Spoken): readonly string[] | undefined {
-  return instrumentsOf(thing) ?? (instrumentIds.length > 0 ? instrumentIds : undefined)
+  const isShown = thing.details.some(({ role, value }) => role === 'it' && value === 'shown')
+  return instrumentsOf(thing) ?? (instrumentIds.length > 0 && !isShown ? instrumentIds : undefined)
+}
+
+/** "The alerts of this stock", "its alerts" */
+export function ownerOf(thing: AskedThing, { instrumentIds, shownId }: Spoken): readonly string[] | undefined {
+  const [it] = detailsOf(thing, 'it')
+  const shown = shownId === undefined ? undefined : [shownId]
+  if (it?.value === 'its' && instrumentIds.length > 0) return instrumentIds
+  return it && it.value !== '.' ? shown : undefined
 }
 
 type Field = 'open' | 'high' | 'low' | 'close'

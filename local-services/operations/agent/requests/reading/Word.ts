@@ -122,6 +122,9 @@ export interface Word {
   others?: readonly Word[]
 }
 
+/** One indicator draws several of them, so that their periods tell which one is meant. */
+export const AVERAGES = new Set(['MA', 'EMA'])
+
 const KINDS = new Set<Role>(THINGS)
 export const isThing = (word: Word): word is Word & { role: ThingKind } => KINDS.has(word.role)
 export const isVerb = ({ role }: Word) => role === 'verb' || role === 'forbid' || role === 'particle'

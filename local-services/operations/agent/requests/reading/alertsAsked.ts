@@ -23,18 +23,34 @@ const CODES: Record<string, string> = { WILLR: 'WR' }
 /** One alert for each condition. Several instruments share one, or have one each in their order. */
 export function alertsIn(thing: AskedThing, spoken: Spoken): Done[] | undefined {
   const conditions = conditionsOf(thing, spoken)
-  const named = instrumentsOf(thing) ?? []
-  const areApart = named.length > 1 && (conditions?.length ?? 0) > 1
-  if (!conditions || conditions.length === 0 || (areApart && named.length !== conditions.length)) return undefined
+  const subjects = thing.details.filter(({ role }) => role === 'instrument' || role === 'it')
+  const areApart = subjects.length > 1 && instrumentsOf(thing) !== undefined && (conditions?.length ?? 0) > 1
+  if (!conditions || conditions.length === 0 || (areApart && subjects.length !== conditions.length)) return undefined
   const isRepeated = says(thing, 'repeat') || undefined
   return conditions.map((condition, place) => {
     return {
       kind: 'alert',
       condition,
       isRepeated,
-      instrumentIds: areApart ? [named[place]!] : instrumentsMeant(thing, spoken),
+      instrumentIds: areApart ? subjectOf(subjects, place, spoken) : instrumentsMeant(thing, spoken),
     }
   })
+}
+
+/** "It" is what was named last, and "this one" what the chart shows. */
+function subjectOf(
+  subjects: readonly Detail[],
+  place: number,
+  { instrumentIds }: Spoken,
+): readonly string[] | undefined {
+  const { role, value } = subjects[place]!
+  if (role === 'instrument') return [value]
+  if (value === 'shown') return undefined
+  return place > 0
+    ? subjectOf(subjects, place - 1, { instrumentIds } as Spoken)
+    : instrumentIds.length > 0
+      ? instrumentIds
+      : undefined
 }
 
 function conditionsOf(thing: AskedThing, spoken: Spoken): AlertCondition[] | undefined {
@@ -88,6 +104,9 @@ function directionOf(group: readonly Detail[]): Direction | null {
   return group.some(({ value }) => value === 'falls') ? 'below' : null
 }
 
+/** Of the indicators that are overbought somewhere. */
+const HIGHEST_LEVEL = 300
+
 function signsOf(details: readonly Detail[]): AlertCondition[] | undefined {
   const [indicator, other, ...more] = details.filter(({ role }) => role === 'indicator')
   const [event, ...events] = details.filter(({ role }) => role === 'sign')
@@ -112,6 +131,9 @@ function signsOf(details: readonly Detail[]): AlertCondition[] | undefined {
   }
   const middle = OVER_LEVELS[name] ? (OVER_LEVELS[name].rises_to + OVER_LEVELS[name].falls_to) / 2 : 0
   if (levels.length === 0) return undefined
+  // "When the RSI falls below 30 and it falls below 1700" waits for both.
+  const areAlike = levels.length > 1 && directions[0] !== undefined && directions[0] === directions[1]
+  if (areAlike || levels.some((level) => OVER_LEVELS[name] && Math.abs(level) > HIGHEST_LEVEL)) return undefined
   return levels.map((level, place) => {
     const isAbove = directions[place] ? directions[place] === 'above' : level > middle
     return { indicator: { name, sign: isAbove ? 'rises_to' : 'falls_to', level, period } }

@@ -2,6 +2,7 @@
 import { readClause, type Clause, type Read } from './readClause.ts'
 import { GAPS, type Said } from './saidIn.ts'
 import { ENDING } from './takeVerb.ts'
+import { isVerb } from './Word.ts'
 
 const UNCLEAR_COST = 8
 /** What a clause costs that goes on behind each of the gaps, and one that begins there. */
@@ -27,12 +28,14 @@ export function clausesOf(said: readonly Said[]): Clause[] {
     for (let end = from + 1; end <= Math.min(said.length, from + LONGEST_CLAUSE); end++) {
       if (end > from + 1 && said[end - 1]!.gap === GAPS.end) break
       const words = said.slice(from, end)
-      const read = words[0]!.role === 'oops' ? takenBack(words) : readClause(words)
+      const isTold =
+        from > 0 && endsBefore(said, from) && (said[end]?.gap ?? GAPS.end) >= GAPS.comma && asksToTell(words)
+      const read = words[0]!.role === 'oops' ? takenBack(words) : isTold ? question(words) : readClause(words)
       const isAmiss = before && isTorn(said, from) && read && areApart(before.clause, read.clause)
       const isWhole = read && !isAmiss && !isTornApart(read, said, from, end)
       const found = isWhole ? read : end === from + 1 ? unclear(words) : undefined
       if (!found) continue
-      const begins = from === 0 ? 0 : BEGINS[said[from]!.gap]!
+      const begins = from === 0 ? 0 : beginning(said[from]!)
       const cost = (before?.cost ?? 0) + begins + found.cost + goingOn(words)
       const other = best[end]
       if (!other || cost < other.cost) best[end] = { cost, from, clause: found.clause }
@@ -41,6 +44,11 @@ export function clausesOf(said: readonly Said[]): Clause[] {
   const clauses: Clause[] = []
   for (let end = said.length; end > 0; end = best[end]!.from) clauses.push(best[end]!.clause)
   return clauses.reverse()
+}
+
+/** Numbers rather belong to what stands before them. */
+function beginning({ role, gap }: Said): number {
+  return BEGINS[gap]! + (role === 'number' && gap === GAPS.none ? 0.2 : 0)
 }
 
 function isTornApart({ needs }: Read, said: readonly Said[], from: number, end: number): boolean {
@@ -73,6 +81,20 @@ const NOTHING = { verb: undefined, isVerbLast: false, things: [], details: [], s
 
 function unclear(words: readonly Said[]): Read {
   return { cost: UNCLEAR_COST, needs: undefined, clause: { ...NOTHING, kind: 'unclear', words } }
+}
+
+/** "Add the OBV and explain what it shows" */
+function asksToTell(words: readonly Said[]): boolean {
+  const at = words.findIndex(({ role, value }) => role === 'ask' && value === 'tell')
+  return at >= 0 && !words.slice(0, at).some(isVerb) && !words.slice(1, at + 1).some(({ gap }) => gap >= GAPS.and)
+}
+
+function endsBefore(said: readonly Said[], at: number): boolean {
+  return said[at]!.gap >= GAPS.and || said[at - 1]!.side === 'behind'
+}
+
+function question(words: readonly Said[]): Read {
+  return { cost: 1, needs: undefined, clause: { ...NOTHING, kind: 'ask', words } }
 }
 
 /** "Remove the RSI, never mind" */

@@ -26,6 +26,7 @@ export function contextOf(answering: Answering): ReadingContext {
     daysIn,
     before: actionsBefore(answering),
     isReplaying: request.replay !== undefined,
+    shownId: answering.instrument()?.instrumentId,
     chartCount: request.layout?.panes.length ?? 1,
   }
 }

@@ -1,7 +1,12 @@
 // What a text wants to stay as it is, collected from all of its clauses before anything is done.
-import type { DrawingsMeant, Kept, RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
+import type {
+  ActionOf,
+  DrawingsMeant,
+  Kept,
+  RequestedAction,
+} from '#local-services/operations/agent/requests/RequestedAction.ts'
 import type { Clause } from './readClause.ts'
-import type { Role, ThingKind, Word } from './Word.ts'
+import { AVERAGES, type Role, type ThingKind, type Word } from './Word.ts'
 
 const TAKES_AWAY = /^(?:remove|hide|pause|close|unwatch|delete)/
 export const takesAway = ({ kind }: RequestedAction) => TAKES_AWAY.test(kind)
@@ -16,7 +21,7 @@ type Named = Pick<Word, 'role' | 'value' | 'number'>
 type Collected = { [Sort in 'indicators' | 'drawings' | 'alerts']: Kept[Sort][number][] }
 
 /** They pick one of several, and nobody can tell which. */
-const OPEN = new Set<Role>(['some', 'position', 'look', 'last'])
+const OPEN = new Set<Role>(['some', 'position', 'look', 'last', 'levels', 'it', 'undo'])
 
 export function keptBy(clauses: readonly Clause[], actions: readonly RequestedAction[]): KeptThings {
   const ends = actions.filter(takesAway)
@@ -45,18 +50,29 @@ function collect(
 ) {
   const has = (role: ThingKind) => words.some((word) => word.role === role)
   const areOf = (sort: string) => ends.some(({ kind }) => kind.endsWith(sort))
-  const numbers = words.flatMap(({ role, number }) => (role === 'number' ? number! : []))
+  const numbers = words.flatMap(({ role, number }) => (role === 'number' || role === 'length' ? number! : []))
   const instrumentIds = words.flatMap(({ role, value }) => (role === 'instrument' ? value : []))
   const isOfAlerts = has('alerts') || (areOf('Alerts') && numbers.length + instrumentIds.length > 0)
-  if (isOfAlerts)
+  if (isOfAlerts) {
     alerts.push({
       instrumentIds: instrumentIds.length > 0 ? instrumentIds : undefined,
       prices: numbers.length > 0 ? numbers : undefined,
+      indicatorId: words.find(({ role }) => role === 'indicator')?.value,
     })
-  for (const { role, value, number } of words) {
-    const isAlone = number === undefined && numbers.length === 0
-    if (role === 'indicator')
-      indicators.push({ indicatorId: value, numbers: isAlone ? undefined : [number ?? numbers].flat() })
+    return
+  }
+  // "Hide the averages except the 20"
+  const cut = ends.flatMap((action) =>
+    'indicatorId' in action && AVERAGES.has(action.indicatorId!) ? action.indicatorId! : [],
+  )
+  if (numbers.length > 0 && words.every(({ role }) => role === 'number' || role === 'length'))
+    indicators.push(...cut.map((indicatorId) => ({ indicatorId, numbers })))
+  for (const { role, value } of words) {
+    if (role === 'indicator') {
+      const periods = words.flatMap((word) => (word.role === role && word.value === value ? (word.number ?? []) : []))
+      const all = [...new Set([...numbers, ...periods])]
+      indicators.push({ indicatorId: value, numbers: AVERAGES.has(value) && all.length > 0 ? all : undefined })
+    }
     if (role === 'drawing') drawings.push(drawingOf(value, numbers[0]))
     if (role === 'drawings') drawings.push({})
   }
@@ -68,10 +84,14 @@ function drawingOf(type: string, price: number | undefined): DrawingsMeant {
 
 /** Without those that touch what is to stay. */
 export function withoutKept(actions: readonly RequestedAction[], { kept, isOpen }: KeptThings): RequestedAction[] {
-  return actions.filter((action) => {
-    if (!takesAway(action)) return true
-    const isKept =
-      action.kind === 'removeIndicator' && kept.indicators.some(({ indicatorId }) => indicatorId === action.indicatorId)
-    return !isOpen && !isKept
+  return actions.flatMap((action): readonly RequestedAction[] => {
+    const own = 'indicatorId' in action && kept.indicators.find(({ indicatorId }) => indicatorId === action.indicatorId)
+    if (takesAway(action) && isOpen) return []
+    if (!own || action.kind === 'addIndicator' || action.kind === 'removeAlerts') return [action]
+    const { numbers } = action as ActionOf<'removeIndicator'>
+    if (numbers) return numbers.some((number) => own.numbers?.includes(number)) ? [] : [action]
+    // "Remove the averages, but leave the 20"
+    const isCut = action.kind === 'removeIndicator' && own.numbers
+    return isCut ? [{ ...action, kind: 'setIndicator', numbers: own.numbers }] : []
   })
 }

@@ -3,7 +3,7 @@ import type { Detail } from './AskedThing.ts'
 import { GAPS, type Said } from './saidIn.ts'
 import { CHOICES, ENDING, takeVerb, type ClauseKind, type FoundVerb } from './takeVerb.ts'
 import { canBe, takes } from './things.ts'
-import { has, isThing, isVerb, type Role, type ThingKind, type Word } from './Word.ts'
+import { AVERAGES, has, isThing, isVerb, type Role, type ThingKind, type Word } from './Word.ts'
 
 export interface ClauseThing {
   kind: ThingKind
@@ -46,6 +46,10 @@ const COSTS = {
   repeatedVerb: 1.5,
   /** "20 day RSI" is rather one thing than two. */
   unjoined: 0.5,
+  /** Words behind a verb that ends its clause. */
+  behind: 1,
+  /** Things of another sort behind a comma. */
+  unlike: 1.5,
 }
 const MOST_READINGS = 8
 
@@ -78,6 +82,12 @@ function readWith(given: readonly Said[], all: readonly Said[]): Read | undefine
   if (reading.length === 0 || reading.some(({ role }) => STRANGE.has(role))) return undefined
   const places = reading.filter(({ role }) => role === 'place')
   const { spared, rest } = takeException(reading.filter(({ role }) => role !== 'place'))
+  // "Delete all indicators, but not the RSI"
+  if (spared.length > 0 && rest.length === 0)
+    return readWish(
+      { kind: 'keep', verb: 'keep', side: 'either', verbAt: 0, words: spared },
+      { ...KEEPING, places, words: all },
+    )
   const found = takeVerb(rest)
   if (!found || new Set(places.map(({ value }) => value)).size > 1) return undefined
   const clause = {
@@ -89,21 +99,30 @@ function readWith(given: readonly Said[], all: readonly Said[]): Read | undefine
   }
   return found.kind === 'do'
     ? readRequest(found, { ...clause, words: all }, reading)
-    : readWish(found.words, { ...clause, words: all })
+    : readWish(found, { ...clause, words: all })
 }
 
 type Beginning = Omit<Clause, 'things' | 'details'>
+const KEEPING = { kind: 'keep', verb: 'keep', isVerbLast: false, spared: [] } as const
 
 /** What is to stay may be anything, also what no verb here is for. */
-function readWish(words: readonly Said[], clause: Beginning): Read | undefined {
-  if (has(words, 'when')) return undefined
+function readWish(found: FoundVerb, clause: Beginning): Read | undefined {
+  const { words } = found
   const named = words.filter(names)
+  const isOnSide = found.side === 'either' || standRight(named, found)
+  if (has(words, 'when') || !isOnSide) return undefined
   const things = named.flatMap((word) => (isThing(word) ? { ...thingOf(word), details: [] } : []))
   const details = named.filter((word) => !isThing(word) || word.number !== undefined)
-  const isMissing = named.length === 0
+  if (named.length === 0 && clause.places.length === 0 && clause.kind !== 'forbid') return undefined
+  // "An alert at 1980, and keep the RSI" are two.
+  const unlike = things.filter(({ kind, start }, at) => {
+    return (
+      kind !== things[at - 1]?.kind && at > 0 && named.some((word) => word.start === start && word.gap >= GAPS.comma)
+    )
+  })
   return {
-    cost: COSTS.clause + (isMissing ? COSTS.missing : 0),
-    needs: isMissing ? 'another clause' : undefined,
+    cost: COSTS.clause + unlike.length * COSTS.unlike,
+    needs: undefined,
     clause: { ...clause, things, details },
   }
 }
@@ -116,12 +135,14 @@ function readRequest(found: FoundVerb, clause: Beginning, reading: readonly Said
   if (has(reading, 'just') && !canBeAlone(found.words, verb)) return undefined
   const parts = partsOf(found.words, found.verbAt, verb)
   // "Close the right one"
-  if (clause.places.length > 0 && parts.length === 0 && (ENDING.has(verb) || verb === 'exit'))
+  if (clause.places.length > 0 && parts.length === 0 && (verb === 'off' || verb === 'exit'))
     parts.push({ role: 'chart', value: '.', start: -1, end: -1, gap: GAPS.none })
   const { shown, others } = takeShown(parts, verb)
   const read = thingsIn(others, verb)
   if (!read || !standRight(read.heads, found) || !areTogether(read.heads, verb)) return undefined
   const { heads, things, details } = read
+  if (verb === 'change' && things.every(isLeftOpen)) return undefined
+  if (verb && things.some(({ kind, isOld }) => !isOld && !canBe(kind, verb))) return undefined
   const isMissing = things.length === 0 || (verb === undefined && things.some(({ kind }) => !canBe(kind, verb)))
   const isImplied =
     things.length > 0 &&
@@ -135,17 +156,23 @@ function readRequest(found: FoundVerb, clause: Beginning, reading: readonly Said
       COSTS.clause +
       (isMissing ? COSTS.missing : verb === undefined ? COSTS.bare : 0) +
       repeated * COSTS.repeatedVerb +
+      (found.side === 'behind' && found.verbAt < found.words.length ? COSTS.behind : 0) +
       unjoined * COSTS.unjoined,
     needs: isImplied ? 'pauses' : (isMissing ? !has(details, 'it') : isBare) ? 'another clause' : undefined,
     clause: { ...clause, verb, things, details, places: [...clause.places, ...shown] },
   }
 }
 
+/** "Change the 20-day average" doesn't say to what. */
+function isLeftOpen({ kind, details, start }: ClauseThing): boolean {
+  return kind === 'indicator' && details.length > 0 && details.every((word) => word.start === start)
+}
+
 /** "Only the last 3 months" are a choice, and "delete only the RSI" does that. "Add only" may let the others go. */
 function canBeAlone(words: readonly Said[], verb: string | undefined): boolean {
   const things = words.filter(isThing)
   const areChosen = things.every(({ role }) => CHOICES.has(role) || role === 'days' || role === 'bars')
-  return ENDING.has(verb) || verb === 'pause' || (things.length > 0 && areChosen)
+  return ENDING.has(verb) || verb === 'pause' || verb === 'add' || (things.length > 0 && areChosen)
 }
 
 // --- Words that say nothing beside others
@@ -223,7 +250,15 @@ const BORDERS = new Set<Role>(['all', 'rest', 'indicators', 'drawings', 'alerts'
 function takeException(words: readonly Said[]): { spared: readonly Said[]; rest: readonly Said[] } {
   const at = words.findIndex(({ role }) => role === 'except')
   if (at < 0) return { spared: [], rest: words }
-  if (words[at]!.value === 'before') return { spared: words.slice(0, at).filter(names), rest: words.slice(at + 1) }
+  if (words[at]!.value === 'before') {
+    const start = words.slice(0, at).findLastIndex(isVerb) + 1
+    const spared = words.slice(start, at).filter(names)
+    // 移動平均線は20日以外 is about the averages.
+    const isOfAverages = AVERAGES.has(spared[0]?.value ?? '') && spared[0]!.number === undefined && spared.length > 1
+    const [average, ...numbers] = spared
+    const rest = [...words.slice(0, start), ...(isOfAverages ? [average!] : []), ...words.slice(at + 1)]
+    return { spared: isOfAverages ? numbers : spared, rest }
+  }
   const border = words.findIndex(({ role }, place) => place > at + 1 && BORDERS.has(role))
   const end = border < 0 ? words.length : border
   return { spared: words.slice(at + 1, end).filter(names), rest: [...words.slice(0, at), ...words.slice(end)] }
@@ -232,7 +267,9 @@ function takeException(words: readonly Said[]): { spared: readonly Said[]; rest:
 // --- Things and their details
 
 /** Joined to the thing before it by a comma or an "and". */
-type Part = Said & { isOld?: boolean; isJoined?: boolean }
+type Part = Said & { isOld?: boolean; isJoined?: boolean; isNumberOld?: boolean }
+const COUNTED = new Set<Role>(['alerts', 'drawing', 'drawings'])
+const isCount = ({ role }: Word) => role === 'number' || role === 'length'
 
 const CHANGING = new Set([undefined, 'change', 'set', 'move', 'rename'])
 const MARKS = new Set<Role>(['to', 'object', 'just', 'hidden'])
@@ -242,7 +279,10 @@ function partsOf(words: readonly Said[], verbAt: number, verb: string | undefine
   const instead = words.findIndex(({ role }) => role === 'instead')
   const isWord = ({ role }: Word) => !MARKS.has(role)
   const marked = words.findLastIndex((word, at) => !isWord(word) && words.slice(at).some(isWord))
-  const border = CHANGING.has(verb) ? (marked >= 0 ? marked : verbAt) : -1
+  // "Make the 150 alert 145"
+  const counted = words.findIndex(({ role }) => COUNTED.has(role))
+  const isAround = counted > 0 && words.slice(0, counted).some(isCount) && words.slice(counted).some(isCount)
+  const border = CHANGING.has(verb) ? (marked >= 0 ? marked : isAround ? counted : verbAt) : -1
   const behind = words.slice(Math.max(0, border)).filter(isWord)
   const isOld = ({ role }: Word, at: number) => {
     if (instead >= 0) return at < instead === (words[instead]!.value === 'before')
@@ -251,7 +291,8 @@ function partsOf(words: readonly Said[], verbAt: number, verb: string | undefine
   let isJoined = false
   return words.flatMap((word, at) => {
     isJoined ||= word.gap >= GAPS.and
-    const part = { ...word, isOld: isOld(word, at), isJoined }
+    const isNumberOld = at < border && behind.some(isCount)
+    const part = { ...word, isOld: isOld(word, at), isJoined, isNumberOld }
     if (isThing(word)) isJoined = false
     return isWord(word) && at !== instead ? part : []
   })
@@ -278,6 +319,7 @@ type Implied = Pick<Word, 'value'> & { role: ThingKind }
 const IMPLIED: Partial<Record<string, Implied>> = {
   alert: { role: 'alerts', value: '.' },
   follow: { role: 'watchlist', value: '.' },
+  guard: { role: 'watchlist', value: '.' },
   unfollow: { role: 'watchlist', value: '.' },
   undo: { role: 'undo', value: '.' },
   cancel: { role: 'undo', value: '.' },
@@ -306,8 +348,10 @@ interface ReadThings {
 function thingsIn(words: readonly Part[], verb: string | undefined): ReadThings | undefined {
   const implied = words.some((word) => isThing(word) && canBe(word.role, verb)) ? undefined : impliedBy(words, verb)
   const all: Part[] = implied ? [{ ...implied, start: -1, end: -1, gap: GAPS.none }, ...words] : [...words]
+  // "Delete the alerts and the RSI"
+  const isListed = ({ role, isJoined }: Part) => role === 'indicator' && isJoined && ENDING.has(verb)
   const isTaken = (word: Part) =>
-    all.some((other) => other !== word && isThing(other) && takes(other.role, verb, word.role))
+    !isListed(word) && all.some((other) => other !== word && isThing(other) && takes(other.role, verb, word.role))
   const isHead = (word: Part): word is Part & { role: ThingKind } => {
     // "The chart" is one only where nothing else is named.
     const isAlone = word.role !== 'chart' || all.every((other) => other === word || !isThing(other))
@@ -321,7 +365,9 @@ function thingsIn(words: readonly Part[], verb: string | undefined): ReadThings 
     if (things.has(word)) continue
     const fits = (other: Part) => things.has(other) && takes(other.role as ThingKind, verb, word.role)
     const [before, behind] = [all.slice(0, at).findLast(fits), all.slice(at).find(fits)]
-    const head = isInFront ? (behind ?? before) : (before ?? behind)
+    // "The MACD and a red line"
+    const isOfNext = isInFront || (word.isJoined && word.role === 'look')
+    const head = isOfNext ? (behind ?? before) : (before ?? behind)
     if (head) things.get(head)!.details.push(word)
     else if (heads.length === 0) details.push(word)
     else if (!canDrop(word, heads, verb)) return undefined
@@ -335,11 +381,14 @@ function thingOf({
   number,
   isPlural,
   isOld = false,
+  isNumberOld = false,
   start,
   end,
 }: Part & { role: ThingKind }): ClauseThing {
   const isPeriod = role === 'indicator' && number !== undefined
-  const details: Detail[] = isPeriod ? [{ role: 'number', value: '#', number, isOld, start, end }] : []
+  const details: Detail[] = isPeriod
+    ? [{ role: 'number', value: '#', number, isOld: isOld || isNumberOld, start, end }]
+    : []
   return { kind: role, value, number, isPlural, isOld, details, start, end }
 }
 

@@ -13,11 +13,11 @@ import type { Meaning } from './knownWords.ts'
 import { keptBy, takesAway, withoutKept } from './kept.ts'
 import type { Clause, ClauseThing } from './readClause.ts'
 import { remembered } from './remembered.ts'
-import { saidIn } from './saidIn.ts'
+import { GAPS, saidIn } from './saidIn.ts'
 import { sideBySide } from './sideBySide.ts'
-import { CHOICES } from './takeVerb.ts'
+import { CHOICES, ENDING } from './takeVerb.ts'
 import { actionsFor, canBe, takes } from './things.ts'
-import { has, type ThingKind, type Word } from './Word.ts'
+import { AVERAGES, has, type ThingKind, type Word } from './Word.ts'
 import type { WordIndex } from './WordIndex.ts'
 
 export interface ReadingContext {
@@ -31,6 +31,8 @@ export interface ReadingContext {
   /** Then "faster" and "pause" are about the replay. */
   isReplaying?: boolean
   chartCount?: number
+  /** What the chart shows that the user looks at. */
+  shownId?: string | undefined
 }
 
 /** What was said last, in the same text or in the last answer. */
@@ -50,6 +52,8 @@ interface Reading {
   /** Words that stand in no table, and others that make no sense together. */
   readonly unknown: string[]
   readonly unclear: string[]
+  /** It ends in "?", and nobody can tell whether it asks or requests. */
+  isDoubted: boolean
   readonly spoken: Spoken
   memory: Memory
   /** Those that were named last hold for what follows. */
@@ -68,10 +72,12 @@ export function readRequest(question: string, context: ReadingContext): RequestR
   const reading = beginReading(question, context, clausesOf(said), has(words, 'also') || (said[0]?.gap ?? 0) > 0)
   for (const [at, clause] of reading.clauses.entries()) readClause(reading, clause, at)
   letOthersGo(reading)
-  const isUnclear = reading.unknown.length + reading.unclear.length > 0
-  // What rests on words that nobody understood isn't offered.
-  const whole = reading.done.filter(({ clause }) => !isUnclear || clause.things.length > 0)
-  const asked = withJoined(distinct(whole.flatMap(({ actions }) => actions)))
+  const isUnclear = reading.unknown.length + reading.unclear.length > 0 || reading.isDoubted
+  const whole = reading.done.filter(({ clause }) => !isUnclear || canBeOffered(clause, reading.clauses))
+  // "Keep an eye on it and tell me when it hits 80" only wants the alert.
+  const isAlert = whole.some(({ actions }) => actions.some(({ kind }) => kind === 'alert'))
+  const wanted = whole.filter(({ clause }) => !(isAlert && clause.verb === 'guard'))
+  const asked = withJoined(distinct(wanted.flatMap(({ actions }) => actions)))
   const placed = sideBySide(asked, has(said, 'beside')) ?? []
   const keptThings = keptBy(reading.clauses, placed)
   const actions = withoutKept(placed, keptThings)
@@ -80,11 +86,31 @@ export function readRequest(question: string, context: ReadingContext): RequestR
   const questions = reading.clauses.flatMap((clause) => (clause.kind === 'ask' ? textOf(question, clause.words) : []))
   const hasVerb = reading.clauses.some(({ words }) => has(words, 'verb'))
   const result = { actions, kept: keptThings.kept, questions, hasVerb }
-  return unclear.length > 0 ? { ...result, isUnderstood: false, unclear } : { ...result, isUnderstood: true }
+  if (!reading.isDoubted && unclear.length === 0) return { ...result, isUnderstood: true }
+  const isWaiting = !isAlert && said.some(waits)
+  return { ...result, isUnderstood: false, unclear, isWaiting, isAsking: has(said, 'ask') }
+}
+
+/** "If it drops below 1900, delete my lines" */
+function waits({ role, value }: Word): boolean {
+  return role === 'when' || (role === 'relation' && value !== 'cross')
+}
+
+const OF_INSTRUMENTS = new Set<ThingKind>(['watchlist', 'group', 'position', 'alerts'])
+
+/** What rests on words that nobody understood isn't: the watchlist of "add Acme to my watchlist". */
+function canBeOffered(clause: Clause, clauses: readonly Clause[]): boolean {
+  const at = clauses.indexOf(clause)
+  const isTorn = (one: Clause | undefined, next: Clause | undefined) => {
+    return (one?.kind === 'unclear' || next?.kind === 'unclear') && (next?.words[0]!.gap ?? GAPS.end) < GAPS.and
+  }
+  const isOfOthers = clause.things.some(({ kind, details }) => OF_INSTRUMENTS.has(kind) && !has(details, 'instrument'))
+  const isBeside = isTorn(clauses[at - 1], clause) || isTorn(clause, clauses[at + 1])
+  return clause.things.length > 0 && !(isOfOthers && isBeside)
 }
 
 function beginReading(text: string, context: ReadingContext, clauses: readonly Clause[], goesOn: boolean): Reading {
-  const { before, isReplaying, chartCount = 1 } = context
+  const { before, isReplaying, chartCount = 1, shownId } = context
   const last = before.flatMap((action) => remembered(action) ?? [])
   const things = last.map(({ thing }) => thing)
   // Who was told of a share may mean it, also where no chart shows it.
@@ -96,7 +122,8 @@ function beginReading(text: string, context: ReadingContext, clauses: readonly C
     done: [],
     unknown: [],
     unclear: [],
-    spoken: { instrumentIds, chartCount, textOf: (word) => nameAt(text, word) },
+    isDoubted: false,
+    spoken: { instrumentIds, shownId, chartCount, textOf: (word) => nameAt(text, word) },
     memory: {
       verb: last.at(-1)?.verb,
       things: isReplaying && things.length === 0 ? [{ ...NO_THING, kind: 'replay' }] : things,
@@ -118,6 +145,10 @@ function textOf(text: string, words: readonly Word[]): string {
 function readClause(reading: Reading, clause: Clause, at: number): void {
   const { text, done, spoken, memory } = reading
   const quote = textOf(text, clause.words)
+  if (clause.kind === 'unclear' && clause.words.every(({ value }) => value === '?')) {
+    reading.isDoubted = true
+    return
+  }
   if (clause.kind === 'unclear') {
     const isUnknown = clause.words.some(({ role }) => role === 'unknown')
     reading[isUnknown ? 'unknown' : 'unclear'].push(quote)
@@ -133,6 +164,9 @@ function readClause(reading: Reading, clause: Clause, at: number): void {
   }
   const verb = verbOf(reading, clause, at, takenBack !== undefined)
   const things = thingsOf(reading, clause, verb, at)
+  // "Cancel the alert at 2100, make it 2200"
+  const isReplaced = verb === 'change' && clause.things.length === 0 && ENDING.has(memory.verb)
+  if (isReplaced) done.pop()
   const isOfLastAnswer = isCorrection && !takenBack && at === 0
   const actions =
     (isOfLastAnswer && corrected(clause, memory, quote, spoken)) || actionsOf(reading, things, verb, quote)
@@ -157,7 +191,11 @@ function actionsOf(
   const replaced = things.filter(({ isOld }) => isOld)
   const actions = things.map((thing) => {
     const asked: AskedThing = { ...thing, verb, quote, charts }
-    return replaced.length > 0 ? replacing(asked, thing.isOld, replaced, spoken) : actionsFor(asked, spoken)
+    // RSIじゃなくてKDJを消して
+    if (thing.isOld && ENDING.has(verb)) return []
+    return replaced.length > 0 && !ENDING.has(verb)
+      ? replacing(asked, thing.isOld, replaced, spoken)
+      : actionsFor(asked, spoken)
   })
   return actions.includes(undefined) ? undefined : actions.flatMap((one) => one!)
 }
@@ -166,12 +204,16 @@ function actionsOf(
 function replacing(thing: AskedThing, isOld: boolean, replaced: readonly ClauseThing[], spoken: Spoken) {
   if (replaced.some(({ kind }) => kind !== thing.kind)) return undefined
   if (thing.kind === 'indicator') {
+    const [old] = replaced
+    const areAverages = AVERAGES.has(thing.value) && AVERAGES.has(old!.value)
     // The 14 of "replace RSI 14" only says more of it.
     const details = isOld
       ? AVERAGES.has(thing.value)
         ? thing.details.map((word) => ({ ...word, isOld: false }))
         : []
-      : thing.details
+      : areAverages && thing.details.length === 0
+        ? old!.details.map((word) => ({ ...word, isOld: false }))
+        : thing.details
     return actionsFor({ ...thing, details, verb: isOld ? 'remove' : 'add' }, spoken)
   }
   if (isOld) return []
@@ -226,9 +268,6 @@ function thingsOf({ clauses, memory }: Reading, clause: Clause, verb: string | u
     .map((thing): ClauseThing => ({ ...thing, isOld: false, details: saidAgain(thing, details) }))
 }
 
-/** One indicator draws several of them, so that their periods tell which one is meant. */
-const AVERAGES = new Set(['MA', 'EMA'])
-
 /** What is said now, with what tells which of several things was spoken of before. */
 function saidAgain({ kind, value, details }: ClauseThing, said: readonly Detail[]): Detail[] {
   const tellsWhich = kind === 'alerts' || kind === 'drawing' || kind === 'watchlist' || AVERAGES.has(value)
@@ -260,12 +299,14 @@ function isAboutOthers({ things, details, spared }: Clause, before: Clause | und
   return things.some(({ kind }) => kind === 'rest') || (isAll && isSpared)
 }
 
-const SORTS: Partial<Record<ThingKind, ThingKind>> = {
-  indicator: 'indicators',
-  indicators: 'indicators',
-  drawing: 'drawings',
-  drawings: 'drawings',
-  alerts: 'alerts',
+const SORTS: Partial<Record<ThingKind, readonly ThingKind[]>> = {
+  indicator: ['indicators'],
+  indicators: ['indicators'],
+  drawing: ['drawings'],
+  drawings: ['drawings'],
+  alerts: ['alerts'],
+  // "Only the candles"
+  type: ['indicators', 'drawings'],
 }
 
 /** They are of the same sorts as what was named. */
@@ -274,6 +315,8 @@ function othersOf(clauses: readonly Clause[]): ThingKind[] {
     ...things.map(({ kind }) => kind),
     ...spared.map(({ role }) => role),
   ])
+  // "Keep the RSI alert, delete the others"
+  if (kinds.includes('alerts')) return ['alerts']
   return [...new Set(kinds.flatMap((kind) => SORTS[kind as ThingKind] ?? []))]
 }
 
@@ -286,10 +329,26 @@ function letOthersGo({ clauses, done, text, charts, spoken, unclear }: Reading):
     actionsFor({ ...NO_THING, ...thing, verb, quote, charts }, spoken) ?? []
   const isHidden = only.verb === 'hide'
   const others = othersOf(clauses).flatMap((kind) => ask({ kind }, isHidden ? 'hide' : 'remove'))
-  const shown = isHidden ? only.things.flatMap((thing) => ask(thing, 'show')) : []
-  const actions = only.places.length > 0 ? ask({ kind: 'chart' }, 'only') : [...shown, ...others]
+  const indicators = only.things.filter(({ kind }) => kind === 'indicator')
+  const shown = isHidden ? indicators.flatMap((thing) => ask(thing, 'show')) : []
+  const averages = averagesAlone(only)
+  const actions = averages
+    ? ask(averages, 'set')
+    : only.places.length > 0
+      ? ask({ kind: 'chart' }, 'only')
+      : [...shown, ...others]
   if (actions.length === 0) unclear.push(quote)
   done.push({ actions, clause: only })
+}
+
+/** "Only the 20-day average" lets the other averages go. */
+function averagesAlone({ things, details }: Clause): ClauseThing | undefined {
+  const [first] = things
+  const numbers = details.filter(({ number }) => number !== undefined)
+  const isMeant = first && AVERAGES.has(first.value) && things.every(({ value }) => value === first.value)
+  return isMeant && numbers.length > 0
+    ? { ...first, details: numbers.map((word) => ({ ...word, role: 'number', isOld: false })) }
+    : undefined
 }
 
 // --- The actions

@@ -22,16 +22,20 @@ export function saidIn(words: readonly Word[], text: string): Said[] {
   }
   const said: Said[] = []
   let [gap, isCorrection]: [Gap, boolean] = [GAPS.none, false]
-  for (const word of withoutCourtesy(withNames(withExceptions(words)))) {
+  for (const word of withoutCourtesy(withNames(withExceptions(withRefusals(words))))) {
     const next = gapOf(word)
     const isFirst = said.length === 0 || gap >= GAPS.comma
     // 最后切到周线 ends a list of requests, and "no, 50" begins with a correction.
     const isLink = isFirst && word.others?.some(({ role }) => role === 'link')
     if (next !== undefined) {
       gap = Math.max(gap, next) as Gap
-      const [first] = said
-      if (next >= GAPS.comma && said.length === 1 && first!.role === 'not')
-        [gap, isCorrection] = [(said.length = 0), true]
+      // "No, 50", "Delete them. No, pause them"
+      const last = said.at(-1)
+      const isLastAlone = last?.role === 'not' && (said.length === 1 || last.gap >= GAPS.comma)
+      if (next >= GAPS.comma && isLastAlone) {
+        said.pop()
+        ;[gap, isCorrection] = [GAPS.link, true]
+      }
     } else if (isLink) gap = GAPS.link
     else if (word.role === 'oops') [gap, isCorrection] = [GAPS.link, true]
     else if (word.others || !SILENT.has(word.role)) {
@@ -52,12 +56,31 @@ function withoutCourtesy(words: readonly Word[]): readonly Word[] {
   return has(words, 'can') ? words.filter((word) => !isCourtesy(word)) : words
 }
 
-/** 비트코인 빼고 알림 다 꺼줘 spares it, and MACD 빼고 takes it away. */
+/** "Rather than delete it" forbids it. */
+function withRefusals(words: readonly Word[]): readonly Word[] {
+  const isRefused = (at: number) => {
+    const before = words.slice(0, at).findLast(({ role }) => role !== 'space' && role !== 'drop')
+    return before?.role === 'instead' && before.value === 'behind'
+  }
+  const refused = words.map((word, at) => {
+    return word.role === 'verb' && isRefused(at) ? { ...word, role: 'forbid' as const } : word
+  })
+  return has(refused, 'forbid')
+    ? refused.filter(({ role }, at) => role !== 'instead' || !isRefusedNext(refused, at))
+    : words
+}
+
+function isRefusedNext(words: readonly Word[], at: number): boolean {
+  return words.slice(at + 1).find(({ role }) => role !== 'space' && role !== 'drop')?.role === 'forbid'
+}
+
+/** 비트코인 빼고 알림 다 꺼줘 and 알림 다 꺼줘, 비트코인 빼고 spare it, and MACD 빼고 takes it away. */
 function withExceptions(words: readonly Word[]): readonly Word[] {
   return words.map((word, at) => {
     if (word.role !== 'verb' || word.value !== 'without') return word
     const end = words.findIndex(({ role }, place) => place > at && (role === 'stop' || role === 'verb'))
-    const isException = has(words.slice(at, end < 0 ? undefined : end), 'all')
+    const isLast = !has(words.slice(at + 1), 'verb') && has(words.slice(0, at), 'verb')
+    const isException = has(words.slice(isLast ? 0 : at, end < 0 ? undefined : end), 'all')
     return isException ? { ...word, role: 'except', value: 'before' } : { ...word, value: 'remove' }
   })
 }
@@ -74,9 +97,16 @@ function withNames(words: readonly Word[]): readonly Word[] {
   // 叫「短线」的分组, 叫短线的分组
   const isQuoted = behind.find(({ role }) => role !== 'space')?.role === 'name'
   const isVerbNext = (place: number) => behind.slice(place + 1).find(({ role }) => role !== 'space')?.role === 'verb'
+  // "A line at 1900 called Stop and one at 2100 called Target"
+  const isOtherNext = (place: number) => has(behind.slice(place), 'called')
   const isGroupNext = (place: number) => GROUPS.has(behind[place + 1]?.role ?? 'space')
-  const found = behind.findIndex(({ role }, place) => {
-    return role === 'stop' || (role === 'and' && isVerbNext(place)) || (role === 'drop' && isGroupNext(place))
+  const found = behind.findIndex(({ role, value }, place) => {
+    return (
+      role === 'stop' ||
+      value === 'object' ||
+      (role === 'and' && (isVerbNext(place) || isOtherNext(place))) ||
+      (role === 'drop' && isGroupNext(place))
+    )
   })
   const end = isQuoted ? behind.findIndex(({ role }) => role === 'name') + 1 : found < 0 ? behind.length : found
   return [...before, ...nameOf(behind.slice(0, end)), ...withNames(behind.slice(end))]

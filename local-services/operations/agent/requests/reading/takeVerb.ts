@@ -1,6 +1,6 @@
 // Finds the verb of a clause, and whether it asks for something or forbids it.
-import type { Said } from './saidIn.ts'
-import { has, isThing, isVerb, type Role, type Word } from './Word.ts'
+import { GAPS, type Said } from './saidIn.ts'
+import { AVERAGES, has, isThing, isVerb, type Role, type Word } from './Word.ts'
 
 export type ClauseKind =
   | 'do'
@@ -26,6 +26,8 @@ export const ENDING = new Set<string | undefined>(['remove', 'clear', 'off', 'ca
 /** Rather chosen than added: "weekly" asks for itself. */
 export const CHOICES = new Set<Role>(['timeframe', 'type', 'scale', 'theme', 'colors', 'grid'])
 
+const ALONE = new Set<Role>(['indicator', 'drawing'])
+
 /** They add nothing to another verb: "make it invisible", 加上看看. */
 const WEAK = ['want', 'see', 'set', 'show']
 const SHOWING = new Set<string | undefined>(['show', 'see', 'want'])
@@ -36,14 +38,21 @@ export function takeVerb(given: readonly Said[]): FoundVerb | undefined {
   const words = withParticle(given)
   const verbs = words.filter(isVerb)
   const nots = words.filter(({ role }) => role === 'not')
-  const [verb, ...others] = joined(withoutWeak(verbs))
-  if (others.length > 0 || nots.length > 1) return undefined
+  const [verb, ...others] = joined(withoutWeak(withoutNeedless(verbs, words)))
+  if (others.length > 0 || nots.length > 1 || (verb && nots[0] && !areBeside(verb, nots[0], words))) return undefined
   const rest = words.filter((word) => !isVerb(word) && word.role !== 'not')
   const behind = words.slice(words.findIndex(({ start }) => start === verb?.start))
   const verbAt = verb ? rest.filter((word) => !behind.includes(word)).length : -1
   const found = { side: verb?.side, verbAt, words: rest }
   const meant = meaningOf(verb, nots[0], rest)
   return meant && { ...found, ...meant }
+}
+
+/** "Add it to the list, no alerts" are two wishes. */
+function areBeside(verb: Said, not: Said, words: readonly Said[]): boolean {
+  return (
+    not.start < verb.start || !words.some((word) => isThing(word) && word.start > verb.start && word.start < not.start)
+  )
 }
 
 function meaningOf(
@@ -61,9 +70,13 @@ function meaningOf(
   if (value === 'keep' || value === 'only') return not ? undefined : { kind: value, verb: value }
   if (!not) {
     // "Show only the RSI" hides the others.
-    const isPlain = !has(rest, 'number') || things.every((thing) => thing.value === 'MA')
-    if (has(rest, 'just') && value === 'show' && isPlain && are((kind) => kind === 'indicator'))
-      return { kind: 'only', verb: 'hide' }
+    if (has(rest, 'just')) {
+      const areAverages = things.length > 0 && things.every((thing) => AVERAGES.has(thing.value))
+      const areCounted = rest.some((word) => word.number !== undefined)
+      if (areAverages && areCounted && (!verb || SHOWING.has(value))) return { kind: 'only', verb: 'only' }
+      const areShown = things.every((thing) => ALONE.has(thing.role) || thing.value === 'candles')
+      if (value === 'show' && !areCounted && things.length > 0 && areShown) return { kind: 'only', verb: 'hide' }
+    }
     // "The line at 150 to 155", "lower it to 20". "Lower it by 20" is no place that anybody knows.
     const isTo = (!verb || value === 'raise' || value === 'lower') && has(rest, 'to')
     return { kind: 'do', verb: isTo ? 'change' : value }
@@ -78,6 +91,18 @@ function meaningOf(
     return { kind: 'do', verb: 'pause', side: verb.side, words: [...rest, { ...verb, role: 'alerts', value: '.' }] }
   if (SHOWING.has(value)) return { kind: 'do', verb: 'hide' }
   return { kind: 'forbid', verb: ADDING.has(value) ? 'add' : value }
+}
+
+/** RSIは不要 removes it, and 停止は不要 forbids the verb before. */
+function withoutNeedless(verbs: readonly Said[], words: readonly Said[]): readonly Said[] {
+  const needless = verbs.findIndex(({ value }) => value === 'needless')
+  if (needless < 0) return verbs
+  const [before, last] = [verbs[needless - 1], verbs[needless]!]
+  const isOne =
+    before && words.every(({ start, gap }) => start <= before.start || start > last.start || gap < GAPS.comma)
+  return isOne
+    ? verbs.flatMap((verb) => (verb === last ? [] : verb === before ? { ...verb, role: 'forbid' as const } : verb))
+    : verbs.map((verb) => (verb === last ? { ...verb, value: 'remove' } : verb))
 }
 
 function withoutWeak(verbs: readonly Said[]): readonly Said[] {

@@ -1,6 +1,5 @@
 // What can be done with which thing. A new one is a row here, and its words are rows of `vocabulary.ts`.
 import type {
-  ChartMeant,
   DrawingsMeant,
   DrawingType,
   HowMany,
@@ -19,6 +18,7 @@ import {
   instrumentsOf,
   lookOf,
   numbersOf,
+  ownerOf,
   oldNumbersOf,
   pricesOf,
   says,
@@ -26,7 +26,7 @@ import {
   type Done,
   type Spoken,
 } from './AskedThing.ts'
-import type { Role, ThingKind } from './Word.ts'
+import { AVERAGES, type Role, type ThingKind } from './Word.ts'
 
 interface Row {
   verbs: ReadonlySet<string>
@@ -57,10 +57,19 @@ const TAKES = `${DELETES} hide without`
 
 const ROWS: Record<ThingKind, readonly Row[]> = {
   timeframe: [
-    row(`${CHOOSES} start play`, 'beside period', (thing) => ({ kind: 'timeframe', timeframe: timeframeOf(thing) })),
+    row(`${CHOOSES} start play`, 'beside period all both', (thing) => {
+      const charts = thing.charts ?? (says(thing, 'all') || says(thing, 'both') ? (['all'] as const) : undefined)
+      return { kind: 'timeframe', timeframe: timeframeOf(thing), ...(charts && { charts }) }
+    }),
   ],
   type: [
     row(`${CHOOSES} add create`, 'newCharts!', ({ value }) => ({ kind: 'newCharts', chartType: chartTypeOf(value) })),
+    row(`${CHOOSES} add create`, 'number!', (thing) => {
+      const [size, ...others] = numbersOf(thing) ?? []
+      return thing.value === 'renko' && size !== undefined && others.length === 0
+        ? { kind: 'type', chartType: 'renko', settings: { renkoBrickSizeMode: 'fixed', renkoFixedBrickSize: size } }
+        : undefined
+    }),
     row(`${CHOOSES} add create draw`, '', ({ value, verb }) => {
       // "From this candle on" asks for no candles, and "so that I see the candles" neither.
       const isAsked = value !== 'candles' || ['set', 'change', 'show', 'want'].includes(verb ?? '')
@@ -142,7 +151,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('add', 'place!', showInstrument),
     row('add', 'beside!', showInstrument),
     row('add', '', (thing, spoken) => {
-      return spoken.newChart ? showInstrument(thing, spoken) : { kind: 'watch', instrumentIds: [thing.value] }
+      return spoken.newChart ? showInstrument(thing) : { kind: 'watch', instrumentIds: [thing.value] }
     }),
   ],
   indicator: [
@@ -202,13 +211,13 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     }),
   ],
   alerts: [
-    row('change move set', 'number! old instrument it indicator', (thing) => {
+    row('change move set', 'number! old instrument it indicator', (thing, spoken) => {
       const [to, ...others] = numbersOf(thing) ?? []
       const old = oldNumbersOf(thing)
       // "Set an alert at 2200" is a new one.
       const isThere = thing.verb !== 'set' || says(thing, 'it') || old !== undefined
       return to !== undefined && others.length === 0 && isThere
-        ? { kind: 'moveAlert', to, ...alertsMeant(thing), prices: old }
+        ? { kind: 'moveAlert', to, ...alertsMeant(thing, spoken), prices: old }
         : undefined
     }),
     row(
@@ -216,19 +225,19 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
       'number percent instrument relation sign indicator field days latest levels when it some purpose repeat once',
       alertsIn,
     ),
-    row('pause off hide exit', 'instrument number all both it rest indicator', (thing) => {
-      return { kind: 'pauseAlerts', ...alertsMeant(thing) }
+    row('pause off hide exit', 'instrument number all both it rest indicator', (thing, spoken) => {
+      return { kind: 'pauseAlerts', ...alertsMeant(thing, spoken) }
     }),
-    row('resume on start play', 'instrument number all both it rest indicator', (thing) => {
-      return { kind: 'resumeAlerts', ...alertsMeant(thing) }
+    row('resume on start play', 'instrument number all both it rest indicator', (thing, spoken) => {
+      return { kind: 'resumeAlerts', ...alertsMeant(thing, spoken) }
     }),
-    row('remove cancel clear', 'instrument number all both it rest indicator some', (thing) => {
-      return { kind: 'removeAlerts', ...alertsMeant(thing) }
+    row('remove cancel clear', 'instrument number all both it rest indicator some', (thing, spoken) => {
+      return { kind: 'removeAlerts', ...alertsMeant(thing, spoken) }
     }),
     row('show see open', 'all', () => ({ kind: 'panel', panel: 'alerts' })),
   ],
   watchlist: [
-    row('add set move follow', 'instrument it into', watch),
+    row('add set move follow guard', 'instrument it into all both', watch),
     row('-', 'instrument! it', watch),
     row('-', 'it!', watch),
     row('remove off cancel unfollow', 'instrument it', (thing, spoken) => {
@@ -330,13 +339,18 @@ function paneOf(thing: AskedThing): 'main' | 'sub' | undefined {
   return detailsOf(thing, 'pane')[0]?.value as 'main' | 'sub' | undefined
 }
 
-function showInstrument({ value, charts }: AskedThing, { newChart }: Spoken): Done {
-  const added: readonly ChartMeant[] | undefined = newChart && [newChart]
-  return { kind: 'show', instrumentId: value, charts: charts ?? added }
+function showInstrument({ value }: AskedThing): Done {
+  return { kind: 'show', instrumentId: value }
 }
+
+const LONGEST_AVERAGE = 1000
 
 function addIndicator(thing: AskedThing): Done | readonly Done[] | undefined {
   const { value: indicatorId } = thing
+  // "A red average" doesn't say which one, and "an average line at 2000" is none.
+  const periods = AVERAGES.has(indicatorId) ? (numbersOf(thing) ?? []) : undefined
+  const isOpen = periods?.length === 0 && says(thing, 'look')
+  if (isOpen || periods?.some((period) => period > LONGEST_AVERAGE)) return undefined
   if (!says(thing, 'param'))
     return { kind: 'addIndicator', indicatorId, numbers: numbersOf(thing), look: lookOf(thing), pane: paneOf(thing) }
   const set = setParam(thing)
@@ -398,9 +412,9 @@ function drawingsMeant(thing: AskedThing): DrawingsMeant[] {
   return prices ? prices.map((price) => ({ ...meant, price })) : [meant]
 }
 
-function alertsMeant(thing: AskedThing) {
+function alertsMeant(thing: AskedThing, spoken: Spoken) {
   return {
-    instrumentIds: instrumentsOf(thing),
+    instrumentIds: instrumentsOf(thing) ?? ownerOf(thing, spoken),
     prices: numbersOf(thing),
     indicatorId: detailsOf(thing, 'indicator')[0]?.value,
     howMany: howManyOf(thing),
@@ -409,15 +423,18 @@ function alertsMeant(thing: AskedThing) {
 
 /** "Delete the alert" is one, "delete my alerts" are all, and 删掉提醒 can be either. */
 function howManyOf(thing: AskedThing): HowMany {
+  if (says(thing, 'some')) return 'one'
   if (says(thing, 'all') || says(thing, 'both') || thing.isPlural || thing.verb === 'clear') return 'all'
-  return says(thing, 'it') || says(thing, 'some') || thing.value === 'one' ? 'one' : undefined
+  return detailsOf(thing, 'it').some(({ value }) => value === '.') || thing.value === 'one' ? 'one' : undefined
 }
 
 function takeOut(thing: AskedThing, spoken: Spoken): Done {
   return { kind: 'unwatch', instrumentIds: instrumentsMeant(thing, spoken), group: nameOf(thing, spoken) }
 }
 
-function watch(thing: AskedThing, spoken: Spoken): Done {
+function watch(thing: AskedThing, spoken: Spoken): Done | undefined {
+  const areSeveral = says(thing, 'all') || says(thing, 'both')
+  if (areSeveral && (instrumentsMeant(thing, spoken)?.length ?? 1) < 2) return undefined
   const group = says(thing, 'into') ? spoken.group : undefined
   return { kind: 'watch', instrumentIds: instrumentsMeant(thing, spoken), group }
 }
@@ -437,6 +454,8 @@ export function canBe(kind: ThingKind, verb: string | undefined): boolean {
   return rowsFor(kind, verb).length > 0
 }
 
+const OF_NEW_CHART = new Set<RequestedAction['kind']>(['show', 'timeframe', 'type', 'addIndicator'])
+
 /** What is to be done, or undefined if no row is for the thing with all of its details. */
 export function actionsFor(thing: AskedThing, spoken: Spoken): readonly RequestedAction[] | undefined {
   const { quote, charts, details: said } = thing
@@ -448,7 +467,12 @@ export function actionsFor(thing: AskedThing, spoken: Spoken): readonly Requeste
     const isWhole = [...roles].every((role) => role === 'place' || details.has(role))
     if (!isWhole || !needed.every((role) => roles.has(role))) continue
     const done = act(thing, spoken)
-    if (done) return [done].flat().map((one) => ({ quote, ...(charts && { charts }), ...one }) as RequestedAction)
+    if (!done) continue
+    return [done].flat().map((one) => {
+      // What follows "add a chart" is for that one.
+      const its = charts ?? (spoken.newChart && OF_NEW_CHART.has(one.kind) ? [spoken.newChart] : undefined)
+      return { quote, ...(its && { charts: its }), ...one } as RequestedAction
+    })
   }
   return undefined
 }
