@@ -1,4 +1,4 @@
-import { isForbiddenIn } from '#local-services/operations/agent/answerer/requests/requestIn.ts'
+import { isForbiddenIn } from '#local-services/operations/agent/requests/reading/segments.ts'
 import { ToolRefusal } from '#local-services/operations/agent/tools/AgentTool.ts'
 import type { ActionAuthority, ActionPayload, AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import { actionIdOf } from '#packages/core/agent/actions/agentLayer.ts'

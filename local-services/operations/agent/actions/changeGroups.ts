@@ -1,4 +1,5 @@
 // What a change is about, in the words of the classifier: "alert" for all that it calls "alert.add", "alert.remove" and so on.
+import type { ActionKind, RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
 import type { ToolName } from '#local-services/operations/agent/tools/agentTools.ts'
 import type { ActionPayload } from '#packages/core/agent/actions/AgentAction.ts'
 import type { ChartOpKind } from '#packages/core/agent/actions/ChartOp.ts'
@@ -9,6 +10,50 @@ export type ChangeGroup = (typeof GROUPS)[number]
 /** The group of a kind such as "alert.add". Undefined for what has none, such as "undo". */
 export function groupOfKind(kind: string): ChangeGroup | undefined {
   return GROUPS.find((group) => group === kind.split('.')[0])
+}
+
+const KINDS: Record<ChangeGroup, readonly ActionKind[]> = {
+  indicator: [
+    'addIndicator',
+    'setIndicator',
+    'removeIndicator',
+    'hideIndicator',
+    'removeIndicators',
+    'hideIndicators',
+    'showIndicators',
+  ],
+  draw: ['draw', 'drawLevels', 'moveDrawing', 'setDrawings', 'removeDrawings', 'hideDrawings', 'showDrawings'],
+  alert: ['alert', 'moveAlert', 'removeAlerts', 'pauseAlerts', 'resumeAlerts'],
+  watch: [
+    'watch',
+    'unwatch',
+    'reorder',
+    'createGroup',
+    'renameGroup',
+    'deleteGroup',
+    'clearGroup',
+    'deleteGroups',
+    'clearWatchlist',
+  ],
+  chart: [
+    'show',
+    'timeframe',
+    'type',
+    'scale',
+    'volume',
+    'display',
+    'view',
+    'grid',
+    'addChart',
+    'closeCharts',
+    'keepCharts',
+  ],
+  settings: ['theme', 'priceColors', 'newCharts'],
+}
+
+/** The group of what a typed request asks for. */
+export function groupOfRequest({ kind }: Pick<RequestedAction, 'kind'>): ChangeGroup | undefined {
+  return GROUPS.find((group) => KINDS[group].includes(kind))
 }
 
 /** How a chart is drawn counts both as its display and as a setting. */

@@ -1,19 +1,23 @@
 import {
   groupOfKind,
+  groupOfRequest,
   GROUPS_OF_TOOLS,
   groupsOfChange,
   type ChangeGroup,
 } from '#local-services/operations/agent/actions/changeGroups.ts'
 import type { Proposal } from '#local-services/operations/agent/actions/Proposal.ts'
-import { clausesOf } from '#local-services/operations/agent/answerer/requests/clauses.ts'
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { classifyClause } from '#local-services/operations/agent/classifier/classify.ts'
+import { contextOf } from '#local-services/operations/agent/requests/reading/contextOf.ts'
+import { readRequest, type ReadingContext } from '#local-services/operations/agent/requests/reading/readRequest.ts'
 import {
+  forbids,
   isForbiddenIn,
-  requestIn,
-  withoutQuotations,
-} from '#local-services/operations/agent/answerer/requests/requestIn.ts'
-import { KEEPS, sortOf } from '#local-services/operations/agent/answerer/requests/spared.ts'
-import { changesIn, hasChartVerb } from '#local-services/operations/agent/answerer/requests/verbs.ts'
-import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
+  segmentsOf,
+  type Segment,
+} from '#local-services/operations/agent/requests/reading/segments.ts'
+import { isThing } from '#local-services/operations/agent/requests/reading/Word.ts'
+import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { ToolName } from '#local-services/operations/agent/tools/agentTools.ts'
 import type { ToolStep } from '#packages/core/agent/Turn.ts'
 import { readableQuestion, writtenPart } from '#packages/core/instruments/simplifiedText.ts'
@@ -52,27 +56,15 @@ export class UserRequests {
     private readonly clauses: readonly RequestClause[],
   ) {}
 
-  static async readFrom({ request, markets, turns }: Reading): Promise<UserRequests> {
-    const words = ownWords(request.question, request)
-    const clauses = await turns.run(clausesOf(words, request, markets.catalogue))
-    return new UserRequests(
-      request,
-      clauses.map(({ text, guesses }) => {
-        const { kind, probability } = guesses[0]!
-        const asksForChange = kind !== 'keep' && kind !== 'question' && requestIn(text) !== undefined
-        const group = asksForChange && probability >= SURE ? groupOfKind(kind) : undefined
-        return {
-          text,
-          letters: lettersOf(text).letters,
-          isQuestion: kind === 'question',
-          asksForChange,
-          group,
-          isPossible: kind !== BY_HAND,
-          forbids: kind === 'keep' && probability >= SURE && isAboutPage(text, request),
-          isDoneByReading: (group === 'chart' || group === 'indicator') && !hasChartVerb(text),
-        }
-      }),
-    )
+  static async readFrom(answering: Answering): Promise<UserRequests> {
+    const { request, markets, turns } = answering.reading
+    const context = contextOf(answering)
+    const clauses: RequestClause[] = []
+    for (const segment of segmentsOf(ownWords(request.question, request))) {
+      if (turns.isOver) await turns.next()
+      clauses.push(...clausesIn(segment, context, markets.catalogue))
+    }
+    return new UserRequests(request, clauses)
   }
 
   /**
@@ -96,8 +88,8 @@ export class UserRequests {
     const touched = letters
       ? this.clauses.filter((clause) => clause.letters.includes(letters) || letters.includes(clause.letters))
       : []
-    const [first] = touched
-    if (first && touched.length === 1) this.quoted.add(first)
+    // "Weekly chart with RSI" asks for both in one breath.
+    for (const clause of touched) if (touched.length === 1 || clause.isDoneByReading) this.quoted.add(clause)
     // "Switch to weekly. What do you see?"
     const requests = touched.filter(({ isQuestion }) => !isQuestion)
     if (requests.length === 0 || !requests.every(({ asksForChange }) => asksForChange)) return undefined
@@ -125,15 +117,30 @@ export class UserRequests {
   }
 }
 
-/** "Don't use jargon" is only about the answer. */
-function isAboutPage(text: string, request: TurnRequest): boolean {
-  return (
-    sortOf(text, request) !== undefined ||
-    changesIn(text).length > 0 ||
-    [KEEPS, CHART].some((words) => words.test(text))
-  )
+/** A part of the question may hold several: "Add MACD and alert me at 240". */
+function clausesIn({ text, words }: Segment, context: ReadingContext, catalogue: Catalogue): RequestClause[] {
+  const read = readRequest(text, context)
+  const { kind, probability } = classifyClause(text, catalogue)[0]!
+  const isAsking = kind === 'question' || (!read.isUnderstood && read.isAsking === true)
+  const areRead = read.isUnderstood && read.actions.length > 0 && !isAsking
+  const asksForChange = areRead || !(isAsking || kind === 'keep' || forbids(text))
+  const clauseOf = (part: string, group: ChangeGroup | undefined): RequestClause => ({
+    text: part,
+    letters: lettersOf(part).letters,
+    isQuestion: isAsking,
+    asksForChange,
+    group,
+    isPossible: kind !== BY_HAND,
+    // "Don't use jargon" is only about the answer.
+    forbids: !asksForChange && !isAsking && words.some((word) => isThing(word)),
+    isDoneByReading: (group === 'chart' || group === 'indicator') && !readRequest(part, context).hasVerb,
+  })
+  // "Weekly chart with RSI" is one request.
+  if (!areRead || !read.hasVerb)
+    return [clauseOf(text, asksForChange && probability >= SURE ? groupOfKind(kind) : undefined)]
+  const quotes = [...new Set(read.actions.map(({ quote }) => quote))]
+  return quotes.map((quote) => clauseOf(quote, groupOfRequest(read.actions.find((action) => action.quote === quote)!)))
 }
-const CHART = /\bcharts?\b|图|チャート|차트/i
 
 /** Without passages in quotation marks and the names behind "@", which others may have chosen. */
 function ownWords(text: string, { mentions = [], responseLanguage }: TurnRequest): string {
@@ -159,4 +166,10 @@ function lettersOf(text: string): { letters: string; places: number[] } {
     for (let count = 0; count < lowerCase.length; count++) places.push(index + Math.min(count, letter.length - 1))
   }
   return { letters, places }
+}
+
+/** Removes what stands in quotation marks, from the innermost ones on. */
+function withoutQuotations(text: string): string {
+  const rest = text.replaceAll(/["“「『][^"“「『”」』]*["”」』]/gu, ' ')
+  return rest === text ? text : withoutQuotations(rest)
 }

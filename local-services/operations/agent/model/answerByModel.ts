@@ -40,7 +40,7 @@ export function answerByModel(server: ModelServer, model: string, brief?: ModelB
     const read = brief?.read ?? new ReadFigures()
     answering.conclude = () => holdAnswer(answering, read)
     answering.usage = { model }
-    const requests = await UserRequests.readFrom(reading)
+    const requests = await UserRequests.readFrom(answering)
     answering.quoteFor = (quote, proposal) => requests.quoteFor(quote, proposal)
 
     const runner = new CallRunner(answering, read)

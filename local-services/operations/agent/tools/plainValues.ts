@@ -1,5 +1,5 @@
 // Values that a language model writes in another form than a tool takes. Only what can mean a single thing is read.
-import { colorIn, withoutLooks } from '#local-services/operations/agent/answerer/requests/looks.ts'
+import { colorCalled } from '#local-services/operations/agent/requests/reading/colorCalled.ts'
 import { findChartTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import { splitCustomTimeframe } from '#packages/core/markets/timeframes/customTimeframe.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
@@ -53,7 +53,7 @@ export function flagIn(text: string): boolean | undefined {
 export function plainColor(text: string): string {
   const plain = text.trim()
   if (/^#[\da-f]{3}$/i.test(plain)) return plain.replaceAll(/[\da-f]/gi, '$&$&')
-  return withoutLooks(plain).trim() ? text : (colorIn(plain) ?? text)
+  return colorCalled(plain) ?? text
 }
 
 /** The list or record that is written as JSON. */

@@ -1,7 +1,7 @@
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
-import { forbids } from '#local-services/operations/agent/answerer/requests/requestIn.ts'
+import { forbids } from '#local-services/operations/agent/requests/reading/segments.ts'
 import { askOnce } from '#local-services/operations/agent/model/askOnce.ts'
 import type { ModelServer } from '#local-services/operations/agent/model/server/ModelServer.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
@@ -72,7 +72,7 @@ async function polish(
 
 function isRewording(text: string, transcript: string): boolean {
   // "Don't delete my lines" without its first word is nearly the same text, and would delete them.
-  if (forbids(readableQuestion(text)) !== forbids(readableQuestion(transcript))) return false
+  if (forbids(text) !== forbids(transcript)) return false
   const [pairs, said] = [pairsOf(text), new Set(pairsOf(transcript))]
   const shared = pairs.filter((pair) => said.has(pair)).length
   return text.length <= transcript.length * MAX_GROWTH + FREE_GROWTH && shared >= pairs.length * MIN_SHARED

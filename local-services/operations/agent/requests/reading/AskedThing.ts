@@ -59,7 +59,7 @@ function numbersIn(details: readonly Detail[]): number[] | undefined {
   return numbers.length > 0 ? numbers : undefined
 }
 
-const LOOKS: Record<string, Look> = {
+export const LOOKS: Record<string, Look> = {
   red: { color: '#f23645' },
   green: { color: '#089981' },
   blue: { color: '#2962ff' },

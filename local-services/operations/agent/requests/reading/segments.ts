@@ -20,8 +20,9 @@ export function segmentsOf(text: string): Segment[] {
   const words = cutIntoWords({ text: readable, typed: text, names: [], known: new Map(), isJapanese: KANA.test(text) })
   const parts: Word[][] = [[]]
   for (const word of words) {
-    if (word.role === 'stop' || word.role === 'link' || word.role === 'ask') parts.push([])
+    if (word.role === 'stop' || word.role === 'link') parts.push([])
     if (word.role !== 'stop') parts.at(-1)!.push(word)
+    if (word.role === 'ask' && word.value === '?') parts.push([])
   }
   return parts.flatMap((own) => {
     const [first, last] = [own[0], own.at(-1)]
@@ -29,7 +30,9 @@ export function segmentsOf(text: string): Segment[] {
   })
 }
 
-const isForbidding = ({ role }: Word) => role === 'forbid' || role === 'not'
+/** "Don't touch my chart" keeps it as it is. */
+const isForbidding = ({ role, value }: Word) =>
+  role === 'forbid' || role === 'not' || (role === 'verb' && value === 'keep')
 const isVerb = ({ role }: Word) => role === 'verb' || role === 'forbid'
 
 /** Whether something shall not be done: "Don't delete my lines". */
