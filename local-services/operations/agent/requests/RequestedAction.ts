@@ -268,6 +268,8 @@ export type RequestReading = {
   questions: readonly string[]
   /** Whether it says that something is to be done, and doesn't only name things: "RSI on March 3". */
   hasVerb: boolean
+  /** It only makes sense behind the last answer: "no, the MACD", "make it red". */
+  isFollowUp: boolean
 } & (
   | { isUnderstood: true }
   /**

@@ -35,7 +35,7 @@ export interface Spoken {
   newChart?: ChartMeant | undefined
   chartCount: number
   /** As it was typed, without quotation marks. */
-  textOf: (word: Pick<Word, 'start' | 'end'>) => string
+  textOf: (word: Pick<Word, 'start' | 'end' | 'value'>) => string
 }
 
 type WithoutQuote<Action> = Action extends unknown ? Omit<Action, 'quote'> : never

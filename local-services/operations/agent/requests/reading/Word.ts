@@ -18,6 +18,7 @@ export const THINGS = [
   'instrument',
   'indicator',
   'indicators',
+  'script',
   'rest',
   'drawing',
   'drawings',

@@ -17,7 +17,13 @@ export function contextOf(answering: Answering): ReadingContext {
     const spelling = simplifiedText(name.trim()).toLowerCase()
     if (spelling) own.add(spelling, meaning)
   }
-  for (const { name } of readWatchlistGroups(docs)) learn(name, { role: 'name', value: name })
+  for (const { name } of readWatchlistGroups(docs)) learn(name, { role: 'group', value: name })
+  for (const { kind, id, name } of request.mentions ?? []) {
+    if (kind === 'instrument') learn(`@${name}`, { role: 'instrument', value: id })
+    if (kind === 'alert') learn(`@${name}`, { role: 'alerts', value: id })
+    const isIndicator = request.indicators?.available?.some((one) => one.id === id)
+    if (kind === 'script') learn(`@${name}`, { role: isIndicator ? 'indicator' : 'script', value: id })
+  }
   for (const { id, name } of request.indicators?.available ?? [])
     if (!INDICATOR_META_MAP.has(id)) learn(name, { role: 'indicator', value: id })
   return {
@@ -25,6 +31,7 @@ export function contextOf(answering: Answering): ReadingContext {
     names: [instrumentNamesOf(markets.catalogue), own],
     daysIn,
     before: actionsBefore(answering),
+    askedBefore: answering.reading.earlierTurns().at(-1)?.question,
     isReplaying: request.replay !== undefined,
     shownId: answering.instrument()?.instrumentId,
     chartCount: request.layout?.panes.length ?? 1,

@@ -87,7 +87,7 @@ function* wordsAt({ text, typed, names, known, isJapanese }: TextToCut, start: n
 
 const PAUSE = /[ \u3000()（）]*[,，。.、;；!！:：~～…\n]+\s*|[ \u3000()（）]+/y
 const QUESTION = /\s*[?？]+\s*/y
-const QUOTED = /[“「『"]([^“”「」『』"\n]{1,60})[”」』"]|'([^'\n]{1,60})'(?![a-z])/y
+const QUOTED = /[“「『«"]([^“”「」『』«»"\n]{1,60})[”」』»"]|'([^'\n]{1,60})'(?![a-z])/y
 const PERIOD_SIGN = /[。.!！;；\n]/
 
 function* signsAt(text: string, start: number): Generator<Found> {

@@ -21,7 +21,7 @@ type Named = Pick<Word, 'role' | 'value' | 'number'>
 type Collected = { [Sort in 'indicators' | 'drawings' | 'alerts']: Kept[Sort][number][] }
 
 /** They pick one of several, and nobody can tell which. */
-const OPEN = new Set<Role>(['some', 'position', 'look', 'last', 'levels', 'it', 'undo'])
+const OPEN = new Set<Role>(['some', 'position', 'look', 'last', 'levels', 'it', 'undo', 'group'])
 
 export function keptBy(clauses: readonly Clause[], actions: readonly RequestedAction[]): KeptThings {
   const ends = actions.filter(takesAway)

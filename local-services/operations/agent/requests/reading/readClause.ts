@@ -141,7 +141,7 @@ function readRequest(found: FoundVerb, clause: Beginning, reading: readonly Said
   const read = thingsIn(others, verb)
   if (!read || !standRight(read.heads, found) || !areTogether(read.heads, verb)) return undefined
   const { heads, things, details } = read
-  if (verb === 'change' && things.every(isLeftOpen)) return undefined
+  if (verb === 'change' && things.length > 0 && things.every(isLeftOpen)) return undefined
   if (verb && things.some(({ kind, isOld }) => !isOld && !canBe(kind, verb))) return undefined
   const isMissing = things.length === 0 || (verb === undefined && things.some(({ kind }) => !canBe(kind, verb)))
   const isImplied =
@@ -217,6 +217,7 @@ const SAY_MORE_ANYWHERE: Record<string, ReadonlySet<Role>> = {
     'direction',
   ]),
   bars: new Set(['timeframe', 'days', 'instrument', 'view', 'replay']),
+  name: new Set(['name']),
   price: new Set(['relation', 'number', 'percent', 'alerts', 'field', 'scale', 'switch']),
   color: new Set(['look', 'direction', 'colors', 'theme']),
   width: new Set(['look']),
@@ -228,6 +229,7 @@ function withoutGeneral(words: readonly Said[]): readonly Said[] {
     const { role, value } = word
     const anywhere = SAY_MORE_ANYWHERE[value]
     if (anywhere) return !words.some((other) => other.value !== value && anywhere.has(other.role))
+    if (role === 'group' && value === '.') return !words.some((other) => other.role === role && other.value !== value)
     if (role === 'speed' && value === '.') return !words.some((other) => other.role === role && other.value !== value)
     const key = role === 'word' ? value : role === 'drawing' && value === 'line' ? 'drawings' : role
     const isBeside = (other: Said | undefined, gap: number) => {
@@ -271,7 +273,7 @@ type Part = Said & { isOld?: boolean; isJoined?: boolean; isNumberOld?: boolean 
 const COUNTED = new Set<Role>(['alerts', 'drawing', 'drawings'])
 const isCount = ({ role }: Word) => role === 'number' || role === 'length'
 
-const CHANGING = new Set([undefined, 'change', 'set', 'move', 'rename'])
+const CHANGING = new Set([undefined, 'change', 'set', 'move', 'rename', 'raise', 'lower'])
 const MARKS = new Set<Role>(['to', 'object', 'just', 'hidden'])
 
 /** In "change it from 9 to 14", 9 is old. What stands before the border is so if the same follows, and numbers always. */
@@ -281,11 +283,14 @@ function partsOf(words: readonly Said[], verbAt: number, verb: string | undefine
   const marked = words.findLastIndex((word, at) => !isWord(word) && words.slice(at).some(isWord))
   // "Make the 150 alert 145"
   const counted = words.findIndex(({ role }) => COUNTED.has(role))
+  const isShifted = verb === 'raise' || verb === 'lower'
   const isAround = counted > 0 && words.slice(0, counted).some(isCount) && words.slice(counted).some(isCount)
-  const border = CHANGING.has(verb) ? (marked >= 0 ? marked : isAround ? counted : verbAt) : -1
+  const border = CHANGING.has(verb) ? (marked >= 0 ? marked : isAround || isShifted ? counted : verbAt) : -1
   const behind = words.slice(Math.max(0, border)).filter(isWord)
   const isOld = ({ role }: Word, at: number) => {
     if (instead >= 0) return at < instead === (words[instead]!.value === 'before')
+    // "Raise the 2000 alert" doesn't say by how much.
+    if (verb === 'raise' || verb === 'lower') return at < border && role === 'number'
     return at < border && behind.length > 0 && (role === 'number' || role === 'length' || has(behind, role))
   }
   let isJoined = false
@@ -322,6 +327,7 @@ const IMPLIED: Partial<Record<string, Implied>> = {
   guard: { role: 'watchlist', value: '.' },
   unfollow: { role: 'watchlist', value: '.' },
   undo: { role: 'undo', value: '.' },
+  redo: { role: 'undo', value: '.' },
   cancel: { role: 'undo', value: '.' },
   step: { role: 'replay', value: '.' },
   play: { role: 'replay', value: '.' },
@@ -335,7 +341,9 @@ function impliedBy(words: readonly Part[], verb: string | undefined): Implied | 
   if (isAverage) return { role: 'indicator', value: 'MA' }
   // "Put it in there"
   if (has(words, 'into') && !has(words, 'instrument')) return { role: 'watchlist', value: '.' }
-  return verb ? IMPLIED[verb] : undefined
+  // "Where is the support?", "draw it"
+  const isKnown = verb === 'draw' && words.length > 0 && words.every(({ role }) => role === 'it')
+  return verb && !isKnown ? IMPLIED[verb] : undefined
 }
 
 interface ReadThings {
@@ -385,21 +393,32 @@ function thingOf({
   start,
   end,
 }: Part & { role: ThingKind }): ClauseThing {
-  const isPeriod = role === 'indicator' && number !== undefined
-  const details: Detail[] = isPeriod
-    ? [{ role: 'number', value: '#', number, isOld: isOld || isNumberOld, start, end }]
-    : []
+  const details: Detail[] = []
+  if (role === 'indicator' && number !== undefined)
+    details.push({ role: 'number', value: '#', number, isOld: isOld || isNumberOld, start, end })
+  // A group of the user's is its own name.
+  if (role === 'group' && value !== '.') details.push({ role: 'name', value, isOld, start, end })
   return { kind: role, value, number, isPlural, isOld, details, start, end }
 }
 
 /** "Switch RSI and CCI to 9" is for both. */
 function withShared(things: ClauseThing[], verb: string | undefined): ClauseThing[] {
   const last = things.at(-1)
+  if (last?.kind === 'group') return withSharedInstruments(things)
   const isList = verb === 'change' || verb === 'set' || verb === 'move' || (last && has(last.details, 'into'))
   const isShared = ({ kind, details, isOld }: ClauseThing) => kind === last?.kind && details.length === 0 && !isOld
   return isList && last
     ? things.map((thing) => (isShared(thing) ? { ...thing, details: last.details } : thing))
     : things
+}
+
+/** "Put AAPL in Drinks and Daily" */
+function withSharedInstruments(things: ClauseThing[]): ClauseThing[] {
+  const isOwn = ({ role }: Detail) => role === 'instrument' || role === 'it'
+  const instruments = things.flatMap(({ details }) => details.filter(isOwn))
+  return things.map((thing) =>
+    thing.details.some(isOwn) ? thing : { ...thing, details: [...thing.details, ...instruments] },
+  )
 }
 
 const TOGETHER = new Set<Role>([...CHOICES, 'instrument'])

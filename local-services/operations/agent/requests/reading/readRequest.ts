@@ -15,9 +15,9 @@ import type { Clause, ClauseThing } from './readClause.ts'
 import { remembered } from './remembered.ts'
 import { GAPS, saidIn } from './saidIn.ts'
 import { sideBySide } from './sideBySide.ts'
-import { CHOICES, ENDING } from './takeVerb.ts'
+import { ADDING, CHOICES, ENDING } from './takeVerb.ts'
 import { actionsFor, canBe, takes } from './things.ts'
-import { AVERAGES, has, type ThingKind, type Word } from './Word.ts'
+import { AVERAGES, has, type Role, type ThingKind, type Word } from './Word.ts'
 import type { WordIndex } from './WordIndex.ts'
 
 export interface ReadingContext {
@@ -28,6 +28,8 @@ export interface ReadingContext {
   daysIn: (text: string) => readonly { start: number; end: number }[]
   /** What the last answer has done. "It" is about that. */
   before: readonly RequestedAction[]
+  /** The question before. If nothing was done for it, "it" may be what that asked about. */
+  askedBefore?: string | undefined
   /** Then "faster" and "pause" are about the replay. */
   isReplaying?: boolean
   chartCount?: number
@@ -52,6 +54,8 @@ interface Reading {
   /** Words that stand in no table, and others that make no sense together. */
   readonly unknown: string[]
   readonly unclear: string[]
+  /** "No, the MACD", "make it red" */
+  restsOnBefore: boolean
   /** It ends in "?", and nobody can tell whether it asks or requests. */
   isDoubted: boolean
   readonly spoken: Spoken
@@ -63,11 +67,7 @@ interface Reading {
 const KANA = /[\p{Script=Hiragana}\p{Script=Katakana}]/u
 
 export function readRequest(question: string, context: ReadingContext): RequestReading {
-  const text = readableQuestion(question, context.language).toLowerCase().replaceAll('’', "'")
-  const days = context.daysIn(text).map(({ start, end }) => ({ role: 'days' as const, value: '.', start, end }))
-  const known = new Map(days.map((word) => [word.start, word]))
-  const isJapanese = KANA.test(text) || context.language.startsWith('ja')
-  const words = cutIntoWords({ text, typed: question, names: context.names, known, isJapanese })
+  const words = wordsOf(question, context)
   const said = saidIn(words, question)
   const reading = beginReading(question, context, clausesOf(said), has(words, 'also') || (said[0]?.gap ?? 0) > 0)
   for (const [at, clause] of reading.clauses.entries()) readClause(reading, clause, at)
@@ -85,10 +85,19 @@ export function readRequest(question: string, context: ReadingContext): RequestR
   const unclear = reading.unknown.length > 0 ? reading.unknown : reading.unclear
   const questions = reading.clauses.flatMap((clause) => (clause.kind === 'ask' ? textOf(question, clause.words) : []))
   const hasVerb = reading.clauses.some(({ words }) => has(words, 'verb'))
-  const result = { actions, kept: keptThings.kept, questions, hasVerb }
+  const isFollowUp = reading.restsOnBefore
+  const result = { actions, kept: keptThings.kept, questions, hasVerb, isFollowUp }
   if (!reading.isDoubted && unclear.length === 0) return { ...result, isUnderstood: true }
   const isWaiting = !isAlert && said.some(waits)
   return { ...result, isUnderstood: false, unclear, isWaiting, isAsking: has(said, 'ask') }
+}
+
+function wordsOf(question: string, { language, names, daysIn }: ReadingContext): Word[] {
+  const text = readableQuestion(question, language).toLowerCase().replaceAll('’', "'")
+  const days = daysIn(text).map(({ start, end }) => ({ role: 'days' as const, value: '.', start, end }))
+  const known = new Map(days.map((word) => [word.start, word]))
+  const isJapanese = KANA.test(text) || language.startsWith('ja')
+  return cutIntoWords({ text, typed: question, names, known, isJapanese })
 }
 
 /** "If it drops below 1900, delete my lines" */
@@ -112,7 +121,7 @@ function canBeOffered(clause: Clause, clauses: readonly Clause[]): boolean {
 function beginReading(text: string, context: ReadingContext, clauses: readonly Clause[], goesOn: boolean): Reading {
   const { before, isReplaying, chartCount = 1, shownId } = context
   const last = before.flatMap((action) => remembered(action) ?? [])
-  const things = last.map(({ thing }) => thing)
+  const things = before.length > 0 ? last.map(({ thing }) => thing) : thingsAskedAbout(context)
   // Who was told of a share may mean it, also where no chart shows it.
   const instrumentIds = before.flatMap((one) => (one.kind === 'show' && one.quote === '' ? one.instrumentId : []))
   return {
@@ -123,7 +132,8 @@ function beginReading(text: string, context: ReadingContext, clauses: readonly C
     unknown: [],
     unclear: [],
     isDoubted: false,
-    spoken: { instrumentIds, shownId, chartCount, textOf: (word) => nameAt(text, word) },
+    restsOnBefore: false,
+    spoken: { instrumentIds, group: groupOf(things), shownId, chartCount, textOf: (word) => nameAt(text, word) },
     memory: {
       verb: last.at(-1)?.verb,
       things: isReplaying && things.length === 0 ? [{ ...NO_THING, kind: 'replay' }] : things,
@@ -132,8 +142,20 @@ function beginReading(text: string, context: ReadingContext, clauses: readonly C
   }
 }
 
-function nameAt(text: string, { start, end }: Pick<Word, 'start' | 'end'>): string {
-  return text.slice(start, end).replaceAll(/^["'“‘「『]|["'”’」』]$/g, '')
+/** "Where is the support?", "draw it" */
+function thingsAskedAbout({ askedBefore, ...context }: ReadingContext): ClauseThing[] {
+  if (askedBefore === undefined) return []
+  const words = wordsOf(askedBefore, context)
+  return words.flatMap(({ role, value }) =>
+    ASKED_ABOUT.has(role) ? { ...NO_THING, kind: role as ThingKind, value } : [],
+  )
+}
+const ASKED_ABOUT = new Set<Role>(['indicator', 'levels', 'alerts'])
+
+function nameAt(text: string, { start, end, value }: Pick<Word, 'start' | 'end' | 'value'>): string {
+  // Of the last answer.
+  if (start < 0) return value
+  return text.slice(start, end).replaceAll(/^["'“‘「『«]|["'”’」』»]$/g, '')
 }
 
 function textOf(text: string, words: readonly Word[]): string {
@@ -168,12 +190,16 @@ function readClause(reading: Reading, clause: Clause, at: number): void {
   const isReplaced = verb === 'change' && clause.things.length === 0 && ENDING.has(memory.verb)
   if (isReplaced) done.pop()
   const isOfLastAnswer = isCorrection && !takenBack && at === 0
+  const isIncomplete = clause.things.length === 0 || (clause.verb === undefined && verb !== undefined)
+  if (at === 0 && memory.things.length > 0 && (isOfLastAnswer || isIncomplete)) reading.restsOnBefore = true
   const actions =
     (isOfLastAnswer && corrected(clause, memory, quote, spoken)) || actionsOf(reading, things, verb, quote)
   // "No indicators" alone may only tell what is there.
   const isRemark =
     verb === 'without' && at === 0 && things.some(({ kind }) => kind === 'indicators' || kind === 'drawings')
-  if (!actions || actions.length === 0 || isRemark) reading.unclear.push(quote)
+  const isOnlyNamed =
+    actions?.length === 0 && things.some(({ kind }) => kind === 'instrument') && at < reading.clauses.length - 1
+  if (!actions || (actions.length === 0 && !isOnlyNamed) || isRemark) reading.unclear.push(quote)
   else done.push({ actions, clause })
   reading.memory = { verb, things }
   remember(spoken, things)
@@ -217,6 +243,8 @@ function replacing(thing: AskedThing, isOld: boolean, replaced: readonly ClauseT
     return actionsFor({ ...thing, details, verb: isOld ? 'remove' : 'add' }, spoken)
   }
   if (isOld) return []
+  // "Move AAPL from Drinks to Daily"
+  if (thing.kind === 'group') return actionsFor({ ...thing, verb: 'move' }, spoken)
   const showing = thing.kind === 'instrument' ? [{ showing: replaced[0]!.value }] : thing.charts
   return actionsFor({ ...thing, verb: 'change', charts: showing }, spoken)
 }
@@ -239,7 +267,11 @@ function verbOf(
 ): string | undefined {
   if (verb !== undefined) return verb
   const areChosen = things.length > 0 && things.every(({ kind }) => CHOICES.has(kind))
-  if (isCorrection || (at === 0 && goesOn && !areChosen)) return memory.verb
+  if (isCorrection || (at === 0 && goesOn && !areChosen)) {
+    // "Weekly", "MACD too"
+    const isOther = memory.things.every(({ kind }) => things.every((thing) => thing.kind !== kind))
+    return things.length > 0 && isOther ? 'add' : memory.verb
+  }
   if (things.length > 0 && things.every(({ kind }) => canBe(kind, undefined))) return undefined
   const before = clauses.slice(0, at).findLast((clause) => clause.verb)
   const behind = clauses.slice(at + 1).find((clause) => clause.verb)
@@ -263,16 +295,28 @@ function thingsOf({ clauses, memory }: Reading, clause: Clause, verb: string | u
   if (things.length > 0) return things
   const isTaken = (kind: ThingKind) =>
     details.every(({ role }) => role === 'it' || role === 'all' || role === 'both' || takes(kind, verb, role))
+  // "Remove the 50" is about an average or a line.
+  const isCounted = ENDING.has(verb) && details.some(({ role }) => role === 'number' || role === 'length')
   return memory.things
-    .filter(({ kind }) => isTaken(kind))
-    .map((thing): ClauseThing => ({ ...thing, isOld: false, details: saidAgain(thing, details) }))
+    .filter(({ kind, value }) => isTaken(kind) && !(isCounted && kind === 'indicator' && !AVERAGES.has(value)))
+    .map((thing): ClauseThing => ({ ...thing, isOld: false, details: saidAgain(thing, details, verb) }))
 }
 
+const OF_ONE = new Set<ThingKind>(['alerts', 'drawing', 'watchlist', 'group'])
+
 /** What is said now, with what tells which of several things was spoken of before. */
-function saidAgain({ kind, value, details }: ClauseThing, said: readonly Detail[]): Detail[] {
-  const tellsWhich = kind === 'alerts' || kind === 'drawing' || kind === 'watchlist' || AVERAGES.has(value)
+function saidAgain({ kind, value, details }: ClauseThing, said: readonly Detail[], verb?: string): Detail[] {
+  const tellsWhich = OF_ONE.has(kind) || AVERAGES.has(value)
   const isChanged = said.some(({ role }) => role === 'number' || role === 'length' || role === 'look')
-  const known = details.filter(({ role, isOld }) => !isOld && (role === 'number' || role === 'instrument'))
+  const isCounted = said.some(({ role }) => role === 'number' || role === 'length')
+  const known = details.filter(({ role, isOld }) => {
+    return (
+      !isOld &&
+      ((role === 'number' && !(isCounted && (ENDING.has(verb) || ADDING.has(verb)))) ||
+        role === 'instrument' ||
+        role === 'name')
+    )
+  })
   const which = known.map((word) => ({ ...word, isOld: isChanged && word.role === 'number' }))
   return [...(tellsWhich ? which : []), ...said]
 }
@@ -288,6 +332,10 @@ function remember(spoken: Spoken, things: readonly ClauseThing[]): void {
   spoken.price = line?.details.find(({ role, isOld }) => role === 'number' && !isOld)?.number ?? spoken.price
   const group = things.find(({ kind }) => kind === 'group')?.details.findLast(({ role }) => role === 'name')
   if (group) spoken.group = spoken.textOf(group)
+}
+
+function groupOf(things: readonly ClauseThing[]): string | undefined {
+  return things.find(({ kind }) => kind === 'group')?.details.find(({ role }) => role === 'name')?.value
 }
 
 // --- The others

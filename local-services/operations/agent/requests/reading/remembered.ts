@@ -93,7 +93,13 @@ export function remembered(action: RequestedAction): Remembered | undefined {
     case 'watch':
     case 'unwatch': {
       const verb = action.kind === 'watch' ? 'add' : 'remove'
+      if (action.group) return { verb, thing: thing('group', '.', named('name', [action.group])) }
       return { verb, thing: thing('watchlist', '.', named('instrument', action.instrumentIds)) }
+    }
+    case 'createGroup':
+    case 'renameGroup': {
+      const name = action.kind === 'createGroup' ? action.group : action.name
+      return { verb: 'create', thing: thing('group', '.', named('name', [name])) }
     }
     case 'startReplay':
     case 'playReplay':

@@ -22,7 +22,7 @@ export function saidIn(words: readonly Word[], text: string): Said[] {
   }
   const said: Said[] = []
   let [gap, isCorrection]: [Gap, boolean] = [GAPS.none, false]
-  for (const word of withoutCourtesy(withNames(withExceptions(withRefusals(words))))) {
+  for (const word of withoutCourtesy(withNames(withGroupNames(withNewNames(withExceptions(withRefusals(words))))))) {
     const next = gapOf(word)
     const isFirst = said.length === 0 || gap >= GAPS.comma
     // 最后切到周线 ends a list of requests, and "no, 50" begins with a correction.
@@ -91,7 +91,10 @@ function withNames(words: readonly Word[]): readonly Word[] {
   if (at < 0) return words
   const [before, behind] = [words.slice(0, at), words.slice(at + 1)]
   if (words[at]!.role === 'calledBefore') {
-    const start = before.findLastIndex(({ role }) => role === 'stop' || role === 'space' || role === 'object') + 1
+    // Behind another word it doesn't know, a blank belongs to the name: 철강과 석탄이라는
+    const isBorder = ({ role }: Word, place: number) =>
+      role === 'stop' || role === 'object' || (role === 'space' && before[place - 1]?.role !== 'unknown')
+    const start = before.findLastIndex(isBorder) + 1
     return [...before.slice(0, start), ...nameOf(before.slice(start)), ...withNames(behind)]
   }
   // 叫「短线」的分组, 叫短线的分组
@@ -99,12 +102,15 @@ function withNames(words: readonly Word[]): readonly Word[] {
   const isVerbNext = (place: number) => behind.slice(place + 1).find(({ role }) => role !== 'space')?.role === 'verb'
   // "A line at 1900 called Stop and one at 2100 called Target"
   const isOtherNext = (place: number) => has(behind.slice(place), 'called')
+  const isListNext = (place: number) =>
+    behind.slice(place + 1).find(({ role }) => role !== 'space')?.role === 'watchlist'
   const isGroupNext = (place: number) => GROUPS.has(behind[place + 1]?.role ?? 'space')
   const found = behind.findIndex(({ role, value }, place) => {
     return (
       role === 'stop' ||
       value === 'object' ||
       (role === 'and' && (isVerbNext(place) || isOtherNext(place))) ||
+      (role === 'to' && isListNext(place)) ||
       (role === 'drop' && isGroupNext(place))
     )
   })
@@ -112,9 +118,70 @@ function withNames(words: readonly Word[]): readonly Word[] {
   return [...before, ...nameOf(behind.slice(0, end)), ...withNames(behind.slice(end))]
 }
 
+/** The 银行 of 银行组, "Banks" in "the Banks group", and what a new group is called in 新建分组 短线. */
+function withGroupNames(words: readonly Word[]): readonly Word[] {
+  const at = words.findIndex(({ role, value }) => role === 'group' && value === '.')
+  if (at < 0) return words
+  const isCreated = has(words.slice(0, at), 'verb', 'create')
+  const pause = words.findIndex(({ role }, place) => place > at && PAUSES.has(role))
+  const behind = words.slice(at + 1, pause < 0 ? undefined : pause)
+  if (isCreated && has(behind, 'unknown') && !has(behind, 'called'))
+    return [...words.slice(0, at + 1), ...nameOf(behind), ...(pause < 0 ? [] : words.slice(pause))]
+  const border = words.findLastIndex(({ role }, place) => place < at && BORDERS.has(role))
+  const first = words.findIndex(({ role }, place) => place > border && role !== 'drop' && role !== 'space')
+  const named = words.slice(first, words[at - 1]?.value === 'of' ? at - 1 : at)
+  const isName = first >= 0 && first < at && (has(named, 'unknown') || (has(named, 'group') && has(named, 'drop')))
+  return isName ? [...words.slice(0, first), ...nameOf(named), ...words.slice(at)] : words
+}
+
+const PAUSES = new Set<Role>(['stop', 'link', 'and', 'verb'])
+const BORDERS = new Set<Role>([
+  ...PAUSES,
+  'to',
+  'object',
+  'some',
+  'it',
+  'all',
+  'instrument',
+  'watchlist',
+  'called',
+  'calledBefore',
+  'into',
+  'not',
+  'forbid',
+  'word',
+])
+
+/** "Rename Tech to Chips", 把科技组改名为芯片, グループの名前をチップに変えて: what the new name is. */
+function withNewNames(words: readonly Word[]): readonly Word[] {
+  const isRenamed = has(words, 'verb', 'rename') || (has(words, 'word', 'name') && has(words, 'verb', 'change'))
+  const verb = words.findIndex(({ role, value }) => role === 'verb' && RENAMING.has(value))
+  if (verb < 0 || !(isRenamed || words[verb]!.value === 'renameTo')) return words
+  const isBehind = words[verb]!.side === 'behind'
+  const to = words.findLastIndex(({ role }, at) => role === 'to' && (isBehind ? at < verb : at > verb))
+  const object = words.findLastIndex(({ role }, at) => role === 'object' && at < to)
+  const renamed = words.map((word, at) => (at === verb ? { ...word, value: 'rename' } : word))
+  if (isBehind) {
+    if (to < 0 || object < 0) return renamed
+    return [...renamed.slice(0, object + 1), ...nameOf(renamed.slice(object + 1, to)), ...renamed.slice(to)]
+  }
+  if (to < 0 && words[verb]!.side === 'before') return renamed
+  const start = Math.max(to, verb) + 1
+  const pause = renamed.findIndex(
+    ({ role }, at) => at >= start && (role === 'stop' || role === 'and' || role === 'link'),
+  )
+  const end = pause < 0 ? renamed.length : pause
+  return [...renamed.slice(0, start), ...nameOf(renamed.slice(start, end)), ...renamed.slice(end)]
+}
+
+const RENAMING = new Set(['rename', 'renameTo', 'change'])
+
 const GROUPS = new Set<Role>(['group', 'watchlist', 'panel'])
 
+const AROUND_NAMES = new Set<Role>(['space', 'to', 'object', 'ending'])
+
 function nameOf(words: readonly Word[]): Word[] {
-  const named = words.filter(({ role }) => role !== 'space')
-  return named.length > 0 ? [{ role: 'name', value: '', start: named[0]!.start, end: named.at(-1)!.end }] : []
+  const isPart = ({ role, value }: Word) => !AROUND_NAMES.has(role) && value !== 'polite' && value !== 'want'
+  const [first, last] = [words.find(isPart), words.findLast(isPart)]
+  return first && last ? [{ role: 'name', value: '', start: first.start, end: last.end }] : []
 }

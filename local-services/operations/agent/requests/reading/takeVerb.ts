@@ -31,7 +31,7 @@ const ALONE = new Set<Role>(['indicator', 'drawing'])
 /** They add nothing to another verb: "make it invisible", 加上看看. */
 const WEAK = ['want', 'see', 'set', 'show']
 const SHOWING = new Set<string | undefined>(['show', 'see', 'want'])
-const ADDING = new Set<string | undefined>(['add', 'draw', 'create', 'open', 'on', 'start'])
+export const ADDING = new Set<string | undefined>(['alert', 'add', 'draw', 'create', 'open', 'on', 'start'])
 
 /** Undefined when a clause has several verbs, or one that makes no sense beside its other words. */
 export function takeVerb(given: readonly Said[]): FoundVerb | undefined {
@@ -43,9 +43,22 @@ export function takeVerb(given: readonly Said[]): FoundVerb | undefined {
   const rest = words.filter((word) => !isVerb(word) && word.role !== 'not')
   const behind = words.slice(words.findIndex(({ start }) => start === verb?.start))
   const verbAt = verb ? rest.filter((word) => !behind.includes(word)).length : -1
-  const found = { side: verb?.side, verbAt, words: rest }
-  const meant = meaningOf(verb, nots[0], rest)
+  const moved = withDirection(verb, rest)
+  const found = { side: verb?.side, verbAt, words: moved.rest }
+  const meant = meaningOf(moved.verb, nots[0], moved.rest)
   return meant && { ...found, ...meant }
+}
+
+const WAYS: Record<string, string> = { rises: 'raise', falls: 'lower' }
+
+/** To "move the line up 20" is to raise it. */
+function withDirection(
+  verb: Said | undefined,
+  rest: readonly Said[],
+): { verb: Said | undefined; rest: readonly Said[] } {
+  const way = verb?.value === 'move' ? rest.find(({ role, value }) => role === 'relation' && value in WAYS) : undefined
+  if (!verb || !way) return { verb, rest }
+  return { verb: { ...verb, value: WAYS[way.value]! }, rest: rest.filter((word) => word !== way) }
 }
 
 /** "Add it to the list, no alerts" are two wishes. */

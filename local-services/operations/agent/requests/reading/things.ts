@@ -3,6 +3,7 @@ import type {
   DrawingsMeant,
   DrawingType,
   HowMany,
+  Move,
   RequestedAction,
 } from '#local-services/operations/agent/requests/RequestedAction.ts'
 import { CHART_GRIDS, chartCountOf } from '#packages/core/agent/actions/ChartOp.ts'
@@ -147,6 +148,8 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
   ],
   instrument: [
     row('- show open see set change on want', 'beside it', showInstrument),
+    // AAPL不看了，从自选里去掉
+    row('off hide', '', () => []),
     row('add set move', 'into!', ({ value }, { group }) => ({ kind: 'watch', instrumentIds: [value], group })),
     row('add', 'place!', showInstrument),
     row('add', 'beside!', showInstrument),
@@ -172,12 +175,15 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('hide', 'all both pane rest', (thing) => ({ kind: 'hideIndicators', pane: paneOf(thing) })),
     row('show on resume', 'all both pane rest', (thing) => ({ kind: 'showIndicators', pane: paneOf(thing) })),
   ],
+  script: [row(`- ${PUTS} start want`, 'it', ({ value }) => ({ kind: 'runScript', scriptId: value }))],
   rest: [],
   drawing: [
     row('- set change', 'look! all both number old it some', (thing) => {
       return drawingsMeant(thing).map((meant) => ({ kind: 'setDrawings', look: lookOf(thing)!, ...meant }))
     }),
     row('move change', 'number! old it some purpose', moveDrawing),
+    row('set', 'number! old! it some purpose', moveDrawing),
+    row('raise lower', 'number percent old it some purpose', shiftDrawing),
     row('- draw create add see want', 'number days field latest look name some levels purpose', drawLines),
     row('show open on see want', 'all both it', (thing) => {
       return drawingsMeant(thing).map((meant) => ({ kind: 'showDrawings', ...meant }))
@@ -225,6 +231,12 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
       'number percent instrument relation sign indicator field days latest levels when it some purpose repeat once',
       alertsIn,
     ),
+    row('raise lower', 'number percent old instrument it indicator', (thing, spoken) => {
+      const to = shiftOf(thing)
+      return to === undefined
+        ? undefined
+        : { kind: 'moveAlert', to, ...alertsMeant(thing, spoken), prices: oldNumbersOf(thing) }
+    }),
     row('pause off hide exit', 'instrument number all both it rest indicator', (thing, spoken) => {
       return { kind: 'pauseAlerts', ...alertsMeant(thing, spoken) }
     }),
@@ -243,6 +255,8 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('remove off cancel unfollow', 'instrument it', (thing, spoken) => {
       return { kind: 'unwatch', instrumentIds: instrumentsMeant(thing, spoken) }
     }),
+    row('clear', 'all', () => ({ kind: 'clearWatchlist' })),
+    row('remove', 'all!', () => ({ kind: 'clearWatchlist' })),
     row('- show open see on', '', () => ({ kind: 'panel', panel: 'watchlist' })),
   ],
   position: [
@@ -256,26 +270,32 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     }),
   ],
   group: [
-    row('- add set move change', 'name! instrument it watchlist', (thing, spoken) => {
-      // A group that is there already isn't to be made.
-      const isThere = says(thing, 'instrument') || says(thing, 'it') || detailsOf(thing, 'name')[0]?.value
+    row('- add set move', 'name! old instrument it watchlist', (thing, spoken) => {
+      // "Add it to Tech" is about a group that is there, and "add a group called Chips" about a new one.
+      const isNamed = says(thing, 'instrument') || says(thing, 'it')
+      const isThere = isNamed || (thing.verb !== undefined && detailsOf(thing, 'name')[0]?.value)
       return isThere
         ? { kind: 'watch', group: nameOf(thing, spoken), instrumentIds: instrumentsMeant(thing, spoken) }
         : undefined
     }),
-    row('create add set open want', 'name! watchlist', (thing, spoken) => ({
+    row('- create add set open on want', 'name! watchlist some', (thing, spoken) => ({
       kind: 'createGroup',
       group: nameOf(thing, spoken),
     })),
-    row('rename change', 'name! old watchlist', (thing, { textOf }) => {
-      const [group, name, ...others] = thing.details.filter(({ role }) => role === 'name').map(textOf)
-      return group && name && others.length === 0 ? { kind: 'renameGroup', group, name } : undefined
+    row('rename change', 'name! old watchlist it', (thing, { textOf }) => {
+      const names = thing.details.filter(({ role }) => role === 'name').map(textOf)
+      // With only one, it is the new one.
+      const [name, group = '', ...others] = names.toReversed()
+      return name && others.length === 0 ? { kind: 'renameGroup', group, name } : undefined
     }),
     row('remove', 'name! instrument! watchlist', takeOut),
     row('remove', 'name! it! watchlist', takeOut),
-    row('remove cancel clear', 'name! watchlist', (thing, spoken) => {
+    row('clear', 'name! watchlist', (thing, spoken) => ({ kind: 'clearGroup', group: nameOf(thing, spoken) })),
+    row('remove cancel', 'name! watchlist it', (thing, spoken) => {
       return { kind: 'deleteGroup', group: nameOf(thing, spoken) }
     }),
+    row('remove cancel', 'it!', (_, { group }) => (group === undefined ? undefined : { kind: 'deleteGroup', group })),
+    row('remove cancel clear', 'all!', () => ({ kind: 'deleteGroups' })),
   ],
   replay: [
     row('play resume', '', () => ({ kind: 'playReplay' })),
@@ -299,6 +319,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
   nextBar: [row('- show see step', 'replay', () => ({ kind: 'stepReplay', steps: 1 }))],
   undo: [
     row('cancel', 'it', () => ({ kind: 'undo' })),
+    row('redo', '', () => ({ kind: 'redo' })),
     row('undo remove change', 'it all both', (thing) => {
       return { kind: 'undo', howMany: says(thing, 'all') || thing.value === 'all' ? 'all' : undefined }
     }),
@@ -383,13 +404,19 @@ const DRAWN: Record<string, DrawingType> = {
   fibonacci: 'fibonacci',
 }
 
-function drawLines(thing: AskedThing, spoken: Spoken): Done | undefined {
+function drawLines(thing: AskedThing, spoken: Spoken): Done | Done[] | undefined {
   const type = DRAWN[thing.value]
   const prices = pricesOf(thing, spoken)
   const isAtPrice = type === 'horizontalLine' || type === 'rectangle'
   if (!type || prices.length > 0 !== isAtPrice || (type === 'rectangle' && prices.length !== 2)) return undefined
-  const [label] = detailsOf(thing, 'name').map(spoken.textOf)
-  return { kind: 'draw', type, prices: isAtPrice ? prices : undefined, look: lookOf(thing), label }
+  const labels = detailsOf(thing, 'name').map(spoken.textOf)
+  const look = lookOf(thing)
+  // "One at 1900 called Stop and one at 2100 called Target"
+  if (labels.length > 1)
+    return labels.length === prices.length
+      ? prices.map((price, at) => ({ kind: 'draw', type, prices: [price], look, label: labels[at]! }))
+      : undefined
+  return { kind: 'draw', type, prices: isAtPrice ? prices : undefined, look, label: labels[0] }
 }
 
 function moveDrawing(thing: AskedThing): Done | undefined {
@@ -399,6 +426,23 @@ function moveDrawing(thing: AskedThing): Done | undefined {
   return isLine && to !== undefined && others.length === 0
     ? { kind: 'moveDrawing', to, type, price: oldNumbersOf(thing)?.[0], howMany: howManyOf(thing) }
     : undefined
+}
+
+/** "Move the line up 20", "raise it by 2%" */
+function shiftDrawing(thing: AskedThing): Done | undefined {
+  const to = shiftOf(thing)
+  const type = drawingTypeOf(thing.value)
+  const isLine = type === undefined || type === 'horizontalLine'
+  return isLine && to
+    ? { kind: 'moveDrawing', to, type, price: oldNumbersOf(thing)?.[0], howMany: howManyOf(thing) }
+    : undefined
+}
+
+function shiftOf(thing: AskedThing): Move | undefined {
+  const sign = thing.verb === 'raise' ? 1 : -1
+  const [[by], [percent]] = [numbersOf(thing) ?? [], detailsOf(thing, 'percent')]
+  if (percent) return by === undefined ? { percent: percent.number! * sign } : undefined
+  return by === undefined ? undefined : { by: by * sign }
 }
 
 /** As the workspace calls them. */
@@ -412,7 +456,11 @@ function drawingsMeant(thing: AskedThing): DrawingsMeant[] {
   return prices ? prices.map((price) => ({ ...meant, price })) : [meant]
 }
 
+const ANY_ALERTS = new Set(['.', 'one'])
+
 function alertsMeant(thing: AskedThing, spoken: Spoken) {
+  // Chosen behind "@".
+  if (!ANY_ALERTS.has(thing.value)) return { alertIds: [thing.value] }
   return {
     instrumentIds: instrumentsOf(thing) ?? ownerOf(thing, spoken),
     prices: numbersOf(thing),
