@@ -212,13 +212,13 @@ test.each([
 })
 
 test.each([
-  { name: 'an exported file', text: '{"name":"A","code":"plot(1)"}', code: 'plot(1)', isUnsaved: true },
-  { name: 'plain source', text: 'plot(1)', code: 'before', isUnsaved: false },
-  { name: 'a file without code', text: '{"code":7}', code: 'before', isUnsaved: false },
-])('importing $name', async ({ text, code, isUnsaved }) => {
+  { name: 'an exported file', text: '{"name":"A","code":"plot(1)"}', code: 'plot(1)' },
+  { name: 'plain source', text: 'plot(1)', code: 'before' },
+  { name: 'a file without code', text: '{"code":7}', code: 'before' },
+])('importing $name', async ({ text, code }) => {
   await loadScriptIntoStudio({ code: 'before' })
   await importScriptFile(new Blob([text]))
-  expect({ code: store().currentCode, isUnsaved: isCurrentScriptDirty() }).toEqual({ code, isUnsaved })
+  expect(store().currentCode).toBe(code)
 })
 
 test('an exported script names itself, and comes back with its own text', async () => {

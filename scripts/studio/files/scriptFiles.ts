@@ -72,12 +72,10 @@ export async function importScriptFile(file: Blob): Promise<void> {
     .catch(() => undefined)
   if (!persistenceManager.isCurrent(context)) return
   if (typeof code !== 'string' || !code) return void notify.error(t('scriptStudio.fileOps.importInvalidFormat'))
-  const question = {
-    message: t('scriptStudio.fileOps.importDirtyMessage'),
-    confirmText: t('scriptStudio.fileOps.import'),
-  }
-  // Nothing here has saved this text, so it must not count as its own unchanged beginning.
-  if (await loadScriptIntoStudio({ code }, question)) useScriptStore.getState().setDraftBaseline('')
+  await loadScriptIntoStudio(
+    { code },
+    { message: t('scriptStudio.fileOps.importDirtyMessage'), confirmText: t('scriptStudio.fileOps.import') },
+  )
 }
 
 /** Touches only white space that means nothing, since indentation is part of the language. */

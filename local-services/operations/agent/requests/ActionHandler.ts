@@ -1,11 +1,14 @@
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
+import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import type { ActionKind, ActionOf, Kept, RequestedAction } from './RequestedAction.ts'
 
 /** What stands around an action in the same sentence. */
 export interface Around {
   actions: readonly RequestedAction[]
   kept: Kept
+  /** The workspace before any of them. */
+  asked: TurnRequest
 }
 
 /**

@@ -14,7 +14,8 @@ import { carryOut } from './carryOut.ts'
 import { pressedButtonIn } from './pressedButton.ts'
 import { contextOf } from './reading/contextOf.ts'
 import { readRequest } from './reading/readRequest.ts'
-import type { RequestedAction, RequestReading } from './RequestedAction.ts'
+import { segmentsOf } from './reading/segments.ts'
+import type { ActionKind, RequestedAction, RequestReading } from './RequestedAction.ts'
 
 /**
  * Above it, a sentence whose words could ask for a change only wants to be told something: "Give me the weekly RSI". Of 32,000
@@ -61,7 +62,8 @@ export async function answerRequests(answering: Answering, answer: (question: st
   const context = contextOf(answering)
   const readings = (pressed?.texts ?? [question]).map((text) => readRequest(text, context))
   const read = readings.find(({ isUnderstood, actions: some }) => isUnderstood && some.length > 0) ?? readings[0]!
-  const isAsked = (part: string) => !pressed?.isRequest && surelyAsks(answering, part)
+  // "And BOLL" is no question where the last answer has added something.
+  const isAsked = (part: string) => !pressed?.isRequest && !read.isFollowUp && surelyAsks(answering, part)
   // Only the words of the button itself are the user's.
   const found = pressed?.isRequest ? read.actions.map((action) => ({ ...action, quote: question })) : read.actions
   const actions = found.filter(({ quote }) => !isAsked(quote))
@@ -85,7 +87,9 @@ export async function answerRequests(answering: Answering, answer: (question: st
   if (read.isUnderstood) return
   // "Add MACD and tell me how the volume was" may have got the second half alone, and "dark mode pls my eyes" nothing at all.
   const isAnswered = answering.text.includes('[ref-')
-  const offers = offersOf(answering, actions, { needVerb: isAnswered })
+  const offers = offersOf(answering, { ...read, actions }).filter(
+    (text) => !isAnswered || readRequest(text, context).hasVerb,
+  )
   answering.followUps = [...offers, ...answering.followUps].slice(0, MAX_OFFERS)
 }
 
@@ -102,15 +106,15 @@ function surelyAsks(answering: Answering, part: string): boolean {
 function refuse(answering: Answering, read: RequestReading): void {
   const { reading } = answering
   const said = (part: string) => plainText(answering.quoteFor(part) ?? part)
-  if (!read.isUnderstood && read.isWaiting) {
+  if (!read.isUnderstood && read.isWaiting && read.actions.every(({ kind }) => kind !== 'alert')) {
     return answering.say(REFUSALS.cannotWait, { request: said(answering.question) })
   }
-  const words = read.isUnderstood ? [answering.question] : read.unclear
+  const words = read.isUnderstood ? [answering.question] : [...new Set(read.unclear)]
   const quoted = words.map((part) => fillText(QUOTED[reading.language], { part: said(part) }))
   answering.say(REFUSALS.notUnderstood, { words: joinList(quoted, reading.language) })
-  answering.followUps = offersOf(answering, read.actions)
+  answering.followUps = offersOf(answering, read)
   if (answering.followUps.length > 0) answering.say(REFUSALS.pressForRest)
-  const hint = HINTS[kindOf(answering, answering.question).kind]
+  const hint = answering.followUps.length > 0 ? undefined : HINTS[kindOf(answering, answering.question).kind]
   const reason = whyByRules(reading)
   const isSaid = reading.earlierTurns().some(({ answer }) => answer.interpretation.includes(reason))
   if (isSaid && !hint) return
@@ -119,17 +123,27 @@ function refuse(answering: Answering, read: RequestReading): void {
   else answering.say(REFUSALS.plainWords, { reason })
 }
 
-/** The user's own words for each part that was understood, as long as they say the same when they stand alone. */
-function offersOf(answering: Answering, actions: readonly RequestedAction[], { needVerb = false } = {}): string[] {
+/**
+ * The user's own words for each part that was understood, as long as they ask for the same when they stand alone. An unknown
+ * word beside them may name another instrument or another day, on which only the looks of the page don't turn.
+ */
+function offersOf(answering: Answering, read: RequestReading): string[] {
+  const { question } = answering
   const context = contextOf(answering)
+  const unclear = read.isUnderstood ? [] : read.unclear
+  const parts = segmentsOf(question, { atVerbs: true }).map(({ text }) => text.trim())
   const told = (some: readonly RequestedAction[]) => JSON.stringify(some.map((action) => ({ ...action, quote: '' })))
-  const saysTheSame = (quote: string) => {
-    const alone = readRequest(quote, context)
-    const isSame = told(alone.actions) === told(actions.filter((action) => action.quote === quote))
-    return alone.isUnderstood && isSame && (alone.hasVerb || !needVerb)
-  }
-  return [...new Set(actions.map(({ quote }) => quote))].filter(saysTheSame).slice(0, MAX_OFFERS)
+  const offers = [...new Set(read.actions.map(({ quote }) => quote))].flatMap((quote) => {
+    const actions = read.actions.filter((action) => action.quote === quote)
+    const part = parts.find((one) => one.includes(quote)) ?? quote
+    const isWhole = !unclear.some((word) => part.includes(word) || word.includes(quote))
+    if (!isWhole && !actions.every(({ kind }) => OF_LOOKS.has(kind))) return []
+    const text = [isWhole ? part : '', quote].find((one) => told(readRequest(one, context).actions) === told(actions))
+    return text && readRequest(text, context).isUnderstood && !surelyAsks(answering, text) ? text : []
+  })
+  return [...new Set(offers)].slice(0, MAX_OFFERS).map((text) => answering.quoteFor(text) ?? text)
 }
+const OF_LOOKS = new Set<ActionKind>(['theme', 'priceColors', 'type', 'scale', 'volume', 'display', 'newCharts'])
 
 function sayPlace(kind: Parameters<typeof placeFor>[0]): Refusal {
   return (answering) => answering.say(placeFor(kind, answering.question))

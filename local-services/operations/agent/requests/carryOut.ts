@@ -60,8 +60,11 @@ const WHY_NOT: Partial<Record<string, Texts>> = {
 }
 
 /** Each action sees the workspace as those before it have left it, and none of them sees what is to stay. */
-export async function carryOut(answering: Answering, around: Around): Promise<void> {
-  const { actions, kept } = around
+export async function carryOut(
+  answering: Answering,
+  { actions, kept }: Pick<Around, 'actions' | 'kept'>,
+): Promise<void> {
+  const around = { actions, kept, asked: answering.reading.request }
   answering.isMeant = true
   answering.withoutSpared = (workspace) => withoutKept(workspace, kept)
   answering.turnTo()

@@ -40,8 +40,8 @@ export const CHART_ACTIONS: HandlersOf<ChartAction> = {
     await answering.use('set_workspace', { change: { what: 'switches', switches: { [name]: isShown } } })
   },
 
-  async view(answering, { view }) {
-    const wanted = await viewOf(answering, view)
+  async view(answering, { view }, { asked }) {
+    const wanted = await viewOf(answering, view, asked)
     return wanted ? answering.use('set_chart_view', wanted) : sayImpossible(answering)
   },
 

@@ -1,9 +1,12 @@
 // The days that a chart is to show, or from which an action takes its prices.
+import { requestBeside } from '#local-services/operations/agent/actions/workspaceAfter.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { datesInQuestion, minutesIn } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { readersZoneOf } from '#local-services/operations/agent/answerer/QuestionDetails.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
 import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
+import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
+import { TF_MINUTES } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
 import type { ViewMeant } from './RequestedAction.ts'
 
 /** Between two bars, on days without trading. */
@@ -36,10 +39,13 @@ export async function chartBars(answering: Answering, range: { fromMs: number; t
 }
 
 /** What `set_chart_view` takes. Undefined when nobody can tell which days are meant. */
-export async function viewOf(answering: Answering, view: ViewMeant) {
-  const { visibleFromMs, visibleToMs } = answering.reading.request.context!
+export async function viewOf(answering: Answering, view: ViewMeant, asked: TurnRequest) {
+  const { visibleFromMs, visibleToMs, interval, chartId } = answering.reading.request.context!
   const { endMs } = answering.reading.markets
-  const lengthMs = visibleToMs - visibleFromMs
+  // "Monthly, and zoom out a bit": the page shows about as many bars in the new timeframe as before.
+  const before = requestBeside(asked, chartId).context!.interval
+  const longer = (TF_MINUTES.get(interval) ?? 1) / (TF_MINUTES.get(before) ?? TF_MINUTES.get(interval) ?? 1)
+  const lengthMs = (visibleToMs - visibleFromMs) * longer
   if (view === 'newest') return spanOf(endMs - lengthMs, endMs)
   if (view === 'in' || view === 'out') {
     const newMs = view === 'in' ? lengthMs / 2 : lengthMs * 2

@@ -14,13 +14,16 @@ export interface Segment {
 const KANA = /[\p{Script=Hiragana}\p{Script=Katakana}]/u
 const ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
 
-/** `names` that could be mistaken for words must be gone from the text. */
-export function segmentsOf(text: string): Segment[] {
+/** With `atVerbs`, "hide the RSI and move the legend" has two. */
+export function segmentsOf(text: string, { atVerbs = false } = {}): Segment[] {
   const readable = readableQuestion(text).toLowerCase().replaceAll('’', "'")
   const words = cutIntoWords({ text: readable, typed: text, names: [], known: new Map(), isJapanese: KANA.test(text) })
   const parts: Word[][] = [[]]
-  for (const word of words) {
-    if (word.role === 'stop' || word.role === 'link') parts.push([])
+  for (const [at, word] of words.entries()) {
+    const isVerbNext = () =>
+      words.slice(at + 1).find(({ role }) => role !== 'space' && role !== 'drop')?.role === 'verb'
+    const isEnd = word.role === 'stop' || word.role === 'link' || (atVerbs && word.role === 'and' && isVerbNext())
+    if (isEnd) parts.push([])
     if (word.role !== 'stop') parts.at(-1)!.push(word)
     if (word.role === 'ask' && word.value === '?') parts.push([])
   }
