@@ -41,6 +41,12 @@ export function flowBySize({ share, report }: ShareDay): SizeFlow[] {
   }))
 }
 
+/** What the main force bought, less what it sold: the large and the very large orders, in whole yuan. */
+export function mainFlowOf(at: ShareDay): number {
+  const [, , ...large] = flowBySize(at)
+  return large.reduce((sum, { boughtTurnover, soldTurnover }) => sum + boughtTurnover - soldTurnover, 0)
+}
+
 /** The money follows the lots, so that every size pays the side's average price. */
 function splitSide(lots: number, turnover: number, weights: number[]) {
   const lotsBySize = splitWhole(lots, weights)

@@ -195,7 +195,8 @@ export class Agent extends Owner {
     const { documentsOf, community, now } = this.operations
     const docs = documentsOf(owner)
     const { thinking } = this.models.readPreferences(docs)
-    const nothing = { earlierTurns: () => [], draftTurn: () => undefined, sourceTurn: () => undefined }
+    const none = () => undefined
+    const nothing = { earlierTurns: () => [], spokenOfIn: none, draftTurn: none, sourceTurn: none }
     const id = crypto.randomUUID()
     const request: TurnRequest = {
       idempotencyKey: id,
@@ -366,6 +367,7 @@ export class Agent extends Owner {
       language,
       markets: new MarketMoment(market, clock.now(), request.context?.replayCutoffMs),
       earlierTurns: () => this.readEarlierTurns(live.ticket, request.context?.replayCutoffMs),
+      spokenOfIn: ({ id }: Turn) => this.store.find(live.ticket.owner, id)?.spokenOf,
       docs,
       pictures: () => this.readPictures(docs, request),
       sourceTurn: () =>

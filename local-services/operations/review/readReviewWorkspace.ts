@@ -83,6 +83,10 @@ interface Sum {
   profit: number
 }
 
+interface HeldSum extends Sum {
+  marketValue: number
+}
+
 interface Earned {
   isHidden: boolean
   currency: string
@@ -93,7 +97,7 @@ interface Earned {
   /** By the last trading day. Undefined when that isn't known. */
   ofDay: (Sum & { date: string } & Pick<Holding, 'symbol' | 'name' | 'accountName'>) | undefined
   /** By what is held now, since it was bought. */
-  ofHolding: Sum | undefined
+  ofHolding: HeldSum | undefined
 }
 
 /** None without a price in the holding's own currency. */
@@ -116,8 +120,8 @@ function earnedBy(holding: Holding, markets: MarketMoment): Earned[] {
   })
   const { quantity, costBasis } = position
   const ofDay = profit !== null ? { symbol, name, accountName, currency, date, profit } : undefined
-  const soFar = decimalSum(decimalProduct(quantity, last), -costBasis)
-  const ofHolding = quantity > 0 ? { currency, profit: soFar } : undefined
+  const marketValue = decimalProduct(quantity, last)
+  const ofHolding = quantity > 0 ? { currency, marketValue, profit: decimalSum(marketValue, -costBasis) } : undefined
   return [{ isHidden: status === 'hidden', currency, date, isDayUnknown, ofDay, ofHolding }]
 }
 
@@ -134,12 +138,17 @@ function sumDays(earned: readonly Earned[]) {
   return [...days.values()]
 }
 
-function sumUp(parts: readonly (Sum | undefined)[]): Sum[] {
-  const sums = new Map<string, Sum>()
+function sumUp(parts: readonly (HeldSum | undefined)[]): HeldSum[] {
+  const sums = new Map<string, HeldSum>()
   for (const part of parts) {
     if (!part) continue
-    const { currency, profit } = part
-    sums.set(currency, { currency, profit: decimalSum(sums.get(currency)?.profit ?? 0, profit) })
+    const { currency, marketValue, profit } = part
+    const before = sums.get(currency) ?? { marketValue: 0, profit: 0 }
+    sums.set(currency, {
+      currency,
+      marketValue: decimalSum(before.marketValue, marketValue),
+      profit: decimalSum(before.profit, profit),
+    })
   }
   return [...sums.values()]
 }

@@ -129,6 +129,8 @@ export class Answering {
     this.asWritten(quote)
   /** Takes out of the workspace what the user wants to stay as it is while others of its kind are changed. */
   withoutSpared = (workspace: TurnRequest): TurnRequest => workspace
+  /** See `StoredTurn.spokenOf`. */
+  spokenOf: string | undefined
   /** See `Reading.hasOthersWords`. */
   hasOthersWords: boolean
   readonly reading: Reading

@@ -26,7 +26,8 @@ import { hoursTopic } from './instrumentFacts.ts'
 import { comparisonTopic, quoteTopic } from './instrumentTopics.ts'
 import { asksAboutOwnStocks, NEWS, tellOwnListings, tellOwnNews, TRY } from './memberTopics.ts'
 import { type MenuQuestion, menuQuestionOf } from './menuQuestions.ts'
-import { marketIndexBeside, marketIndexIn, marketNamedIn } from './namedMarkets.ts'
+import { limitTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
+import { isOfOtherMarket, marketIndexBeside, marketIndexIn, marketNamedIn } from './namedMarkets.ts'
 import { idsNamedIn, namesInQuestion, UNCLEAR, withoutNames, withoutTopics } from './namesInQuestion.ts'
 import { notTold } from './notTold.ts'
 import { dragonTopic, newsTopic, quoteNews } from './publishedTopics.ts'
@@ -40,6 +41,7 @@ import { withoutPoliteness } from './requests/requestIn.ts'
 import { hasChartVerb } from './requests/verbs.ts'
 import { requestReading } from '#local-services/operations/agent/requests/requestReading.ts'
 import { answerRequests } from '#local-services/operations/agent/requests/answerRequests.ts'
+import { screenTopic } from './screenTopic.ts'
 import { earlierSearch, searchChosen } from './searchStocks.ts'
 import { analyzeStructure } from './structureTopic.ts'
 import { tellDrawing } from './tellDrawing.ts'
@@ -78,6 +80,14 @@ const NO_CALENDAR: Texts = {
   en: "Which companies report on which day isn't known here. Name one to see its latest results.",
   ja: 'どの会社がいつ決算を発表するかは、ここではわかりません。会社名を挙げると、直近の決算をお伝えします。',
   ko: '어느 회사가 언제 실적을 발표하는지는 여기서 알 수 없습니다. 회사를 말하면 최근 실적을 알려 드립니다.',
+}
+
+const NO_MARKET: Texts = {
+  'zh-CN': '整个市场的数据，这里只有A股、港股和美股的。',
+  'zh-TW': '整個市場的資料，這裡只有A股、港股和美股的。',
+  en: 'Figures of a whole market are there for mainland China, Hong Kong and the US only.',
+  ja: '市場全体のデータがあるのは、中国本土、香港、米国だけです。',
+  ko: '시장 전체의 수치는 중국 본토, 홍콩, 미국만 있습니다.',
 }
 
 const NO_CHART: Texts = {
@@ -138,9 +148,10 @@ export const answerByRules: Answerer = async (answering) => {
     answering.startParagraph()
     await (NEWS.test(answering.question) ? tellOwnNews : checkWatchlist)(answering, groupId)
   }
-  if (groupIds.length > 0) return
   const carryOut = requestReading.isNew ? answerRequests : carryOutRequests
-  await carryOut(answering, (question) => answerInWords(answering, question))
+  if (groupIds.length === 0) await carryOut(answering, (question) => answerInWords(answering, question))
+  // A question that follows may still be about what was spoken of before a request.
+  answering.spokenOf ??= answering.asWritten(goOn(answering).spokenOf ?? '')
 }
 
 /** Reading the longest questions takes a tenth of a second in all, which nobody else should have to wait. */
@@ -217,6 +228,7 @@ async function answerQuestion(
   const { request, language } = reading
   const { catalogue } = reading.markets
   const asked = request.entry ? undefined : goOn(answering)
+  answering.spokenOf = asked && answering.asWritten(asked.spokenOf ?? '')
   await letOthersIn(answering)
   const parts = asked ? partsOf(asked, answering) : [partOfEntry(answering.question, menu, catalogue)]
   if (asked) answering.question = withIndicatorCodes(asked.text)
@@ -266,6 +278,11 @@ async function answerQuestion(
       idsNamedIn(part.text, catalogue).length === 0
     )
       return tellUnsure(answering, part)
+    if (needsOtherMarket(part, reading)) {
+      answering.say(NO_MARKET)
+      if (parts.length === 1) return
+      continue
+    }
     const next = await findSubject(answering, part, {
       earlierIds,
       menu,
@@ -325,11 +342,24 @@ async function answerQuestion(
 
   answering.question = question
   await letOthersIn(answering)
+  const answered = answering.text
   const missing = parts.flatMap((part) => notTold(answering, part))
   const leftOut = [...new Set([...namesLeftOut, ...details.flatMap((one) => one.leftOut), ...missing])]
   // "Credit rating" names "credit", too.
   answering.tellLeftOut(leftOut.filter((part) => !leftOut.some((one) => one !== part && one.includes(part))))
   if (!menu) await goBeyondFigures(answering, parts, subject)
+  if (parts.some(({ topic }) => topic === checkupTopic)) tellBeforeTable(answering, answered)
+}
+
+/** Below a long table, nobody sees what the answer leaves out. `answered` is the text before that. */
+function tellBeforeTable(answering: Answering, answered: string): void {
+  const leftOut = answering.text.slice(answered.length).trim()
+  const [table] = answering.blocks
+  if (!leftOut || !table) return
+  answering.write(
+    answered.replace(table.slot, () => `${leftOut}\n\n${table.slot}`),
+    { replaces: true },
+  )
 }
 
 /** Reasons, forecasts and advice can't be told by rules, but what was published may tell what moved a price. */
@@ -352,6 +382,18 @@ async function goBeyondFigures(answering: Answering, parts: QuestionPart[], subj
   if (answering.followUps.length === 0 && context && instrumentId === undefined) {
     answering.followUps = examplesBeside(topic ?? course, answering)
   }
+}
+
+/** Whether a part asks about all of a market that has no such figures here. The edition's own would pass for them. */
+function needsOtherMarket({ text, topic }: QuestionPart, reading: Reading): boolean {
+  const isComparedWithIndex =
+    topic === comparisonTopic &&
+    marketIndexIn(reading, text).length > 0 &&
+    idsNamedIn(text, reading.markets.catalogue).length === 0
+  return (
+    ([overviewTopic, sectorTopic, limitTopic, screenTopic].some((one) => one === topic) || isComparedWithIndex) &&
+    isOfOtherMarket(text, reading)
+  )
 }
 
 /** "Who reports earnings tomorrow?" is about no company that is shown. */

@@ -12,7 +12,7 @@ import { checkupTopic } from './checkupTopic.ts'
 import { economyTopic, namesTable, shareTablesTopic } from './datasetTopics.ts'
 import { comparesTimes, datesInQuestion, saysOnlyDays, timesIn, withoutDates } from './datesInQuestion.ts'
 import { extremeBarTopic } from './extremeBarTopic.ts'
-import { helpTopic } from './helpTopic.ts'
+import { helpTopic, OWN_ON_CHART } from './helpTopic.ts'
 import { hoursTopic, ONCE, priceLimitTopic, profileTopic } from './instrumentFacts.ts'
 import { indicatorsIn } from './indicatorsInQuestion.ts'
 import { BANDS, comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
@@ -104,6 +104,8 @@ interface Correction {
 
 /** From top to bottom, each of them applied to what those above it have made. */
 const CORRECTIONS: readonly Correction[] = [
+  // The levels and lines that the service finds are not those that the user has drawn.
+  { from: [...TOPICS, undefined], isMeant: (text) => OWN_ON_CHART.test(text), to: helpTopic },
   {
     // "比昨天高了多少" is about the price, unless it names something else.
     from: [volume, undefined],

@@ -99,8 +99,8 @@ const atEnd = (part: string) => part.replace('<day>', '<lastDay>').replace('<mon
 const LISTED_BEFORE = String.raw`(?:${OF_YEAR})?(?<!\d)${MONTH} ?[月월] ?(?:[\d一二三四五六七八九十]{1,3} ?[日号일]? ?(?:[、,，和与跟及と과와]|이?랑|하고) ?)+`
 
 /** "2025.06" may also be a price, which the words beside it tell. */
-const AT_PRICE = String.raw`(?:${ABOVE.source}|${BELOW.source}|\b(?:at|near|around|hits?|reach(?:es)?|touch(?:es)?|breaks?|crosse?s?|line to|alert for|price)|[改移挪调设][到至成为在]|[画加标](?:一?[条根]?[^，\d]{0,2}线)?在|[破过价损盈])\s*(?:\d[\d.]*\s*(?:and|or|[和或、,])\s*)?`
-const IS_PRICE = String.raw`\s*(?:[元块点円원]|ドル|달러|usd|dollars|提醒|通知|叫我|到了|[处附]|支撑|压力|阻力|[那这]?[条根]|(?:[这那]里)?[画标]|に.{0,4}線|を[超上下割切]|에 ?(?:선|닿|도달)|[을를]? ?(?:넘|돌파|이상|이하|아래|위로|깨))`
+export const AT_PRICE = String.raw`(?:${ABOVE.source}|${BELOW.source}|\b(?:at|near|around|hits?|reach(?:es)?|touch(?:es)?|breaks?|crosse?s?|line to|alert for|price)|[改移挪调设][到至成为在]|[画加标](?:一?[条根]?[^，\d]{0,2}线)?在|[破过价损盈])\s*(?:\d[\d.]*\s*(?:and|or|[和或、,])\s*)?`
+export const IS_PRICE = String.raw`\s*(?:[元块点円원]|ドル|달러|usd|dollars|提醒|通知|叫我|到了|[处附]|支撑|压力|阻力|[那这]?[条根]|(?:[这那]里)?[画标]|に.{0,4}線|を[超上下割切]|에 ?(?:선|닿|도달)|[을를]? ?(?:넘|돌파|이상|이하|아래|위로|깨))`
 /** "From 2024 to 2025", but not "move the line from 2010 to 2020". */
 const BEFORE_YEARS = String.raw`(?:^\W*|(?<!\b(?:alerts?|lines?|levels?|prices?|stops?|targets?|it|that|one) )\b(?:from|between) )`
 const TO_YEAR = '(?: (?:to|until|till|through|and) | ?[-–~] ?)'
@@ -163,7 +163,7 @@ const PARTS_OF_YEARS = inCalendar(
 )
 
 const WEEKDAY_RULES: SpanRule[] = [
-  String.raw`(?<!下个?|黑色)(?<isLast>上上?个?)?(?:${WEEK})(?<first>[一二三四五六日天])(?:[至到~～-](?:${WEEK})?(?<last>[一二三四五六日天]))?(?![均线K])`,
+  String.raw`(?<!下个?|黑色)(?<isLast>上上?个?)?(?:${WEEK})(?<first>[一二三四五六日天])(?:[至到~～-](?:${WEEK})?(?<last>[一二三四五六日天]))?(?![均线K天]|(?<=一)共)`,
   '(?<!来週の?)(?<isLast>先々?週の?)?(?<first>[日月火水木金土])曜日?',
   '(?<!다음 ?주 ?)(?<isLast>(?:지지난|지난) ?주 ?)?(?<first>[일월화수목금토])요일',
   String.raw`\b(?:last |on |since |^)(?<first>mon|tues?|wed|thurs?|fri)\b`,
@@ -210,7 +210,7 @@ export const PERIODS: readonly { startOf: (today: Day, later?: number) => Day; w
     words: [
       String.raw`(?<![目\d] ?)前年(?![线K比]|同期)|the year before last|一昨年|재작년`,
       `last year|去年${EDGE}|上一年|昨年|작년`,
-      `this year|${extremeOf('year')}|年内(?=最?[高低])|今年${EDGE}|올해`,
+      `this (?:year|yr)|${extremeOf('year')}|年内(?=最?[高低])|今年${EDGE}|올해`,
     ],
   },
   {
@@ -319,7 +319,7 @@ export const RULES: readonly SpanRule[] = (
   [
     {
       words:
-        /历史上?(?=(?:[涨跌]幅|[涨跌]得|成交.)?最[高低多大]|新[高低]|[高低][点位])|上市(?:以来|至今|到现在)|自从?上市|since (?:the |its )?(?:ipo|listing)\b|上場(?:以来|来)|상장 ?이후|all[- ]time|\bat[hl]\b|史上(?=最)|역대|사상(?= ?최)/i,
+        /历史上?(?=(?:[涨跌]幅|[涨跌]得|成交.)?最[高低多大]|新[高低]|[高低][点位])|上市(?:以来|至今|到现在)|自从?上市|since (?:the |its )?(?:ipo|listing)\b|上場(?:以来|来)|상장 ?이후|all[- ]time(?!f)|\bat[hl]\b|史上(?=最)|역대|사상(?= ?최)/i,
       read: (today) => ({ from: dayOfDate(FIRST_YEAR, 1, 1), to: today }),
     },
     ...SINCE_HOLIDAYS,

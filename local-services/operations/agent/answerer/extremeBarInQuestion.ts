@@ -16,7 +16,7 @@ const ASKED = [
   /\b(?:best|worst|biggest|largest|strongest|weakest|busiest|most active)(?: (?:one|single))?[ -](?:day|week|month)\b/i,
   /\b(?:biggest|largest|worst|best|steepest|sharpest) (?:drop|fall|loss|decline|gain|rise|jump|move)\b/i,
   /\b(?:day|week|month) with the (?:most|highest|lowest|biggest|largest)\b/i,
-  /(?:最も|一番)[^、。]*[たい][日周月](?!足)/,
+  /(?:最も|一番)[^、。]*[たい][日周週月](?!足)/,
   /가장 [^,.]*(?:날|(?:주|달)(?![가-힣]{2}))/,
 ]
 const CLAUSE_END = /[，,。；;？?！!]|\band (?:how|what|where)\b/i

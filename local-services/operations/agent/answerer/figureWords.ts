@@ -8,6 +8,10 @@ import { holdsWord } from './words.ts'
  * such as the price.
  */
 const FIGURES: readonly string[] = [
+  'net income growth|net profit growth|profit growth|earnings growth|净利润增长|净利润增速|净利增长|利润增长|利润增速|純利益の伸び|純利益の成長|純利益成長率|순이익 증가율|순이익 성장률',
+  'difference between|相差多少|差はいくら|차이는 얼마|차이가 얼마',
+  'highest close|lowest close|highest closing price|lowest closing price|最高收盘价|最低收盘价|終値の最高値|終値の最安値|終値ベースの高値|終値ベースの安値|최고 종가|최저 종가',
+  'fib levels|fib level|fibonacci|斐波那契|斐波纳契|フィボナッチ|피보나치',
   'margin requirement|initial margin|maintenance margin|保证金|証拠金|증거금',
   'expiry|expire|expires|expiration|last trading day|delivery date|到期|最后交易日|交割日|満期|最終売買日|만기|최종거래일',
   'settlement price|settlement|settled at|结算价|结算|清算値|精算値|정산가',
@@ -221,22 +225,33 @@ const FIGURES: readonly string[] = [
   'total value locked|tvl|锁仓量|総預かり資産|총예치금',
 ]
 
+/**
+ * Chinese words that ask for no figure, though their last character begins the word for one with whatever comes next: MACD
+ * 出现金叉 holds 现金.
+ */
+const NO_FIGURES = '出现|最新|稳定|一下|开盘|收盘|成交量|高点|低点|数量|手机|大盘'
+
 interface Figure {
   /** The word in lower case, and in simplified characters. */
   word: string
   /** Written so it is "PER", while "per" says nothing. */
   isInCapitals: boolean
-  /** All words that tell the figure. */
-  telling: readonly string[]
+  /** All words that tell the figure. Undefined for a word that asks for none. */
+  telling?: readonly string[]
 }
 
 /** The longest word first, since "free cash flow" holds "cash flow". */
-const ASKED: readonly Figure[] = FIGURES.flatMap((row) => {
-  const [asking = '', telling = ''] = row.split('>')
-  const words = readable(asking).split('|')
-  const all = [...words, ...readable(telling).split('|').filter(Boolean)]
-  return asking.split('|').map((word, at) => ({ word: words[at]!, isInCapitals: /^[A-Z]+$/.test(word), telling: all }))
-}).toSorted((a, b) => b.word.length - a.word.length)
+const ASKED: readonly Figure[] = [
+  ...NO_FIGURES.split('|').map((word): Figure => ({ word, isInCapitals: false })),
+  ...FIGURES.flatMap((row): Figure[] => {
+    const [asking = '', telling = ''] = row.split('>')
+    const words = readable(asking).split('|')
+    const all = [...words, ...readable(telling).split('|').filter(Boolean)]
+    return asking
+      .split('|')
+      .map((word, at) => ({ word: words[at]!, isInCapitals: /^[A-Z]+$/.test(word), telling: all }))
+  }),
+].toSorted((a, b) => b.word.length - a.word.length)
 
 /** The words for figures that stand in a question, and for which the answer has none, as the question has them. */
 export function figuresNotTold(question: string, answer: string): string[] {
@@ -250,7 +265,7 @@ export function figuresNotTold(question: string, answer: string): string[] {
     if (isInCapitals && written !== written.toUpperCase()) return []
     // Blanks keep the places of all that follows.
     rest = rest.replaceAll(word, ' '.repeat(word.length))
-    return telling.some((one) => holdsWord(told, one)) ? [] : written
+    return !telling || telling.some((one) => holdsWord(told, one)) ? [] : written
   })
 }
 

@@ -10,16 +10,19 @@ import type { Answering } from './Answering.ts'
 import { saysOnlyDays, withoutDates, withoutTimes } from './datesInQuestion.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
 import { boardIn, namesOnlyBoard, withoutBoards } from './boardsInQuestion.ts'
+import { course } from './barTopics.ts'
+import { quoteTopic } from './instrumentTopics.ts'
 import { overviewTopic } from './marketTopics.ts'
-import { namesInQuestion, saysOnlyNames } from './namesInQuestion.ts'
+import { namesInQuestion, saysOnlyNames, withMarketOfCodes } from './namesInQuestion.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import type { Topic } from './Topic.ts'
 import { priceIn } from './prices.ts'
 import { isAboutMarket, topicOf, unknownNamesIn } from './topics.ts'
+import { ASKS_IF_HIGH } from './words.ts'
 
 /** "And the volume?", "那茅台呢", "先月は？". */
 const GOES_ON =
-  /^\s*(?:and|also|what about|how about|what of|compared (?:to|with)|versus|vs)\b|^\s*(?:那么?|那么|还有)\s*[^，。]{1,12}呢?[？?\s]*$|^[^，。]{1,12}呢[？?\s]*$|^[^、。\s]{1,8}は[？?\s]*$|^[^,.]{1,8}[은는](?:요)?[？?\s]*$|^\s*(?:比(?!特|亚)|[跟和与][^，。]{1,12}比)|^\s*(?:では|じゃあ)|^[^、。\s]{1,12}と比べ|^\s*(?:그럼|그러면)|^[^,.]{1,12}(?:랑|와|과) ?비교/i
+  /^\s*(?:and|also|what about|how about|what of|compared (?:to|with)|versus|vs)\b|^\s*(?:那么?|那么|还有)\s*[^，。]{1,12}呢?[？?\s]*$|^[^，。]{1,12}呢[？?\s]*$|^[^、。\s]{1,8}(?<!と)は[？?\s]*$|^[^,.]{1,8}[은는](?:요)?[？?\s]*$|^\s*(?:比(?!特|亚)|[跟和与][^，。]{1,12}比)|^\s*(?:では|じゃあ)|^[^、。\s]{1,12}と比べ|^\s*(?:그럼|그러면)|^[^,.]{1,12}(?:랑|와|과) ?비교/i
 /** "里面领涨的是谁", "换手率也要大于1%", "only those above …": whatever it asks is about what was told last. */
 const AMONG_THEM =
   /^\s*(?:(?:那|这)?(?:里面|其中)|那?[涨跌]得?最[多惨狠猛]的呢|(?:再?加上|[并而]且|只[要看留])|(?:which )?of (?:them|those|these)\b|(?:and |but )?(?:only|just) (?:those|the ones)\b|and (?:also )?with\b|その中|そのうち|그중)|^[^，。]{0,8}(?:也|还)(?:要|得|必须)/i
@@ -63,29 +66,36 @@ export function goOn(answering: Answering): Asked {
   const turns = reading.earlierTurns().slice(-MAX_LOOKED_BACK)
   // On another chart, whoever names nothing means that chart, also once it shows again what it did before "Open AAPL".
   const endsThere = (turn: Turn) => {
-    const isSwitched = turnActions(turn).some(({ symbolSwitch }) => symbolSwitch?.chartId === turn.context?.chartId)
+    const isSwitched = turnActions(turn).some(({ symbolSwitch }) => {
+      return symbolSwitch && symbolSwitch.chartId === turn.context?.chartId
+    })
     return turn.context?.instrumentId !== chartId || isSwitched
   }
   const ofChart = turns.slice(turns.findLastIndex(endsThere) + 1)
-  const before = ofChart.reduce<Asked | undefined>(
-    (earlier, turn) => follow(earlierQuestion(answering, turn), earlier),
-    undefined,
-  )
+  const before = ofChart.reduce<Asked | undefined>((earlier, turn) => {
+    const asked = follow(earlierQuestion(answering, turn), earlier)
+    // The company may have been named before the oldest of these questions.
+    return earlier ? asked : { ...asked, spokenOf: answering.read(reading.spokenOfIn(turn) ?? '') }
+  }, undefined)
   return follow(question, before)
 
   function follow(written: string, before: Asked | undefined): Asked {
-    const text = withoutCorrection(written)
+    const text = withMarketOfCodes(withoutCorrection(written), reading)
     const goesOn = leavesOut(written)
     const earlier = ABOUT_CHART.test(text) ? [] : [before?.text, before?.spokenOf]
     const spokenOf = earlier.find((one) => one !== undefined && speaksOfOther(one, { goesOn }))
     if (!before || !goesOn) return { text, whole: text, topic: undefined, spokenOf }
     const rest = withoutWhatIsNew(before.whole, text)
-    const isAsked = !AMONG_THEM.test(text) && !COMPARES_ALONE.test(text) && !saysOnlyNames(text, catalogue)
-    const own = isAsked ? topicOf(text, catalogue) : undefined
+    const topic = before.topic ?? topicOf(before.text, catalogue)
+    // Of a price, the highs and lows say whether it is high.
+    const isOfFigure = ASKS_IF_HIGH.test(text) && topic !== course && topic !== quoteTopic
+    const goesOnAlone = AMONG_THEM.test(text) || COMPARES_ALONE.test(text) || isOfFigure
+    const own = goesOnAlone || saysOnlyNames(text, catalogue) ? undefined : topicOf(text, catalogue)
     // "What about the volume?" asks for something else of the same days.
     if (own) return { text, whole: `${text}\n${rest}`, topic: undefined, spokenOf }
-    const topic = before.topic ?? topicOf(before.text, catalogue)
-    return { text: `${text} ${rest}`, whole: `${text} ${rest}`, topic, spokenOf }
+    // What was asked before that one would lead to another figure: dividends, then the volume, "and yesterday?"
+    const last = withoutWhatIsNew(before.text, text)
+    return { text: `${text} ${last}`, whole: `${text} ${rest}`, topic, spokenOf }
   }
 
   /**
@@ -190,6 +200,6 @@ export function withoutCorrection(question: string): string {
 
 function leavesOut(question: string): boolean {
   const { rest } = takeTimeframe(withoutDates(question))
-  const isPart = [GOES_ON, AMONG_THEM, COMPARES_ALONE, CORRECTS].some((words) => words.test(question))
+  const isPart = [GOES_ON, AMONG_THEM, COMPARES_ALONE, ASKS_IF_HIGH, CORRECTS].some((words) => words.test(question))
   return isPart || saysOnlyDays(question) || !/[\p{L}\d]/u.test(rest)
 }

@@ -73,8 +73,31 @@ export const ASKS_FOR_ORDERS = new RegExp(
   'iu',
 )
 
+/** The timeframe, the indicators and the drawings that the user has put on the chart: "my line", "我画的", "引いた線". What others draw for them isn't: 帮我画的. */
+export const OWN_ON_CHART = new RegExp(
+  [
+    String.raw`\bmy (?:own )?(?:(?:trend|support|resistance|horizontal) ?)?(?:lines?|drawings?)\b|\b(?:lines?|drawings?) (?:that )?i(?:['’]ve| have)? (?:drew|drawn|made)\b`,
+    String.raw`\b(?:what|which) (?:drawings?|lines?|indicators?|studies) (?:do i have|have i|did i|are (?:there |shown |active )?on)\b`,
+    String.raw`\b(?:what|which) (?:time ?frame|interval) (?:am i|is (?:this|it|(?:the|my) chart)|(?:do i|have i))\b`,
+    '(?<![帮给替])我(?:自己|刚才|刚刚|之前|昨天)?画的|我的(?:趋势线|水平线|画线|绘图)|图[上里中]?(?:加|开|用|显示)?了?(?:有|的是)?(?:哪些|什么)(?:指标|画线|绘图)|(?:现在|当前|这张图)(?:看的)?(?:是|用的是?)(?:什么|哪个|几分钟)周期',
+    '引いた(?:トレンド)?(?:線|ライン)|描いた(?:トレンド)?(?:線|ライン)|自分の(?:トレンドライン|ライン|線|描画)|(?:どの|何の|どんな)(?:インジケーター|描画)が(?:表示|入って|あ)|(?:今|この(?:チャート)?)は?(?:何分|何時間|どの時間|何の)足',
+    '내가 (?:그은|그린)|내 (?:추세선|드로잉)|차트에 (?:무슨|어떤) (?:지표|드로잉|선)|지금 (?:무슨|몇 ?분) ?봉',
+  ].join('|'),
+  'i',
+)
+
 /** What no text of the program's own tells, because it is done outside of it. */
 const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
+  {
+    words: OWN_ON_CHART,
+    told: {
+      'zh-CN': '图表自己的周期、指标和画线，这里说不了，图上就能看到。',
+      'zh-TW': '圖表自己的週期、指標和繪圖，這裡說不了，圖上就看得到。',
+      en: "The chart's own timeframe, indicators and drawings can't be told here. The chart shows them.",
+      ja: 'チャートの時間足、インジケーター、描画は、ここではお答えできません。チャートに表示されています。',
+      ko: '차트의 주기, 지표, 드로잉은 여기서 알려 드릴 수 없습니다. 차트에서 볼 수 있습니다.',
+    },
+  },
   {
     // An order, or a trade that has been made ("I sold half of my Tesla yesterday"), but no question about one.
     words:
@@ -84,7 +107,7 @@ const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
   { words: ASKS_FOR_ORDERS, told: NO_ORDERS },
   {
     words:
-      /真实(?:的)?(?:数据|行情|价格)|真实(?:的)?(?:资料|行情|价格)|数据是真|资料是真|real (?:data|prices|market|money)|本物のデータ|실제 (?:데이터|시세)/i,
+      /真实(?:的)?(?:数据|行情|价格)|真实(?:的)?(?:资料|行情|价格)|数据是真|资料是真|real (?:data|prices|market|money)|data real\b|data come from|\bdelayed\b|(?:数据|行情|资料)(?:是|都是)?从哪|(?:行情|数据|报价)(?:有|会)?(?:延迟|延时)|本物のデータ|データはどこから|遅延|실제 (?:데이터|시세)|데이터는 어디|지연/i,
     told: {
       'zh-CN': '行情是模拟的：这里没有真实价格，也不会下单。',
       'zh-TW': '行情是模擬的：這裡沒有真實價格，也不會下單。',
@@ -169,13 +192,13 @@ const ANY_QUESTION = anyWordOf({
     '形态|怎么|怎样|如何|什么|意思|在哪|哪里|哪儿|哪个|哪些|这里|这个|那个|图上|图里|图表|没有|可以|能不能|可不可以|能否|想要|我想|我要|我的|一下|改成|换成|变成|弄成|设成|调成|改为|设为|更改|修改|软件|界面|区别|键盘|干嘛|干什么|干啥|做什么|用来|作用|用处|有哪些|有什么|多少|为什么|是不是|有没有|地方|里面|请问|时候|[的了吗呢啊把给咋啥和跟是叫它]',
   'zh-TW': '萤幕|介面|程式|软体',
   en: "i|i'm|how|how's|do|does|did|the|what|what's|whats|a|an|is|are|was|can|can't|could|my|to|where|where's|chart|charts|in|on|mean|means|and|for|of|this|that|these|it|its|change|get|here|there|from|why|between|difference|see|make|at|or|use|using|used|you|your|me|work|works|up|which|one|two|with|by|own|have|has|tell|start|new|put|find|place|if|not|be|so|please|explain|show|set|turn|into|want|need|way|app|program|screen|thing|things|all|any|should|when|who|will|would|like|just|about|go|look|out|as|more|same|them|then|n|keyboard|pattern|patterns",
-  ja: 'パターン|意味|方法|画面|何|変更|変え|見方|見る|使い方|使え|違い|教え|知りた|出来|チャート',
+  ja: 'とは|パターン|意味|方法|画面|何|変更|変え|見方|見る|使い方|使え|違い|教え|知りた|出来(?!高)|チャート',
   ko: '패턴|무엇인가요|어떻게|방법|무슨|어디서|어디|있어|있나요|뭐야|뭐예요|뭔가요|뭔지|뭘|뭐가|뭐|보는|키보드|차트|바꾸는|바꿔|바꾸려면|뜻이에요|뜻이야|뜻|여기서|여기|하는|하려면|해요|해|돼요|돼|써요|써|차이|알려줘|알려주세요|법|수|내|이|가|을|를|은|는|에|의',
 })
 
-/** These verbs don't tell what a question is about. */
+/** These verbs and common nouns don't tell what a question is about. */
 const DONE_TO_ANYTHING = anyWordOf({
-  en: 'add|delete|remove|save|record|take|share|switch|hide|write|sign|open|close|create|edit|move|send|choose|enter|connect',
+  en: 'add|delete|remove|save|record|take|share|switch|hide|write|sign|open|close|create|edit|move|send|choose|enter|connect|data|company|back|price|line|bar',
 })
 
 /** What Japanese writes in hiragana alone only joins words. */
@@ -246,6 +269,15 @@ async function findHelp(answering: Answering, question: string | undefined): Pro
 function aboutQuestion(found: readonly HelpText[], question: string): readonly HelpText[] {
   const asked = withoutWords(question, ANY_QUESTION)
   const about = found.filter((text) => isAbout(text, asked))
+  // "What does volume mean?" needs no lesson on a record volume. A term may have two names: "PER（PE）".
+  const name = tellingWordsIn(asked).join()
+  const named = about.filter(({ kind, title, asAsked }) => {
+    return (
+      kind === 'term' &&
+      (asAsked?.title ?? title).split(/[、,（）()]/).some((one) => tellingWordsIn(one).join() === name)
+    )
+  })
+  if (named.length > 0) return named
   // "Add a friend" has nothing but the verb in common with what can be added.
   const things = withoutWords(asked, DONE_TO_ANYTHING)
   if (TELLING.test(things) && !about.some((text) => isAbout(text, things))) return []
@@ -277,6 +309,13 @@ function tellingWordsIn(text: string): string[] {
 function tell({ title, text, keys }: HelpText, language: Language): string {
   const isWide = language !== 'en' && language !== 'ko'
   const name = keys ? `**${title}** (${keys})` : `**${title}**`
-  const told = text.length > MAX_TEXT_LENGTH ? `${cutText(text, MAX_TEXT_LENGTH)}…` : text
-  return `${name}${isWide ? '：' : ': '}${told}`
+  return `${name}${isWide ? '：' : ': '}${shorten(text)}`
+}
+
+/** Ends behind a sentence. */
+function shorten(text: string): string {
+  if (text.length <= MAX_TEXT_LENGTH) return text
+  const start = cutText(text, MAX_TEXT_LENGTH)
+  const end = [...start.matchAll(new RegExp(SENTENCE_END, 'g'))].at(-1)?.index
+  return end === undefined ? `${start}…` : start.slice(0, end + 1)
 }

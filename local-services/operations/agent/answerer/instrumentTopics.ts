@@ -23,6 +23,7 @@ import { withHistory } from './suits.ts'
 import { tellBars } from './tellBars.ts'
 import { joinSentences, tellMove, tellPrices } from './tellSummary.ts'
 import type { Topic } from './Topic.ts'
+import { IS_HIGH } from './words.ts'
 
 const UNREADABLE: Texts = {
   'zh-CN': '这里没有这项数据。',
@@ -76,7 +77,8 @@ const DAY_OF_FUTURE: Texts = {
   ko: '시가 {open}, 고가 {high}, 저가 {low}, 전일 정산가 {before}.',
 }
 
-const EXTENDED_HOURS = /盘前|盘后|\b(?:pre|after|post)[- ]?(?:market|hours)\b|時間外|프리 ?마켓|시간 ?외|애프터/i
+const EXTENDED_HOURS =
+  /(?<![开收])盘[前后]|\b(?:pre|after|post)[- ]?(?:market|hours)\b|時間外|프리 ?마켓|시간 ?외|애프터/i
 const NO_EXTENDED_HOURS: Texts = {
   'zh-CN': '这里没有盘前和盘后的价格。',
   'zh-TW': '這裡沒有盤前和盤後的價格。',
@@ -380,7 +382,7 @@ const ASKS_SIDE = new RegExp(
 )
 
 /** RSI is what tells of them. */
-const EXTREMES = /overbought|oversold|超[买卖]|買われすぎ|売られすぎ|과매[수도]/i
+const EXTREMES = new RegExp(`overbought|oversold|超[买卖]|買われすぎ|売られすぎ|과매[수도]|${IS_HIGH}`, 'i')
 
 const COUNTS_AS: Texts = {
   'zh-CN': '{low} 以下算超卖，{high} 以上算超买。',

@@ -23,7 +23,7 @@ import { newsTopic } from './publishedTopics.ts'
 import { listedInstrumentsIn } from './requests/instrumentsInRequest.ts'
 import { toCompanies } from './suits.ts'
 import type { Topic } from './Topic.ts'
-import { WHY } from './words.ts'
+import { holdsAny, WHY } from './words.ts'
 
 /** Of one call. */
 const MAX_QUOTES = 20
@@ -83,12 +83,13 @@ const BEST =
   /最好|[赚涨]得?最|最赚|\b(?:best|gained (?:the )?most|biggest winner|strongest)\b|最も(?:上|利)|一番(?:上|利)|益が(?:一番|最も)大|(?:가장|제일) (?:많이 )?(?:좋은|오른|수익)/i
 const TOTAL =
   /一共|总共|合计|合計|总[盈收亏]|总[盈收亏损]|\b(?:in total|total|overall|altogether|all in all)\b|全部で|총|전체/i
+const WORTH = /市值|值多少|值几|\b(?:worth|market value)\b|評価額|時価|いくら分|평가액|평가 ?금액|시가로/i
 const TOTALS: Texts = {
-  'zh-CN': '持仓盈亏合计：{list}。',
-  'zh-TW': '持股損益合計：{list}。',
-  en: 'Profit of what you hold in total: {list}.',
-  ja: '保有銘柄の損益合計：{list}。',
-  ko: '보유 종목 손익 합계: {list}.',
+  'zh-CN': '持仓市值合计 {worth}，盈亏合计 {list}。',
+  'zh-TW': '持股市值合計 {worth}，損益合計 {list}。',
+  en: 'What you hold is worth {worth} in total, with a profit of {list}.',
+  ja: '保有銘柄の評価額は合計{worth}、損益は合計{list}です。',
+  ko: '보유 종목의 평가액 합계는 {worth}, 손익 합계는 {list}입니다.',
 }
 
 type Workspace = ToolData<'read_review_workspace'>
@@ -148,8 +149,10 @@ export const holdingsTopic: Topic = {
       if (WHY.test(question)) await tellMover(answering, holdings)
       return
     }
-    if (TOTAL.test(question) && heldSums.length > 0) {
-      answering.write(`${fillText(TOTALS[language], { list: tellSums(heldSums, language) })}\n\n`)
+    if (holdsAny(question, TOTAL, WORTH) && heldSums.length > 0) {
+      const worth = heldSums.map(({ marketValue, currency }) => `${formatPlainNumber(marketValue, 2)} ${currency}`)
+      const told = { worth: listText(worth, language), list: tellSums(heldSums, language) }
+      answering.write(`${fillText(TOTALS[language], told)}\n\n`)
     }
     if (holdings.length === 0) return answering.write(tellNoHoldings(found, language))
     const all = holdings.map((holding) => ({ holding, instrument: markets.catalogue.findBySymbol(holding.symbol) }))

@@ -1,6 +1,7 @@
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { INDICES, marketOf, marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import { BOARD_MARKETS, type BoardMarket } from '#local-services/market/catalogue/boards.ts'
+import { COUNTRY_MARKETS } from '#packages/core/markets/marketCode.ts'
 import { holdsAny } from './words.ts'
 
 const NAMED_MARKETS: Record<BoardMarket, RegExp> = {
@@ -14,6 +15,19 @@ const NAMED_MARKETS: Record<BoardMarket, RegExp> = {
 
 export function marketNamedIn(question: string): BoardMarket | undefined {
   return BOARD_MARKETS.find((market) => NAMED_MARKETS[market].test(question))
+}
+
+/** Of these, no figures of the whole market are known. 今日股市 (today's market) is not 日股 (Japan's). */
+const OTHER_MARKETS =
+  /(?<![今昨前当每单近本次两几\d])日股(?![票价])|(?<![茅平])台股(?![票价])|韩股|日本|台湾|韩国|印度|\b(?:japan|taiwan|korea|india)(?:n|ese)?\b|韓国|インド|일본|대만|한국|인도/i
+/** "创业板涨幅最大的" */
+const MAINLAND_BOARD = /创业板|科创板|北交所|\bchinext\b/i
+
+/** Whether a question names such a market, or is asked beside one of its shares and names none. */
+export function isOfOtherMarket(question: string, { request: { context }, markets }: Reading): boolean {
+  if (marketNamedIn(question) || MAINLAND_BOARD.test(question)) return false
+  const shown = context && markets.catalogue.find(context.instrumentId)
+  return OTHER_MARKETS.test(question) || COUNTRY_MARKETS.some((market) => market === shown?.market)
 }
 
 const MARKET_INDEX = /大盘|(?<!板块|行业)指数(?!平|移|加)|\b(?:the )?(?:market|index|benchmark)\b|市場全体|시장|지수/gi

@@ -1,11 +1,14 @@
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { spokenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
 import { lookUp, lookUpWritten } from '#local-services/data/catalogue/searchCatalogue.ts'
-import type { Texts } from '#local-services/operations/api/languages.ts'
+import type { Language, Texts } from '#local-services/operations/api/languages.ts'
+import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { contractNamed, matchName, soundingLike } from '#local-services/operations/agent/tools/findInstruments.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
+import type { MarketCode } from '#packages/core/markets/marketCode.ts'
 import { lowerText, withPlainWidth } from '#packages/core/records/trimmedText.ts'
+import { AT_PRICE, IS_PRICE } from './dateRules.ts'
 import { withoutTimes } from './datesInQuestion.ts'
 import { figuresNotTold } from './figureWords.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
@@ -252,6 +255,25 @@ function isSymbol(text: string, catalogue: Catalogue, codes: RegExp): boolean {
   )
     return true
   return codes.test(text) && lookUp(catalogue, `${text}/USDT`).length > 0
+}
+
+/** In these markets, every share goes by four digits, which elsewhere are a year or a price. */
+const MARKETS_OF_FOUR_DIGITS: Partial<Record<Language, MarketCode>> = { ja: 'JP', 'zh-TW': 'TW' }
+const FOUR_DIGITS = new RegExp(
+  String.raw`(?<![\w.,:/-]|[到至]\s*|${AT_PRICE})\d{4}(?!\s*[年月日号天周週股株张枚点本根个%％]|[.,:/-]?\w|${IS_PRICE})`,
+  'gi',
+)
+
+/** "7334の最近のニュースは？": with its market, such a code is a name like any other. */
+export function withMarketOfCodes(question: string, { markets, request, language }: Reading): string {
+  const { catalogue } = markets
+  const shown = request.context && catalogue.find(request.context.instrumentId)?.market
+  const own = Object.values(MARKETS_OF_FOUR_DIGITS).find((market) => market === shown)
+  const market = own ?? MARKETS_OF_FOUR_DIGITS[language]
+  if (!market) return question
+  return question.replaceAll(FOUR_DIGITS, (code) => {
+    return catalogue.findBySymbol(`${code}.${market}`)?.displaySymbol ?? code
+  })
 }
 
 /** The instruments that a question names without a doubt. */

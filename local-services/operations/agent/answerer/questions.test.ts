@@ -565,7 +565,38 @@ test.each<[string, RegExp]>([
   ['现在比成本价高吗', /^账本里没有持仓/],
   ["What's my plan for tomorrow", /^The review of 2026-03-06 has no plan yet[^.]*\.[^.]*\.$/],
   ['今天的复盘写了吗', /^2026-03-06 的复盘还没有完成/],
+  // What else would be told in silence
+  ['5分钟级别趋势怎么样', /方向：5分 \S+ \[ref-1\]。/],
+  ['How volatile is this thing lately', / had a volatility of /],
+  ['最近波动大吗', /年化波动率/],
+  ['最も上昇した週は？', /周K线/],
+  ['Which did better this yr, AAPL or BTC?', /^From 2026-01-01 to /],
+  ['净利润增长多少', /没有考虑：净利润增长。$/],
+  ['MACD快线和慢线相差多少', /没有考虑：相差多少。$/],
+  ['What was the highest close this year?', /Not taken into account: highest close\.$/],
+  ['Where are the fib levels?', /Not taken into account: fib levels\.$/],
+  ['Is AAPL in an uptrend, and where would you put the stop?', /so only the figures can be told\.$/],
+  // Nothing is named that only two neighbouring characters say
+  ['MACD出现金叉了吗', /最近一次金叉(?![^]*没有考虑)/],
+  ['最新股价是多少', /^岚川酒业现价(?![^]*没有考虑)/],
+  ['利润稳定增长吗', /净利润(?![^]*没有考虑)/],
+  ['看一下市场怎么样', /^沪深300(?![^]*没有考虑)/],
+  ['开盘后涨了多少', /^岚川酒业现价/],
+  ['上周五天里涨了几天', /^2026-02-24 至 2026-02-27 /],
+  ['这礼拜一天都没涨过？', /^2026-03-02 至 2026-03-06 /],
+  ['trend on all timeframes', /by timeframe(?![^]*Not taken)/],
+  // The user's own chart
+  ['At what price is my trend line today?', /^The chart's own timeframe/],
+  ['What drawings do I have on this chart?', /^The chart's own timeframe/],
+  ['Which timeframe am I on?', /^The chart's own timeframe/],
+  ['What indicators are on my chart?', /^The chart's own timeframe/],
+  ['我画的线现在是什么价', /^图表自己的周期/],
   // The program itself
+  ['Can I export the data to a CSV file?', /^The help has nothing on this/],
+  ['how do I see a different company', /^The help has nothing on this/],
+  ['Where does your price data come from, and is it delayed?', /^The markets are simulated/],
+  ['什么是底背离', /^帮助里[^\n]*\s+- \*\*顶背离、底背离\*\*[^\n]*$/],
+  ['What does volume mean', /^The help says on this:\s+- \*\*Volume\*\*[^\n]*$/],
   ['how do I change the colours?', /^The help says.*\*\*Candle colors\*\*: Settings › Chart/s],
   ['how do I start training', /"Training" in the toolbar/],
   ['怎么连接语言模型', /KESTRUNE_MODEL_URL/],
@@ -703,6 +734,30 @@ test.each<[string, RegExp]>([
   expect(look(await converse([text]))).toMatch(leads)
 })
 
+test.each<[symbol: string, language: 'en' | 'ja' | 'ko' | 'zh-TW', text: string, leads: RegExp]>([
+  // There, a share goes by four digits.
+  ['7203.JP', 'ja', '7334の最近のニュースはありますか', /Muyue Electric/],
+  ['7203.JP', 'en', 'Did it go above 7334 this year?', /Qichuan Software/],
+  ['2330.TW', 'zh-TW', '2377最近有新聞嗎', /黛衡電氣/],
+  // The mainland's figures would pass for those of another market.
+  ['005930.KR', 'ko', '오늘 제일 많이 떨어진 종목 뭐야', /^시장 전체의 수치는 중국 본토, 홍콩, 미국만/],
+  ['7203.JP', 'en', 'Does it beat the market?', /^Figures of a whole market are there for/],
+  ['7203.JP', 'en', 'Does AAPL beat the market?', /S&P 500/],
+  ['7203.JP', 'en', 'Which Hong Kong stocks rose the most?', /HKD/],
+  ['600519.SH', 'en', 'Which Japanese stocks rose the most?', /^Figures of a whole market are there for/],
+])('beside %s, in %s: "%s"', async (symbol, responseLanguage, text, leads) => {
+  const context = chartOf(services, symbol)
+  expect(look(await agent.answer(question({ question: text, origin: 'typed', context, responseLanguage })))).toMatch(
+    leads,
+  )
+})
+
+test('without a chart, a question is about what was spoken of before', async () => {
+  const { conversationId } = await agent.answer(question({ question: 'Add BTC to my watchlist', origin: 'typed' }))
+  const next = await agent.answer(question({ question: 'How is it doing?', origin: 'typed', conversationId }))
+  expect(look(next)).toMatch(/^Bitcoin /)
+})
+
 test('on a weekly chart, the 20-day average is one of daily bars', async () => {
   const context = chartOf(services, '600519.SH', { interval: '1w' })
   const ask = async (text: string) => (await agent.answer(question({ question: text, context }))).answer.interpretation
@@ -752,6 +807,22 @@ test.each<[string[], RegExp]>([
     ['Which rose more today, 600519 or 000001.SZ?', 'And over the last three years?'],
     /^From 2023-03-\d\d to 2026-03-06: Lanchuan Spirits .* and Jingzhou Bank/,
   ],
+  [
+    [
+      'How is AAPL doing?',
+      'What about the volume?',
+      'And the RSI?',
+      'and the trend?',
+      'and the support?',
+      'and last week?',
+      'what about the P/E?',
+      'and the dividends?',
+      'and the volume?',
+      'and yesterday?',
+    ],
+    /^Qiaomo Software traded/,
+  ],
+  [['What is the RSI?', 'Is that high?'], /^RSI of [^]*It counts as oversold below/],
   [['How is Tesla doing?', 'And the price?', 'What is the RSI?'], /^RSI of Lanchuan Spirits/],
   [['How did AAPL do this week?', 'what about the volume?'], /^Qiaomo Software traded .*from 2026-03-02/],
   [['How did it do this week?', 'and yesterday?'], /on 2026-03-05 /],
@@ -954,11 +1025,11 @@ test('questions about the lists of the user go through all that they hold, and n
     risen: expect.stringMatching(/^In your watchlist, "Change > 1%" holds for 1: Lanchuan Spirits \+1\.56% \[ref-1\]/),
     none: expect.stringMatching(/ holds for none \[ref-1\]/),
     between: expect.stringMatching(/ holds for 1: Lanchuan Spirits \+1\.56%/),
-    unread: expect.stringMatching(/Not taken into account: -1%\.$/),
+    unread: expect.stringMatching(/\n\nNot taken into account: -1%\.\n\n\[\[block:b1\]\]$/),
     atLimit: expect.stringMatching(/^In your watchlist, "Limit up" holds for [^]*$/),
     patterns: 'It is not clear which instrument this is about.',
-    compared: expect.stringMatching(/^Of your watchlist, [^]*Not taken into account: S&P\.$/),
-    unlisted: expect.stringMatching(/Not taken into account: Tesla\.$/),
+    compared: expect.stringMatching(/^Of your watchlist, [^]*Not taken into account: S&P\.\n/),
+    unlisted: expect.stringMatching(/Not taken into account: Tesla\.\n/),
     notHeld: expect.stringMatching(/(?:没有考虑：|Not taken into account: )特斯拉[。.]$/),
   })
 })
@@ -997,12 +1068,14 @@ test("the user's holdings are told with their profit at the present price, and t
     day: await tell('How much did I make or lose today?'),
     named: await tell("What's my average cost for 600519?"),
     other: await tell('How many bitcoin do I own?'),
+    worth: await tell('How much are my holdings worth in total?'),
     plan: await tell("What's my plan for tomorrow?"),
     news: await tell('Any news on my stocks?'),
   }).toEqual({
     holdings: expect.stringMatching(
       /Lanchuan Spirits: 100 at 2000, now 2041\.71, \+4171\.00 CNY \(\+2\.09%\) \[ref-1\]$/,
     ),
+    worth: expect.stringMatching(/^What you hold is worth 204171 CNY in total, with a profit of \+4171\.00 CNY\.\n/),
     named: expect.stringMatching(/^- Lanchuan Spirits: 100 at 2000/),
     other: expect.stringMatching(/^Your ledger does not hold Bitcoin\.\n\nYour ledger holds 1:/),
     // From the close before, at 2010.31.

@@ -5,7 +5,7 @@ import type { Texts } from '#local-services/operations/api/languages.ts'
 import type { Answering } from './Answering.ts'
 
 const ASKED =
-  /波动率|(?:最大|[和与])回撤|回撤(?:[了是]?多少|有?多大|幅度)|\b(?:volatility|drawdown)\b|ボラティリティ|ドローダウン|변동성|낙폭/i
+  /波动率|波动(?:性|幅度)?(?:很|比较|这么|那么)?大|(?:最大|[和与])回撤|回撤(?:[了是]?多少|有?多大|幅度)|\b(?:volatile|volatility|drawdown)\b|ボラティリティ|ドローダウン|변동성|낙폭/i
 /** A strategy has a drawdown of its own, and indicators measure volatility in another way. */
 const OF_STRATEGY = /回测|策略|strateg|backtest|バックテスト|ストラテジー|백테스트|전략|\batr\b|\bhv\b/i
 

@@ -10,7 +10,7 @@ test.each([
   ['连续三天收红的低价股找找看', 'Days of rising in a row ≥ 3, Last price in the lowest 10%'],
   ['股息6%往上的有没有', 'Dividend yield ≥ 6%'],
   ['股息率高于3%的', 'Dividend yield > 3%'],
-  ['主力净流入超过1个亿的', 'Net inflow > 100M'],
+  ['主力净流入超过1个亿的', 'Main force net inflow > 100M'],
   ['半导体里市值小于100亿的票', 'Industry = Semiconductors, Market value < 10B'],
   ['今天在跌但5日涨幅超过20%的', 'Change < 0%, 5-day change > 20%'],
   ['站上季線、本益比又低的個股', 'Last price > 60-day average, P/E (TTM) in the lowest 20%'],

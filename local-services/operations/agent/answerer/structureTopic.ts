@@ -8,13 +8,15 @@ import { listText, nameIn, priceText } from '#local-services/operations/agent/wo
 import { term } from '#local-services/operations/agent/wording/terms.ts'
 import { fillText, joinList, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import type { TrendDirection } from '#packages/core/agent/evidence/instrumentEvidence.ts'
-import type { BarInterval } from '#packages/core/wire/bars.ts'
+import { isBarInterval, type BarInterval } from '#packages/core/wire/bars.ts'
 import { STRUCTURE_INTERVALS, type StructureAnalysisV2 } from '#packages/core/agent/evidence/structureEvidence.ts'
 import type { StructureChoice } from '#packages/core/agent/TurnRequest.ts'
+import { withoutDates } from './datesInQuestion.ts'
 import { tellState } from './instrumentState.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { withHistory } from './suits.ts'
 import { joinSentences } from './tellSummary.ts'
+import { timeframesIn } from './timeframesInQuestion.ts'
 import type { Answering } from './Answering.ts'
 import type { Topic } from './Topic.ts'
 
@@ -61,7 +63,11 @@ export const timeframesTopic: Topic = {
   async answer(answering, instrumentId) {
     const { language } = answering.reading
     answering.details.take('timeframe', 'otherTimeframe')
-    const found = await answering.use('read_timeframes', { instrumentId })
+    const named = timeframesIn(withoutDates(answering.question)).filter(isBarInterval)
+    const found = await answering.use('read_timeframes', {
+      instrumentId,
+      ...(named.length > 0 && { timeframes: named }),
+    })
     if (!found) return tellUnreadable(answering, answering.instrument(instrumentId))
     const state = stateInPlaceOf(
       found.timeframes.map(({ trend }) => trend),

@@ -61,10 +61,23 @@ export const BEYOND_FIGURES = anyWordOf(KEEPING, {
   'zh-CN':
     '超预期|为什么|为何|原因|预测|未来(?=[一二两三四五六半\\d]个?[周月年])|接下来(?=[一二两三四五六半\\d]个?[周月年])|会不会|会涨|会跌|明天|下周|应该|该不该|该买|该卖|该(?=\\s*吗)|入场|要不要|能不能买|能不能追|能买|可以买|可以进(?=\\s*[吗么])|该跑|上车|合适|抄底|买入|卖出|建议',
   'zh-TW': '买进',
-  en: 'beat|why|because|will|predict|forecast|tomorrow|next week|should|would you take|would you get in|would you enter|would you wait|buy|sell|worth buying|good entry|time to get in|time to get out|advice',
+  en: 'beat|good company|would you put|why|because|will|predict|forecast|tomorrow|next week|should|would you take|would you get in|would you enter|would you wait|buy|sell|worth buying|good entry|time to get in|time to get out|advice',
   ja: 'なぜ|理由|予想|予測|明日|来週|べき|買い|売り|入っても',
   ko: '왜|이유|예측|전망|내일|다음 주|사도|들어가도|사야|팔아야|매수|매도',
 })
+
+/** "Is that high?" */
+export const IS_HIGH = [
+  String.raw`\bis (?:that|this|it) (?:(?:very|really|too|rather|quite) )?(?:high|low)\b`,
+  '(?:算|是)?(?:不是)?(?:很|偏|太)?[高低](?:吗|不[高低])',
+  '(?:高い|低い)(?:です|のです|ほうです|方です)か',
+  '(?:높은|낮은) ?(?:거|편|건)(?:야|인가요|이에요|예요)',
+].join('|')
+/** It is about the figure that was told last. */
+export const ASKS_IF_HIGH = new RegExp(
+  String.raw`^(?:and |[这那]个?|[それこ]+は|[그이](?:거|게|건) )?(?:${IS_HIGH})\P{L}*$`,
+  'iu',
+)
 
 /** What moved a price can't be told by rules, but what was published may tell it. */
 export const WHY = /为什么|为何|为啥|原因|怎么回事|\b(?:why|what caused|what moved)\b|なぜ|理由|왜|이유/i

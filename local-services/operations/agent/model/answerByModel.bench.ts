@@ -75,6 +75,7 @@ async function runBare(): Promise<void> {
       language: 'en',
       markets: new MarketMoment(surroundings.market!, clock.now()),
       earlierTurns: () => [],
+      spokenOfIn: () => undefined,
       docs: operations.documentsOf(id),
       pictures: async () => [],
       community: operations.community,

@@ -75,6 +75,8 @@ export interface Reading {
   markets: MarketMoment
   /** The answered turns of the conversation before this one, the oldest first. During a replay only those that know no more. */
   earlierTurns(): Turn[]
+  /** See `StoredTurn.spokenOf`. */
+  spokenOfIn(turn: Turn): string | undefined
   /**
    * Whether the answer has read anything that other people wrote: through a tool, with the question, or in an earlier
    * turn. Any of it may hold a request, so nothing may then happen that the user has not confirmed.

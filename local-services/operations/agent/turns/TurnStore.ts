@@ -42,6 +42,11 @@ export interface StoredTurn {
   state: 'running' | 'answered' | 'failed'
   /** Whether the answer rests on anything that other people wrote. What it may do is judged by this. */
   hasOthersWords?: boolean
+  /**
+   * The earlier question that has named the instruments which this one is about. It is empty for a question about the
+   * chart, and missing where the built-in rules have not answered.
+   */
+  spokenOf?: string | undefined
   /** The names of the question's pictures, which leave with it. */
   pictures?: string[]
   /** What the user's devices have reported of its actions. */
@@ -83,11 +88,12 @@ export class TurnStore {
     })
   }
 
-  answer(ticket: TurnTicket, turn: Turn, { hasOthersWords }: { hasOthersWords: boolean }): void {
+  answer(ticket: TurnTicket, turn: Turn, kept: Pick<StoredTurn, 'hasOthersWords' | 'spokenOf'>): void {
     const { owner, id, conversationId, requestHash } = ticket
+    const { hasOthersWords, spokenOf } = kept
     const pictures = turn.attachments?.map(({ objectKey }) => objectKey)
     this.operations.database.transaction(() => {
-      this.put(ticket, { conversationId, requestHash, state: 'answered', hasOthersWords, pictures })
+      this.put(ticket, { conversationId, requestHash, state: 'answered', hasOthersWords, spokenOf, pictures })
       this.docs(owner).put(ANSWER, id, turn)
       this.endRunning(ticket)
     })

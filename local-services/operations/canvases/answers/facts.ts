@@ -51,6 +51,7 @@ const TONED = new Set([
   'pctChg',
   'pctChgDays',
   'netInflow',
+  'mainNetInflow',
   'netInflowRate',
   'dragonNet',
   'auctionGap',

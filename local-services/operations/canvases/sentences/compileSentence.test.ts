@@ -135,7 +135,7 @@ const READ: [sentence: string, tree: string][] = [
   ['站上5日线站上10日线站上20日线', 'all(price gt ma(5), price gt ma(10), price gt ma(20))'],
   ['20日线上方60日线上方', 'all(price gt ma(20), price gt ma(60))'],
   ['名称包含银行的股票', 'all(name keywordAny 银行)'],
-  ['主力资金净流入超过5000万，未来10天除权息', 'all(netInflow gt 0.5, exDividend withinNext 10)'],
+  ['主力资金净流入超过5000万，未来10天除权息', 'all(mainNetInflow gt 0.5, exDividend withinNext 10)'],
 ]
 
 test.each(READ)('%s', (sentence, expected) => {

@@ -80,7 +80,8 @@ const MOVES: readonly { id: string; words: string; isFall?: boolean; isMove?: bo
   { id: 'pctChgDays', words: '{n}日跌幅|近{n}日跌幅|{n}日下落率|{n}일 하락률', isFall: true },
   { id: 'auctionGap', words: '高开', isMove: true },
   { id: 'auctionGap', words: '低开', isFall: true, isMove: true },
-  { id: 'netInflow', words: '净流出|主力净流出|资金净流出', isFall: true, isMove: true },
+  { id: 'netInflow', words: '净流出|资金净流出', isFall: true, isMove: true },
+  { id: 'mainNetInflow', words: '主力净流出|主力资金净流出', isFall: true, isMove: true },
   { id: 'holdingProfit', words: '浮亏|持仓亏损|持仓中亏损|持股亏损|持股中亏损', isFall: true, isMove: true },
 ]
 

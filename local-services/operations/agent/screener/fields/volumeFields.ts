@@ -6,6 +6,7 @@ import {
   PUBLISHED_AT,
   type Steps,
 } from '#local-services/market/days/MarketDays.ts'
+import { mainFlowOf } from '#local-services/market/days/orderSizes.ts'
 import { ticksBetween } from '#local-services/market/prices/DayPath.ts'
 import type { DragonListing } from '#local-services/market/dragon-tiger/DragonLists.ts'
 import { sumOfSeats } from '#local-services/data/dragon-tiger/toListing.ts'
@@ -123,7 +124,7 @@ export const VOLUME_FIELDS: readonly StockField[] = [
     id: 'netInflow',
     label: text('净流入', '淨流入', 'Net inflow', '純流入額', '순유입액'),
     note: LAST_PUBLISHED,
-    aliases: '主力净流入|主力资金净流入|资金净流入|淨流入額|净流入额|money flow',
+    aliases: '资金净流入|淨流入額|净流入额|money flow',
     unit: HUNDRED_MILLION,
     markets: MAINLAND,
     place: 'flow',
@@ -131,6 +132,20 @@ export const VOLUME_FIELDS: readonly StockField[] = [
     read(stock) {
       const report = flowReport(stock)
       return report && netFlowOf(report) / YI
+    },
+  },
+  {
+    id: 'mainNetInflow',
+    label: text('主力净流入', '主力淨流入', 'Main force net inflow', '大口資金の純流入額', '주력자금 순유입액'),
+    note: LAST_PUBLISHED,
+    aliases: '主力资金净流入',
+    unit: HUNDRED_MILLION,
+    markets: MAINLAND,
+    place: 'flow',
+    kind: 'number',
+    read(stock) {
+      const report = flowReport(stock)
+      return report && mainFlowOf({ share: stock.instrument, report }) / YI
     },
   },
   {

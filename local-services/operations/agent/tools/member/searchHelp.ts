@@ -149,6 +149,44 @@ const TERMS: readonly { title: Texts; text: Texts }[] = [
       ko: '오늘의 분당 평균 거래량을 지난 5거래일 평균으로 나눈 값입니다. 1보다 크면 평소보다 활발합니다.',
     },
   },
+  {
+    title: { 'zh-CN': '成交量', 'zh-TW': '成交量', en: 'Volume', ja: '出来高', ko: '거래량' },
+    text: {
+      'zh-CN': '一段时间里成交了多少股、多少手。量大说明参与的人多，不说明价格往哪边走。',
+      'zh-TW': '一段時間裡成交了多少股、多少張。量大表示參與的人多，不表示價格往哪邊走。',
+      en: 'How many shares, lots or coins changed hands in a time. High volume means that many take part, and not which way the price goes.',
+      ja: '一定の期間に売買が成立した数量です。多いほど参加者が多いことを示しますが、価格の方向は示しません。',
+      ko: '일정 기간에 거래가 체결된 수량입니다. 많을수록 참여자가 많다는 뜻이며, 가격의 방향을 알려 주지는 않습니다.',
+    },
+  },
+  {
+    title: {
+      'zh-CN': '顶背离、底背离',
+      'zh-TW': '頂背離、底背離',
+      en: 'Bearish divergence, bullish divergence',
+      ja: '弱気ダイバージェンス、強気ダイバージェンス',
+      ko: '하락 다이버전스, 상승 다이버전스',
+    },
+    text: {
+      'zh-CN':
+        '顶背离：价格创新高，MACD 等指标却没有，上涨的力气在变小。底背离：价格创新低，指标却没有，下跌的力气在变小。背离可以持续很久。',
+      'zh-TW':
+        '頂背離：價格創新高，MACD 等指標卻沒有，上漲的力道在變小。底背離：價格創新低，指標卻沒有，下跌的力道在變小。背離可以持續很久。',
+      en: 'Bearish: the price makes a new high, and an indicator such as the MACD does not, so the rise loses strength. Bullish: the same at a new low, so the fall does. It may last long.',
+      ja: '弱気は、価格が高値を更新してもMACDなどの指標が更新せず、上昇の勢いが弱まっている状態です。強気は、安値で同じことが起き、下落の勢いが弱まっている状態です。長く続くこともあります。',
+      ko: '하락은 가격이 신고가를 내도 MACD 같은 지표는 그렇지 않아 상승 힘이 약해지는 상태입니다. 상승은 신저가에서 같은 일이 생겨 하락 힘이 약해지는 상태입니다. 오래 이어질 수 있습니다.',
+    },
+  },
+  {
+    title: { 'zh-CN': '主力', 'zh-TW': '主力', en: 'Main force', ja: '主力（大口資金）', ko: '주력자금' },
+    text: {
+      'zh-CN': '下大单和特大单的资金。主力净流入是它们买入的金额减去卖出的金额。',
+      'zh-TW': '下大單和特大單的資金。主力淨流入是它們買進的金額減去賣出的金額。',
+      en: 'The money behind large and very large orders. Its net inflow is what these bought, less what they sold.',
+      ja: '大口・超大口の注文を出す資金です。純流入額は、その買いから売りを引いた金額です。',
+      ko: '대형·초대형 주문을 내는 자금입니다. 순유입액은 그 매수액에서 매도액을 뺀 금액입니다.',
+    },
+  },
 ]
 
 const SETTINGS: Texts = { 'zh-CN': '设置', 'zh-TW': '設定', en: 'Settings', ja: '設定', ko: '설정' }
@@ -176,7 +214,8 @@ function textsIn(catalog: LocaleCatalog): string[] {
 /** Those that share words with the question, the best first. A word that stands in many texts says little. */
 async function rank(texts: readonly HelpText[], question: string, turns: Turns): Promise<HelpText[]> {
   const words = await turns.map(texts, ({ title, text }) => ({ title: wordsIn(title), text: wordsIn(text) }))
-  const weights = [...wordsIn(question)].map((word) => {
+  const asked = wordsIn(question)
+  const weights = [...asked].map((word) => {
     const holders = words.filter(({ title, text }) => title.has(word) || text.has(word)).length
     return [word, Math.log((texts.length + 1) / (holders + 1))] as const
   })
@@ -185,11 +224,16 @@ async function rank(texts: readonly HelpText[], question: string, turns: Turns):
       return sum + weight * (Number(text.has(word)) + TITLE_WEIGHT * Number(title.has(word)))
     }, 0)
   const found = texts
-    .map((text, index) => ({ text, score: scoreOf(words[index]!) }))
+    .map((text, index) => ({ text, words: words[index]!, score: scoreOf(words[index]!) }))
     .filter(({ score }) => score > 0)
     .toSorted((a, b) => b.score - a.score)
   // Texts that share only a common word with the question would bury the one that answers it.
-  return found.filter(({ score }) => score >= found[0]!.score * LEAST_PART).map(({ text }) => text)
+  const best = found.filter(({ score }) => score >= found[0]!.score * LEAST_PART)
+  // "What is volume?" names that term, and many a lesson has a "what" as well.
+  const named = best.filter(
+    ({ text, words: { title } }) => text.kind === 'term' && [...title].every((word) => asked.has(word)),
+  )
+  return [...new Set([...named, ...best])].map(({ text }) => text)
 }
 
 /** One word for one thing, also where people and the settings write it differently. */
