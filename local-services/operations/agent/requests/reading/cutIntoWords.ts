@@ -156,13 +156,16 @@ function isOneSlip(one: string, other: string): boolean {
   return isSwapped || rest.slice(1) === otherRest || rest === otherRest.slice(1)
 }
 
-/** Korean endings follow a word, and its words of one syllable begin one. */
+const ENDINGS = new Set<Role>(['ending', 'to', 'object', 'just', 'and', 'also'])
+
+/** Endings follow a word. Korean words of one syllable begin one, unless they may be endings. */
 function canStand({ role }: Meaning, word: string, text: string, start: number): boolean {
-  if (!/^[가-힣]/.test(word)) return true
-  const isFirst = start === 0 || /[\s,，.。]/.test(text[start - 1]!)
-  return role === 'ending' || role === 'to' || role === 'object' || role === 'just'
-    ? !isFirst
-    : isFirst || word.length > 1
+  const before = text[start - 1] ?? ' '
+  const isBehind = !/[\s,，.。、]/.test(before)
+  if (role === 'ending') return isBehind
+  const isKorean = /^[가-힣]/.test(word)
+  if (!isKorean || (word.length > 1 && !ENDINGS.has(role))) return true
+  return ENDINGS.has(role) ? isBehind : !/[가-힣]/.test(before)
 }
 
 function isInsideWord(text: string, start: number): boolean {

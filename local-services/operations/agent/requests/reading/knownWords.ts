@@ -3,6 +3,10 @@ import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { VOCABULARY } from './vocabulary.ts'
 import type { Role, Word } from './Word.ts'
 import { WordIndex } from './WordIndex.ts'
+import { JAPANESE_WORDS } from './words/japanese.ts'
+import { KOREAN_WORDS } from './words/korean.ts'
+import { TAIWANESE_WORDS } from './words/taiwanese.ts'
+import { japaneseForms, koreanForms } from './words/verbForms.ts'
 
 export type Meaning = Pick<Word, 'role' | 'value' | 'number' | 'side' | 'isPlural'> & {
   /** Small letters would make it another word: "mom". */
@@ -19,36 +23,56 @@ export interface Words {
 
 const noWords = (): Words => ({ plain: new WordIndex(), counted: new WordIndex(), around: new WordIndex() })
 const [WORDS, CHINESE, JAPANESE] = [noWords(), noWords(), noWords()]
-/** By the columns of the vocabulary. The same characters mean other things in Chinese and in Japanese, such as 上. */
-const HAN_WORDS = [CHINESE, WORDS, JAPANESE, WORDS]
 const HAN = /\p{Script=Han}/u
-/** Where the verbs of each column stand. */
-const SIDES = ['either', 'before', 'behind', 'behind'] as const
+
+interface Language {
+  /** Where its words with Chinese characters are known. These mean other things in Japanese, such as 上. */
+  han: Words
+  /** Where its verbs stand. */
+  side: Word['side']
+  formsOf?: (verb: string) => readonly string[]
+}
+
+const ENGLISH_ONES: Language = { han: WORDS, side: 'before' }
+const CHINESE_ONES: Language = { han: CHINESE, side: 'either' }
+const JAPANESE_ONES: Language = { han: JAPANESE, side: 'behind', formsOf: japaneseForms }
+const KOREAN_ONES: Language = { han: WORDS, side: 'behind', formsOf: koreanForms }
+/** With the languages of their columns. */
+const TABLES: readonly (readonly [string, ...Language[]])[] = [
+  [VOCABULARY, CHINESE_ONES, ENGLISH_ONES],
+  [TAIWANESE_WORDS, CHINESE_ONES],
+  [JAPANESE_WORDS, JAPANESE_ONES],
+  [KOREAN_WORDS, KOREAN_ONES],
+]
 /** In English, an "s" tells that all of them are meant. */
 const COUNTABLE = new Set<Role>(['alerts', 'drawing'])
 
-for (const row of VOCABULARY.trim().split('\n')) {
-  const [head = '', ...cells] = row.split(';')
-  const [role, value = ''] = head.trim().split(' ') as [Role, string?]
-  for (const [column, cell] of cells.entries())
-    for (const written of cell.split(' ').filter(Boolean)) learn(written, role, value, column)
-}
+for (const [table, ...languages] of TABLES)
+  // Long rows go on in the next line, behind two blanks.
+  for (const row of table.trim().replaceAll('\n  ', ' ').split('\n')) {
+    const [head = '', ...cells] = row.split(';')
+    const [role, value = ''] = head.trim().split(' ') as [Role, string?]
+    for (const [column, language] of languages.entries())
+      for (const written of cells[column]!.split(' ').filter(Boolean)) learn(written, role, value, language)
+  }
 
-function learn(written: string, role: Role, named: string, column: number): void {
-  const word = written.replace(/^~/, '').replaceAll('_', ' ').toLowerCase()
+function learn(written: string, role: Role, named: string, { han, side, formsOf }: Language): void {
   // "MA:60" is what 季线 means.
   const [value = '', number] = named.split(':')
   const isVerb = role === 'verb' || role === 'forbid'
+  const isEither = written.startsWith('~')
+  const word = written.replace(/^~/, '').replaceAll('_', ' ').toLowerCase()
   const meaning: Meaning = {
     role,
     value,
     ...(number && { number: Number(number) }),
-    ...(isVerb && { side: written.startsWith('~') ? 'either' : SIDES[column]! }),
+    ...(isVerb && { side: isEither ? 'either' : side }),
     ...(COUNTABLE.has(role) && /[a-z]s$/.test(word) && { isPlural: true }),
   }
-  const { plain, counted, around } = HAN.test(word) ? HAN_WORDS[column]! : WORDS
+  const { plain, counted, around } = HAN.test(word) ? han : WORDS
+  const forms = (isVerb && formsOf?.(word)) || [word]
   // Japanese is read as it was typed, unless it has no kana.
-  for (const spelling of new Set([word, simplifiedText(word)])) {
+  for (const spelling of new Set(forms.flatMap((form) => [form, simplifiedText(form)]))) {
     const [before = '', behind] = spelling.split('#')
     if (behind === undefined) plain.add(spelling, meaning)
     else if (before) around.add(before, { ...meaning, behind })

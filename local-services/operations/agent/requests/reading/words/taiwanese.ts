@@ -1,0 +1,16 @@
+/** How traders in Taiwan type, where it isn't only Chinese in traditional characters. In rows as in `vocabulary.ts`. */
+export const TAIWANESE_WORDS = `
+verb add ; 加進 加進來 加進去 加上去 叫出 叫出來 放進 放進去 丟進 補上
+verb remove ; 拿掉 拿走 去掉 移掉 刪掉 清掉 換掉
+verb change ; 調成 調到 切成 切到 切換到 改看 換看 換去
+verb alert ; 跟我說 跟我講 叫我 通知我 提醒我
+verb undo ; 復原 還原
+undo last ; 剛剛那個 剛剛的 剛剛那步 剛才那個
+grid 1x2 ; 兩個畫面 切成兩個畫面 分割畫面 兩個視窗 分成兩個畫面 左右分割 分割成兩個
+grid #charts ; 分割成#格 切成#格 #個畫面 #格畫面 #個視窗 #分割
+theme dark ; 黑色 背景調成黑色 背景改成黑色 深色系 暗黑
+theme light ; 淺色系 背景調成白色 背景改成白色
+watchlist . ; 自選 自選股 自選清單 自選名單 觀察清單
+alerts . ; 到價警示 警示 到價提醒 到價通知 價格警示 警報
+panel orderflow ; 五檔 五檔報價 委買委賣 最佳五檔
+`
