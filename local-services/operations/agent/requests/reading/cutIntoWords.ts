@@ -41,7 +41,7 @@ export function cutIntoWords(given: TextToCut): Word[] {
   }
   const words: Word[] = []
   for (let end = text.length; end > 0; end = words.at(-1)!.start) words.push(best[end]!.word)
-  return joinUnknown(words.reverse())
+  return joinUnknown(words.reverse(), text)
 }
 
 /** "Close" is a verb and a price. */
@@ -183,12 +183,16 @@ function matchAt(pattern: RegExp, text: string, start: number): string | undefin
   return pattern.exec(text)?.[0]
 }
 
-/** Unknown characters beside one another are one word. */
-function joinUnknown(words: readonly Word[]): Word[] {
+/** Unknown characters beside one another are one word. What looks like an ending within a Korean one is none: 반도체. */
+function joinUnknown(words: readonly Word[], text: string): Word[] {
   const joined: Word[] = []
   for (const word of words) {
-    const last = joined.at(-1)
-    if (word.role === 'unknown' && last?.role === 'unknown') joined[joined.length - 1] = { ...last, end: word.end }
+    const from =
+      word.role === 'unknown' ? joined.findLastIndex(({ role }) => role === 'space' || role === 'stop') + 1 : -1
+    const first = joined.findIndex(({ role }, at) => from >= 0 && at >= from && role === 'unknown')
+    const isOne =
+      first >= 0 && (first === joined.length - 1 || /^[가-힣]+$/.test(text.slice(joined[first]!.start, word.end)))
+    if (isOne) joined.push({ ...joined.splice(first)[0]!, end: word.end })
     else joined.push(word)
   }
   return joined

@@ -53,7 +53,7 @@ for (const [table, ...languages] of TABLES)
     const [head = '', ...cells] = row.split(';')
     const [role, value = ''] = head.trim().split(' ') as [Role, string?]
     for (const [column, language] of languages.entries())
-      for (const written of cells[column]!.split(' ').filter(Boolean)) learn(written, role, value, language)
+      for (const written of (cells[column] ?? '').split(' ').filter(Boolean)) learn(written, role, value, language)
   }
 
 function learn(written: string, role: Role, named: string, { han, side, formsOf }: Language): void {

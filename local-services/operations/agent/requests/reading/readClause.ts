@@ -186,7 +186,7 @@ function withNewNames(words: readonly Said[]): readonly Said[] {
   const withGroup =
     has(words, 'group') || !has(words, 'name')
       ? words
-      : words.map((word) => (isGroup(word) ? { ...word, role: 'group' as const } : word))
+      : words.map((word) => (isGroup(word) ? { ...word, role: 'group' as const, value: '.', others: undefined } : word))
   if (!has(withGroup, 'group')) return words
   return withGroup.map((word) => (word.role === 'unknown' ? { ...word, role: 'name' as const } : word))
 }

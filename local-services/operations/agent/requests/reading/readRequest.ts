@@ -64,13 +64,15 @@ interface Reading {
   charts: readonly ChartMeant[] | undefined
 }
 
+const GAP_ROLES = new Set<Role>(['stop', 'link', 'and', 'ask'])
 const KANA = /[\p{Script=Hiragana}\p{Script=Katakana}]/u
 
 export function readRequest(question: string, context: ReadingContext): RequestReading {
   const words = wordsOf(question, context)
   const said = saidIn(words, question)
   const reading = beginReading(question, context, clausesOf(said), has(words, 'also') || (said[0]?.gap ?? 0) > 0)
-  for (const [at, clause] of reading.clauses.entries()) readClause(reading, clause, at)
+  const quoteOf = (clause: Clause) => question.slice(clause.words[0]!.start, endWithTail(clause.words.at(-1)!, words))
+  for (const [at, clause] of reading.clauses.entries()) readClause(reading, clause, at, quoteOf(clause))
   letOthersGo(reading)
   const isUnclear = reading.unknown.length + reading.unclear.length > 0 || reading.isDoubted
   const whole = reading.done.filter(({ clause }) => !isUnclear || canBeOffered(clause, reading.clauses))
@@ -162,11 +164,22 @@ function textOf(text: string, words: readonly Word[]): string {
   return text.slice(words[0]!.start, words.at(-1)!.end).trim()
 }
 
+const TAIL = new Set<Role>(['ending', 'can', 'drop', 'space'])
+
+/** With what is dropped behind its last word: the 줘 of 추세선 그어줘. Without it, the words may ask or tell. */
+function endWithTail({ start, end }: Word, words: readonly Word[]): number {
+  const behind = words.slice(words.findIndex((word) => word.start === start) + 1)
+  const next = behind.findIndex(({ role }) => !TAIL.has(role))
+  const isPause = next < 0 || GAP_ROLES.has(behind[next]!.role)
+  const tail = behind.slice(0, next < 0 ? undefined : next)
+  // In 去掉RSI把MACD加上, 把 belongs to what follows.
+  return tail.findLast(({ role }) => role === 'ending' || (isPause && role !== 'space'))?.end ?? end
+}
+
 // --- What each clause asks for
 
-function readClause(reading: Reading, clause: Clause, at: number): void {
-  const { text, done, spoken, memory } = reading
-  const quote = textOf(text, clause.words)
+function readClause(reading: Reading, clause: Clause, at: number, quote: string): void {
+  const { done, spoken, memory } = reading
   if (clause.kind === 'unclear' && clause.words.every(({ value }) => value === '?')) {
     reading.isDoubted = true
     return

@@ -176,7 +176,8 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('show on resume', 'all both pane rest', (thing) => ({ kind: 'showIndicators', pane: paneOf(thing) })),
   ],
   script: [row(`- ${PUTS} start want`, 'it', ({ value }) => ({ kind: 'runScript', scriptId: value }))],
-  rest: [],
+  // By then, it stands for all others of the sorts that were named.
+  rest: [row(`${TAKES} pause resume show keep`, 'all both', () => undefined)],
   drawing: [
     row('- set change', 'look! all both number old it some', (thing) => {
       return drawingsMeant(thing).map((meant) => ({ kind: 'setDrawings', look: lookOf(thing)!, ...meant }))

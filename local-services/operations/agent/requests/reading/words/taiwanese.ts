@@ -1,6 +1,7 @@
 /** How traders in Taiwan type, where it isn't only Chinese in traditional characters. In rows as in `vocabulary.ts`. */
 export const TAIWANESE_WORDS = `
-verb add ; 加進 加進來 加進去 加上去 叫出 叫出來 放進 放進去 丟進 補上
+verb show ; 叫出 叫出來
+verb add ; 加進 加進來 加上去 丟進 補上
 verb remove ; 拿掉 拿走 去掉 移掉 刪掉 清掉 換掉
 verb change ; 調成 調到 切成 切到 切換到 改看 換看 換去
 verb alert ; 跟我說 跟我講 叫我 通知我 提醒我
