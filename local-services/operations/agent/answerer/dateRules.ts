@@ -485,6 +485,18 @@ export const AHEAD = (
     ...WEEKDAY_RULES.map((rule) => later(rule, 7)),
     later({ words: new RegExp(String.raw`\bon (?<first>${WEEKDAYS.join('|')})s\b`, 'i'), read: readWeekdays }, 7),
     { words: /周末|週末|weekend|주말/i, read: (today) => oneDay(Math.max(today, weekStart(today) + 5)) },
+    {
+      words: new RegExp(String.raw`下个?(?:${WEEK})|来週|다음 ?주|\bnext week\b`, 'i'),
+      read: (today) => ({ from: weekStart(today, 1), to: weekStart(today, 2) - 1 }),
+    },
+    {
+      words: /(?:下个?月|来月の?|다음 ?달 ?)(?:(?<day>\d{1,2}) ?[号日일])?|\bnext month\b/i,
+      read(today, { groups: { day } = {} }) {
+        const { year, month } = dateOfDay(today)
+        if (day) return oneDay(dateOfMonth(year, month + 1, Number(day)))
+        return { from: monthStart(today, 1), to: monthStart(today, 2) - 1 }
+      },
+    },
   ] satisfies SpanRule[]
 ).map(anywhere)
 

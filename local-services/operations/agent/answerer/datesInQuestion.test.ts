@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
-import { dateWordsIn, dayAheadIn, lastDaysIn, spanNamed, timesIn } from './datesInQuestion.ts'
+import { dateWordsIn, daysAheadIn, lastDaysIn, spanNamed, timesIn } from './datesInQuestion.ts'
 
 const today = dayOfDateKey('2026-03-06')
 
@@ -148,6 +148,7 @@ test.each([
 
 test.each([
   ['下周一开盘吗', '2026-03-09'],
+  ['下个月3号开盘吗', '2026-04-03'],
   ['来週の月曜は開いてる？', '2026-03-09'],
   ['다음 주 월요일에 열려요?', '2026-03-09'],
   ['Is it open next Monday?', '2026-03-09'],
@@ -156,7 +157,7 @@ test.each([
   ['明年春节休市吗', '2027-02-06'],
   ['去年3月3日开盘吗', '2025-03-03'],
 ])('%s asks about a day to come', (asked, day) => {
-  expect(dateKeyOfDay(dayAheadIn(asked, today)!)).toBe(day)
+  expect(dateKeyOfDay(daysAheadIn(asked, today)!.from)).toBe(day)
 })
 
 test.each([

@@ -300,11 +300,11 @@ function partOf({ from, to }: DaySpan, part: number): DaySpan {
   return { from: start, to: part === PARTS_BEFORE.length - 1 ? to : start + days - 1 }
 }
 
-/** The day to come that a question asks about, as in "Is it open on Monday?" Undefined for a date such as June 31. */
-export function dayAheadIn(question: string, today: Day): Day | undefined {
+/** The days to come that a question asks about, as in "Is it open on Monday?" Undefined for a date such as June 31. */
+export function daysAheadIn(question: string, today: Day): DaySpan | undefined {
   const [named] = findDates(question, AHEAD)
-  const day = named?.rule.read(today, named.match).from
-  return Number.isNaN(day) ? undefined : day
+  const span = named?.rule.read(today, named.match)
+  return Number.isNaN(span?.from) ? undefined : span
 }
 
 const COMPARING = /compare|对比|比较|比較|相比|비교/i

@@ -7,14 +7,15 @@ import { adjustmentOfPrices } from '#local-services/operations/agent/tools/readQ
 import { changeText, listText, nameIn, priceText } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, type Language, type Texts } from '#local-services/operations/api/languages.ts'
 import { traditionalName } from '#packages/core/instruments/traditionalName.ts'
-import { dateKeyOfDay, type Day } from '#packages/core/markets/zones/days.ts'
+import { dateKeyOfDay, isWeekend, type Day } from '#packages/core/markets/zones/days.ts'
 import type { SessionWindow } from '#packages/core/markets/sessions/SessionProfile.ts'
 import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { formatMagnitude } from '#packages/core/numbers/magnitudes.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import { adjustPrice } from '#packages/core/wire/staticBars.ts'
-import { datesInQuestion, dayAheadIn } from './datesInQuestion.ts'
+import type { DaySpan } from './dateRules.ts'
+import { datesInQuestion, daysAheadIn } from './datesInQuestion.ts'
 import { isAtRest } from './instrumentState.ts'
 import { quoteOf, tellUnreadable } from './instrumentTopics.ts'
 import { marketNamedIn } from './namedMarkets.ts'
@@ -182,12 +183,12 @@ export const hoursTopic: Topic = {
       : (running ?? [today, opened].find((day) => sessionsOn(instrument, day).some(({ endMs }) => endMs > nowMs)))
     const span = datesInQuestion(answering.question, today)
     const past = span && span.from === span.to && span.from !== today ? span.from : undefined
-    const ahead = dayAheadIn(answering.question, today)
+    const daysAhead = daysAheadIn(answering.question, today)
+    const ahead = daysAhead && dayThatTells(instrument, daysAhead)
     const asked = IS_OVER.test(answering.question) ? (past ?? ahead) : (ahead ?? past)
     answering.details.take('time')
-    // The date may be none, such as June 31.
-    if (asked ?? span) answering.details.take('days')
-    if (asked !== undefined) answering.details.take('holiday')
+    if (asked !== undefined) answering.details.take('days', 'holiday')
+    else if (span?.to === today) answering.details.take('days')
     const isClosedThen = asked !== undefined && !schedule.isTradingDay(asked)
     const day = isClosedThen ? schedule.nextTradingDay(asked) : (asked ?? next ?? schedule.nextTradingDay(opened))
     const isPast = asked !== undefined && asked < today
@@ -215,6 +216,12 @@ export const hoursTopic: Topic = {
     })
     if (pause) answering.write(`\n${fillText(PAUSE[language], { pause: writeHours(pause) })}`)
   },
+}
+
+/** Of a week or a month, its first holiday tells more than its first day. */
+function dayThatTells({ schedule }: Instrument, { from, to }: DaySpan): Day {
+  const weekdays = Array.from({ length: to - from + 1 }, (_, index) => from + index).filter((day) => !isWeekend(day))
+  return weekdays.find((day) => !schedule.isTradingDay(day)) ?? weekdays[0] ?? from
 }
 
 /** In Beijing those that begin on the date, since a night there belongs to the next trading day. */
