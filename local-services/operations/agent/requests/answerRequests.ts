@@ -10,10 +10,12 @@ import { plainText } from '#local-services/operations/agent/wording/plainText.ts
 import { ABOUT_ALERT, CAN_DRAW, OTHER_SETTINGS, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import { fillText, joinList, type Texts } from '#local-services/operations/api/languages.ts'
+import { questionsAbout } from './questionsAbout.ts'
 import { carryOut } from './carryOut.ts'
-import { pressedButtonIn } from './pressedButton.ts'
+import { pressedButtonIn, type PressedButton } from './pressedButton.ts'
 import { contextOf } from './reading/contextOf.ts'
 import { readRequest } from './reading/readRequest.ts'
+import { takesAway } from './reading/kept.ts'
 import { segmentsOf } from './reading/segments.ts'
 import type { ActionKind, RequestedAction, RequestReading } from './RequestedAction.ts'
 
@@ -24,6 +26,8 @@ import type { ActionKind, RequestedAction, RequestReading } from './RequestedAct
 const SURE_TO_ASK = 0.6
 /** Below it, a sentence that isn't understood is answered like a question. */
 const SURE_TO_WANT = 0.4
+/** Beside a question, which may be what all of it is about. */
+const SURE_TO_CHANGE = 0.9
 const MAX_OFFERS = 3
 const QUOTED: Texts = { 'zh-CN': '「{part}」', 'zh-TW': '「{part}」', en: '"{part}"', ja: '「{part}」', ko: "'{part}'" }
 
@@ -59,37 +63,83 @@ export async function answerRequests(answering: Answering, answer: (question: st
     await scriptCommand(answering)
     return
   }
+  const { read, questions, isAskedFirst } = pressed ? readButton(answering, pressed) : readBesideQuestions(answering)
+  if (!read.isUnderstood || read.actions.length === 0) return answerOtherwise(answering, read, answer)
+  const asked = questions.flatMap((text) => questionsAbout(answering, text, isAskedFirst ? [] : read.actions))
+  if (isAskedFirst) await answer(asked.join('\n'))
+  answering.startParagraph()
+  await carryOut(answering, read)
+  if (!isAskedFirst && asked.length > 0) await answer(asked.join('\n'))
+}
+
+interface ReadQuestion {
+  read: RequestReading
+  /** What it asks to be told beside its requests. */
+  questions: readonly string[]
+  isAskedFirst: boolean
+}
+
+function readButton(answering: Answering, { texts, isRequest }: PressedButton): ReadQuestion {
   const context = contextOf(answering)
-  const readings = (pressed?.texts ?? [question]).map((text) => readRequest(text, context))
-  const read = readings.find(({ isUnderstood, actions: some }) => isUnderstood && some.length > 0) ?? readings[0]!
-  // "And BOLL" is no question where the last answer has added something.
-  const isAsked = (part: string) => !pressed?.isRequest && !read.isFollowUp && surelyAsks(answering, part)
+  const readings = texts.map((text) => readRequest(text, context))
+  const read = readings.find(({ isUnderstood, actions }) => isUnderstood && actions.length > 0) ?? readings[0]!
   // Only the words of the button itself are the user's.
-  const found = pressed?.isRequest ? read.actions.map((action) => ({ ...action, quote: question })) : read.actions
-  const actions = found.filter(({ quote }) => !isAsked(quote))
-  if (read.isUnderstood && actions.length > 0) {
-    await carryOut(answering, { ...read, actions })
-    const asked = read.actions.flatMap(({ quote }) => (isAsked(quote) ? quote : []))
-    const questions = [...new Set([...read.questions, ...asked])]
-    if (questions.length > 0) await answer(questions.join('\n'))
-    return
-  }
+  const actions = read.actions.map((action) => ({ ...action, quote: isRequest ? answering.question : action.quote }))
+  return { read: { ...read, actions }, questions: read.questions, isAskedFirst: false }
+}
+
+/** Of "How does it stand? Mark the levels", the vocabulary of requests knows the second half alone, and the classifier both. */
+function readBesideQuestions(answering: Answering): ReadQuestion {
+  const { question } = answering
+  const context = contextOf(answering)
+  const whole = withoutAsked(answering, readRequest(question, context))
+  if (whole.read.isUnderstood) return { ...whole, isAskedFirst: false }
+  const parts = segmentsOf(question).map(({ text }) => text)
+  const asking = parts.filter((part) => surelyAsks(answering, part))
+  const read = readRequest(
+    asking.reduce((rest, part) => rest.replace(part, ' '), question),
+    context,
+  )
+  // "图上只剩K线了，怎么回事" wants nothing to go, and of "it is too slow, delete it" the first part tells what.
+  const isSure = parts.every((part) => asking.includes(part) || surelyWants(answering, part))
+  const isWhole = read.isUnderstood && !read.isFollowUp && !read.actions.some(takesAway)
+  if (asking.length === 0 || read.actions.length === 0 || !isSure || !isWhole) return { ...whole, isAskedFirst: false }
+  return { read, questions: [...asking, ...read.questions], isAskedFirst: parts[0] === asking[0] }
+}
+
+/** "Give me the weekly RSI" has the words of a request, and wants to be told a figure. */
+function withoutAsked(answering: Answering, read: RequestReading): Pick<ReadQuestion, 'read' | 'questions'> {
+  // "And BOLL" is no question where the last answer has added something.
+  const isAsked = ({ quote }: RequestedAction) => !read.isFollowUp && surelyAsks(answering, quote)
+  const asked = read.actions.filter(isAsked).map(({ quote }) => quote)
+  const actions = read.actions.filter((action) => !isAsked(action))
+  return { read: { ...read, actions }, questions: [...new Set([...read.questions, ...asked])] }
+}
+
+/** For what can't be carried out as it was said: most of it is a question. */
+async function answerOtherwise(
+  answering: Answering,
+  read: RequestReading,
+  answer: (question: string) => Promise<void>,
+): Promise<void> {
+  const { question } = answering
   if (!read.isUnderstood && read.isAsking) return answer(question)
   const { kind, probability } = kindOf(answering, question)
   const otherwise = OTHERWISE[kind]
   const isQuestion = otherwise === 'question' && probability > SURE_TO_ASK
-  if (read.hasVerb && actions.length > 0 && !isQuestion) return refuse(answering, { ...read, actions })
-  if (isOrder(question) && !isQuestion) return answering.say(NO_ORDERS)
-  if (NEXT_LISTED.words.test(question)) return answering.say(NEXT_LISTED.told)
-  if (otherwise && otherwise !== 'question' && probability > SURE_TO_WANT) return otherwise(answering)
-  if (read.hasVerb && otherwise === undefined && probability > SURE_TO_WANT) return refuse(answering, read)
+  if (!isQuestion) {
+    if (isOrder(question)) return answering.say(NO_ORDERS)
+    if (NEXT_LISTED.words.test(question)) return answering.say(NEXT_LISTED.told)
+    const isSure = probability > SURE_TO_WANT
+    if (otherwise && otherwise !== 'question' && isSure) return otherwise(answering)
+    if (read.hasVerb && (read.actions.length > 0 || (otherwise === undefined && isSure))) return refuse(answering, read)
+  }
   await answer(question)
   if (read.isUnderstood) return
-  // "Add MACD and tell me how the volume was" may have got the second half alone, and "dark mode pls my eyes" nothing at all.
+  // "Dark mode pls my eyes" sounds like a question, and may have got no answer.
   const isAnswered = answering.text.includes('[ref-')
-  const offers = offersOf(answering, { ...read, actions }).filter(
-    (text) => !isAnswered || readRequest(text, context).hasVerb,
-  )
+  const context = contextOf(answering)
+  const offers = offersOf(answering, read).filter((text) => !isAnswered || readRequest(text, context).hasVerb)
   answering.followUps = [...offers, ...answering.followUps].slice(0, MAX_OFFERS)
 }
 
@@ -100,6 +150,11 @@ function kindOf({ reading }: Answering, text: string): Guess<ClauseKind> {
 function surelyAsks(answering: Answering, part: string): boolean {
   const { kind, probability } = kindOf(answering, part)
   return kind === 'question' && probability > SURE_TO_ASK
+}
+
+function surelyWants(answering: Answering, part: string): boolean {
+  const { kind, probability } = kindOf(answering, part)
+  return OTHERWISE[kind] === undefined && probability > SURE_TO_CHANGE
 }
 
 /** Nothing has changed. What was understood can be done by a button. */

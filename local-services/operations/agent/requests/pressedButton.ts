@@ -32,7 +32,7 @@ const STARTS: readonly (readonly [verb: string, starts: string])[] = [
   ['', '撤销改动|復原變更|Undo the change|変更を元に戻す|변경 취소'],
 ]
 
-interface PressedButton {
+export interface PressedButton {
   /** What it says, each way of saying it in turn. */
   texts: readonly string[]
   /** It can't be a question. */
