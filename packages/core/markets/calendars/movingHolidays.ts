@@ -1,4 +1,4 @@
-import { dayOfDate, dayOfDateKey, weekdayOfDay, type Day } from '#packages/core/markets/zones/days.ts'
+import { dayOfDate, weekdayOfDay, type Day } from '#packages/core/markets/zones/days.ts'
 
 /** The holidays that have another date in each year. */
 export interface MovingHolidays {
@@ -42,9 +42,10 @@ const THURSDAY = 4
 
 /** Undefined for a year whose holidays aren't known. */
 export function movingHolidaysOf(year: number): MovingHolidays | undefined {
-  const dates = DATES_BY_MOON[year]?.split(' ').map((date) => dayOfDateKey(`${year}-${date}`))
+  const dates = DATES_BY_MOON[year]
   if (!dates) return undefined
-  const [chineseNewYear, buddhasBirthday, dragonBoat, midAutumn, chungYeung] = dates as [Day, Day, Day, Day, Day]
+  const days = daysOfYear(year, dates) as [Day, Day, Day, Day, Day]
+  const [chineseNewYear, buddhasBirthday, dragonBoat, midAutumn, chungYeung] = days
   return {
     chineseNewYear,
     // In leap years and the years after them, the sun is there a day earlier.
@@ -56,6 +57,11 @@ export function movingHolidaysOf(year: number): MovingHolidays | undefined {
     easter: easterOf(year),
     thanksgiving: weekdayOfMonth(year, 11, THURSDAY, 4),
   }
+}
+
+/** From "MM-DD" dates, separated by blanks. */
+export function daysOfYear(year: number, dates: string): Day[] {
+  return dates.split(' ').map((date) => dayOfDate(year, Number(date.slice(0, 2)), Number(date.slice(3))))
 }
 
 /** "The third Monday of January": 0 is Sunday, and the count begins at 1. */
