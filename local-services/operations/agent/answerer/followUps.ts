@@ -3,11 +3,12 @@ import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
+import { dateKeyOfDay, dateOfDay } from '#packages/core/markets/zones/days.ts'
 import { plainQuestion } from '#local-services/operations/agent/readTurnRequest.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
-import { marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
+import { marketOfChart, OWN_DAYS } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import type { Answering } from './Answering.ts'
-import { saysOnlyDays, withoutDates, withoutTimes } from './datesInQuestion.ts'
+import { datesInQuestion, saysOnlyDays, withoutDates, withoutTimes } from './datesInQuestion.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
 import { boardIn, namesOnlyBoard, withoutBoards } from './boardsInQuestion.ts'
 import { course } from './barTopics.ts'
@@ -43,6 +44,11 @@ const CORRECTS =
 const NO = /^\s*(?:(?:no|nope|sorry)\b|不)[\s,.!，。！]+(?:the )?/i
 /** "How does the chart stand?", after a question about another instrument. "The weekly chart" is only a timeframe. */
 const ABOUT_CHART = /\b(?:the|this|my) chart\b|图表|图(?:上|中|里)|这张?图|この(?:チャート|銘柄)|이 (?:차트|종목)/i
+/** "And the day before?", "第二天呢": counted from the days that were asked about last. */
+const DAY_BEFORE = /\bthe (?:previous day|day before)(?=\W*$)|^\s*[那再]*前一[天日]|^(?:その)?前の日|^그 ?전날/i
+const DAY_AFTER =
+  /\bthe (?:next day|day after)(?=\W*$)|^\s*[那再]*(?:第二|后一)[天日]|^(?:その)?(?:次の日|翌日)|^그? ?다음 ?날/i
+const MONTH_BEFORE = /\bthe month before(?=\W*$)|^\s*[那再]+(?:往)?前一?个月|^(?:その)?前の月|^그 ?전달/i
 const MAX_LOOKED_BACK = 5
 
 /** A question with what those before it have said. */
@@ -80,8 +86,8 @@ export function goOn(answering: Answering): Asked {
   return follow(question, before)
 
   function follow(written: string, before: Asked | undefined): Asked {
-    const text = withMarketOfCodes(withoutCorrection(written), reading)
-    const goesOn = leavesOut(written)
+    const text = withMarketOfCodes(withDayMeant(withoutCorrection(written), before), reading)
+    const goesOn = leavesOut(text) || leavesOut(written)
     const earlier = ABOUT_CHART.test(text) ? [] : [before?.text, before?.spokenOf]
     const spokenOf = earlier.find((one) => one !== undefined && speaksOfOther(one, { goesOn }))
     if (!before || !goesOn) return { text, whole: text, topic: undefined, spokenOf }
@@ -96,6 +102,16 @@ export function goOn(answering: Answering): Asked {
     // What was asked before that one would lead to another figure: dividends, then the volume, "and yesterday?"
     const last = withoutWhatIsNew(before.text, text)
     return { text: `${text} ${last}`, whole: `${text} ${rest}`, topic, spokenOf }
+  }
+
+  function withDayMeant(text: string, before: Asked | undefined): string {
+    const { day: today } = catalogue
+    const { from, to } = (before && datesInQuestion(before.whole, today)) ?? { from: today, to: today }
+    const { schedule } = answering.instrument() ?? { schedule: OWN_DAYS }
+    return text
+      .replace(DAY_BEFORE, () => dateKeyOfDay(schedule.previousTradingDay(from)))
+      .replace(DAY_AFTER, () => dateKeyOfDay(schedule.nextTradingDay(to)))
+      .replace(MONTH_BEFORE, () => dateKeyOfDay(from - dateOfDay(from).day).slice(0, 'yyyy-mm'.length))
   }
 
   /**

@@ -18,7 +18,7 @@ export function marketNamedIn(question: string): BoardMarket | undefined {
 }
 
 /** Of these, no figures of the whole market are known. 今日股市 (today's market) is not 日股 (Japan's). */
-const OTHER_MARKETS =
+export const OTHER_MARKETS =
   /(?<![今昨前当每单近本次两几\d])日股(?![票价])|(?<![茅平])台股(?![票价])|韩股|日本|台湾|韩国|印度|\b(?:japan|taiwan|korea|india)(?:n|ese)?\b|韓国|インド|일본|대만|한국|인도/i
 /** "创业板涨幅最大的" */
 const MAINLAND_BOARD = /创业板|科创板|北交所|\bchinext\b/i

@@ -10,6 +10,7 @@ import { extremeBarTopic } from './extremeBarTopic.ts'
 import { figuresNotTold } from './figureWords.ts'
 import { hoursTopic, profileTopic } from './instrumentFacts.ts'
 import { comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
+import { isOfOtherMarket, OTHER_MARKETS } from './namedMarkets.ts'
 import { idsNamedIn, namesInQuestion, withoutNames } from './namesInQuestion.ts'
 import { trendLineTopic } from './patternTopics.ts'
 import { announcementsTopic, newsTopic } from './publishedTopics.ts'
@@ -63,7 +64,14 @@ export function notTold(answering: Answering, { text, topic }: QuestionPart): st
     ...(OF_PRICES.includes(topic ?? course) && !isTold ? amountsMissing(answering, text) : []),
     ...(topic === quoteTopic ? currenciesMissing(answering, text) : []),
     ...(topic === economyTopic ? (text.match(OTHER_ECONOMIES) ?? []) : []),
+    ...(topic === hoursTopic || topic === course ? otherMarketIn(answering, text) : []),
   ]
+}
+
+/** "Is the market open in Japan?" and "日股昨晚怎么样" aren't answered by the hours and the course of a mainland share. */
+function otherMarketIn({ reading }: Answering, text: string): string[] {
+  const isAskedBeside = isOfOtherMarket('', reading)
+  return isAskedBeside ? [] : (OTHER_MARKETS.exec(withoutNames(text, reading.markets.catalogue))?.slice(0, 1) ?? [])
 }
 
 /** The figures that a part of the question asks for, and that the answer doesn't tell. */
