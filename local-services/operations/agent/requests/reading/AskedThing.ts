@@ -80,7 +80,9 @@ export function lookOf(thing: AskedThing): Look | undefined {
   const looks = detailsOf(thing, 'look').map(({ value, number }) =>
     value === '#px' ? { lineWidth: number } : LOOKS[value]!,
   )
-  return looks.length > 0 ? Object.assign({}, ...looks) : undefined
+  // "White, yellow, purple" are for several lines.
+  const areSeveral = looks.filter(({ color }) => color).length > 1
+  return looks.length > 0 && !areSeveral ? Object.assign({}, ...looks) : undefined
 }
 
 export function instrumentsOf(thing: AskedThing): string[] | undefined {

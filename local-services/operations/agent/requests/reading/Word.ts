@@ -41,6 +41,8 @@ const DETAILS = [
   'percent',
   /** A count of days or bars: the 20 of "20 days". */
   'length',
+  /** A time of the day. */
+  'clock',
   /** One of an indicator's settings, such as its standard deviations. */
   'param',
   'period',
@@ -94,6 +96,8 @@ const JOINTS = [
   'word',
   /** "The hidden ones" can only be shown. */
   'hidden',
+  /** Tells why something is wanted: "too many lines". */
+  'remark',
   'drop',
   /** Korean, and silent behind another word. */
   'ending',

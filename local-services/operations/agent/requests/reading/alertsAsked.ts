@@ -72,7 +72,9 @@ function conditionsOf(thing: AskedThing, spoken: Spoken): AlertCondition[] | und
   const directions = directionsIn(details, prices.length)
   // "At the open" may be the time.
   const isTime = details.some(({ role, value }) => role === 'field' && (value === 'open' || value === 'close'))
-  if (!directions || (isTime && directions[0] === undefined)) return undefined
+  // "Closes above 2000" waits for the end of a bar.
+  const isClose = isTime && prices.length > 1
+  if (!directions || isClose || (isTime && directions[0] === undefined)) return undefined
   return prices.map((price, place) => ({ price, direction: directions[place] }))
 }
 

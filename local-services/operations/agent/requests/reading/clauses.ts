@@ -64,9 +64,10 @@ function isTorn(said: readonly Said[], at: number): boolean {
   return before !== undefined && behind?.gap === GAPS.none && before.side !== 'behind' && !isVerb
 }
 
-/** Who deletes "the weekly alert" doesn't want the weekly chart. */
+/** Who deletes "the weekly alert" or waits for "a weekly close" doesn't want the weekly chart. */
 function areApart(one: Clause, other: Clause): boolean {
-  const ends = ({ verb }: Clause) => ENDING.has(verb) || verb === 'pause'
+  const ends = ({ verb }: Clause) => ENDING.has(verb) || verb === 'pause' || verb === 'alert'
+  if (one.kind === 'named' || other.kind === 'named') return false
   return (one.verb === undefined && ends(other)) || (other.verb === undefined && ends(one))
 }
 

@@ -17,7 +17,7 @@ export interface TextToCut {
   isJapanese: boolean
 }
 
-const COSTS: Partial<Record<Role, number>> = { drop: 1.1, ending: 1.1, instrument: 1.05, days: 0.9 }
+const COSTS: Partial<Record<Role, number>> = { drop: 1.1, ending: 1.1, instrument: 1.05, type: 1.02, days: 0.9 }
 const UNKNOWN_COST = 8
 const GUESS_COST = 4
 /** Shorter words are one slip from too many others. */
@@ -88,6 +88,8 @@ function* wordsAt({ text, typed, names, known, isJapanese }: TextToCut, start: n
 const PAUSE = /[ \u3000()（）]*[,，。.、;；!！:：~～…\n]+\s*|[ \u3000()（）]+/y
 const QUESTION = /\s*[?？]+\s*/y
 const QUOTED = /[“「『«"]([^“”「」『』«»"\n]{1,60})[”」』»"]|'([^'\n]{1,60})'(?![a-z])/y
+/** "14:30", 10時30分 */
+const CLOCK = /\d{1,2}(?::\d{2}|[点時]\d{1,2}分|시 ?\d{1,2}분)(?: ?[ap]m)?/y
 const PERIOD_SIGN = /[。.!！;；\n]/
 
 function* signsAt(text: string, start: number): Generator<Found> {
@@ -98,6 +100,8 @@ function* signsAt(text: string, start: number): Generator<Found> {
   }
   const question = matchAt(QUESTION, text, start)
   if (question) yield { role: 'ask', value: '?', start, end: start + question.length }
+  const clock = matchAt(CLOCK, text, start)
+  if (clock) yield { role: 'clock', value: '.', start, end: start + clock.length }
   const quoted = matchAt(QUOTED, text, start)
   if (quoted) yield { role: 'name', value: '', start, end: start + quoted.length }
 }

@@ -39,7 +39,8 @@ export function keptBy(clauses: readonly Clause[], actions: readonly RequestedAc
 function wordsKeptBy({ kind, verb, things, details, spared }: Clause, isHidden: boolean): readonly Named[] {
   if (kind === 'do') return spared
   // Who hides all indicators "but doesn't delete the RSI" hides that one, too.
-  if (kind === 'ask' || kind === 'unclear' || (kind === 'forbid' && verb === 'remove' && isHidden)) return []
+  if (kind === 'ask' || kind === 'unclear' || kind === 'named' || (kind === 'forbid' && verb === 'remove' && isHidden))
+    return []
   return [...things.map((thing) => ({ role: thing.kind, value: thing.value, number: thing.number })), ...details]
 }
 

@@ -1,6 +1,6 @@
 // Reads the words of one clause: its verb, the things that it is about, and which detail belongs to which thing.
 import type { Detail } from './AskedThing.ts'
-import { GAPS, type Said } from './saidIn.ts'
+import { ANY_GROUP, GAPS, type Said } from './saidIn.ts'
 import { CHOICES, ENDING, takeVerb, type ClauseKind, type FoundVerb } from './takeVerb.ts'
 import { canBe, takes } from './things.ts'
 import { AVERAGES, has, isThing, isVerb, type Role, type ThingKind, type Word } from './Word.ts'
@@ -17,7 +17,7 @@ export interface ClauseThing {
 }
 
 export interface Clause {
-  kind: ClauseKind | 'ask' | 'unclear' | 'taken back'
+  kind: ClauseKind | 'ask' | 'unclear' | 'taken back' | 'named'
   verb: string | undefined
   isVerbLast: boolean
   things: ClauseThing[]
@@ -88,6 +88,8 @@ function readWith(given: readonly Said[], all: readonly Said[]): Read | undefine
       { kind: 'keep', verb: 'keep', side: 'either', verbAt: 0, words: spared },
       { ...KEEPING, places, words: all },
     )
+  const remark = rest.findIndex(({ role }) => role === 'remark')
+  if (remark >= 0) return readRemark(rest, remark, { ...KEEPING, kind: 'named', verb: undefined, places, words: all })
   const found = takeVerb(rest)
   if (!found || new Set(places.map(({ value }) => value)).size > 1) return undefined
   const clause = {
@@ -100,6 +102,16 @@ function readWith(given: readonly Said[], all: readonly Said[]): Read | undefine
   return found.kind === 'do'
     ? readRequest(found, { ...clause, words: all }, reading)
     : readWish(found, { ...clause, words: all })
+}
+
+/** "Too many lines, …": the next clause may be about them. */
+function readRemark(words: readonly Said[], at: number, clause: Beginning): Read | undefined {
+  const isWhole = words.slice(at + 1).every(({ gap, role }) => gap < GAPS.comma || role === 'remark')
+  if (!isWhole || words.some((word) => isVerb(word) || word.role === 'not')) return undefined
+  const things = words.flatMap((word) => (isThing(word) && word.role !== 'chart' ? thingOf(word) : []))
+  // "Too noisy go weekly"
+  if (things.some(({ kind }) => CHOICES.has(kind))) return undefined
+  return { cost: COSTS.clause, needs: undefined, clause: { ...clause, things, details: [] } }
 }
 
 type Beginning = Omit<Clause, 'things' | 'details'>
@@ -129,12 +141,23 @@ function readWish(found: FoundVerb, clause: Beginning): Read | undefined {
 
 function readRequest(found: FoundVerb, clause: Beginning, reading: readonly Said[]): Read | undefined {
   // "The RSI on the chart please"
-  const isOnChart = found.verb === undefined && has(found.words, 'chart') && has(found.words, 'indicator')
+  const isOnChart =
+    (found.verb === undefined || found.isTo) && has(found.words, 'chart') && has(found.words, 'indicator')
+  const named = found.words.filter(names)
+  // 7203を追加、ウォッチリストに
+  if (found.isTo && named.length === 1 && named[0]!.role === 'watchlist') return undefined
+  // "Add it to the Banks group" is no wish for a new one.
+  const isInto =
+    found.verb === 'put' || (found.verb === 'add' && (has(found.words, 'to') || has(found.words, 'group', 'in')))
+  const added = isInto && has(found.words, 'group') ? 'move' : found.verb === 'put' ? 'add' : found.verb
   const isShown = found.verb === 'add' && has(found.words, 'beside') && has(found.words, 'instrument')
-  const verb = isOnChart ? 'add' : isShown ? 'show' : found.verb
+  const verb = isOnChart ? 'add' : isShown ? 'show' : added
   if (has(reading, 'just') && !canBeAlone(found.words, verb)) return undefined
   const parts = partsOf(found.words, found.verbAt, verb)
   // "Close the right one"
+  // "Drop it into my watchlist"
+  const isListed = has(found.words, 'watchlist') || has(found.words, 'group')
+  if (ENDING.has(verb) && isListed && has(found.words, 'to') && found.side === 'before') return undefined
   if (clause.places.length > 0 && parts.length === 0 && (verb === 'off' || verb === 'exit'))
     parts.push({ role: 'chart', value: '.', start: -1, end: -1, gap: GAPS.none })
   const { shown, others } = takeShown(parts, verb)
@@ -142,7 +165,7 @@ function readRequest(found: FoundVerb, clause: Beginning, reading: readonly Said
   if (!read || !standRight(read.heads, found) || !areTogether(read.heads, verb)) return undefined
   const { heads, things, details } = read
   if (verb === 'change' && things.length > 0 && things.every(isLeftOpen)) return undefined
-  if (verb && things.some(({ kind, isOld }) => !isOld && !canBe(kind, verb))) return undefined
+  if (verb && things.some(({ kind, isOld }) => !isOld && kind !== 'rest' && !canBe(kind, verb))) return undefined
   const isMissing = things.length === 0 || (verb === undefined && things.some(({ kind }) => !canBe(kind, verb)))
   const isImplied =
     things.length > 0 &&
@@ -164,8 +187,8 @@ function readRequest(found: FoundVerb, clause: Beginning, reading: readonly Said
 }
 
 /** "Change the 20-day average" doesn't say to what. */
-function isLeftOpen({ kind, details, start }: ClauseThing): boolean {
-  return kind === 'indicator' && details.length > 0 && details.every((word) => word.start === start)
+function isLeftOpen({ kind, isOld, details, start }: ClauseThing): boolean {
+  return !isOld && kind === 'indicator' && details.length > 0 && details.every((word) => word.start === start)
 }
 
 /** "Only the last 3 months" are a choice, and "delete only the RSI" does that. "Add only" may let the others go. */
@@ -195,11 +218,10 @@ const NAMING = new Set(['rename', 'create', 'change'])
 /** By what they say more of, which has to stand beside them. */
 const SAY_MORE: Record<string, readonly Role[]> = {
   indicators: ['indicator'],
-  drawings: ['drawing', 'indicator', 'levels'],
+  drawings: ['drawing', 'indicator', 'levels', 'analysis'],
   analysis: ['analysis'],
   indicator: ['indicator'],
-  pane: ['indicator', 'volume', 'analysis'],
-  axis: ['scale', 'switch'],
+  pane: ['indicator', 'volume', 'analysis', 'panel', 'watchlist'],
 }
 /** By what they say more of anywhere in the clause. */
 const SAY_MORE_ANYWHERE: Record<string, ReadonlySet<Role>> = {
@@ -217,6 +239,7 @@ const SAY_MORE_ANYWHERE: Record<string, ReadonlySet<Role>> = {
     'direction',
   ]),
   bars: new Set(['timeframe', 'days', 'instrument', 'view', 'replay']),
+  axis: new Set(['scale', 'switch']),
   name: new Set(['name']),
   price: new Set(['relation', 'number', 'percent', 'alerts', 'field', 'scale', 'switch']),
   color: new Set(['look', 'direction', 'colors', 'theme']),
@@ -229,7 +252,10 @@ function withoutGeneral(words: readonly Said[]): readonly Said[] {
     const { role, value } = word
     const anywhere = SAY_MORE_ANYWHERE[value]
     if (anywhere) return !words.some((other) => other.value !== value && anywhere.has(other.role))
-    if (role === 'group' && value === '.') return !words.some((other) => other.role === role && other.value !== value)
+    if (role === 'it' && value === '.' && ANY_GROUP.has(words[at + 1]?.value ?? '') && words[at + 1]!.role === 'group')
+      return !words.some((other) => other.role === 'name')
+    if (role === 'group' && ANY_GROUP.has(value))
+      return !words.some((other) => other.role === role && other.value !== value)
     if (role === 'speed' && value === '.') return !words.some((other) => other.role === role && other.value !== value)
     const key = role === 'word' ? value : role === 'drawing' && value === 'line' ? 'drawings' : role
     const isBeside = (other: Said | undefined, gap: number) => {
@@ -273,7 +299,7 @@ type Part = Said & { isOld?: boolean; isJoined?: boolean; isNumberOld?: boolean 
 const COUNTED = new Set<Role>(['alerts', 'drawing', 'drawings'])
 const isCount = ({ role }: Word) => role === 'number' || role === 'length'
 
-const CHANGING = new Set([undefined, 'change', 'set', 'move', 'rename', 'raise', 'lower'])
+const CHANGING = new Set<string | undefined>(['change', 'set', 'move', 'rename', 'raise', 'lower'])
 const MARKS = new Set<Role>(['to', 'object', 'just', 'hidden'])
 
 /** In "change it from 9 to 14", 9 is old. What stands before the border is so if the same follows, and numbers always. */
@@ -339,6 +365,8 @@ function impliedBy(words: readonly Part[], verb: string | undefined): Implied | 
   // "Add a 50-day one"
   const isAverage = has(words, 'length') && !words.some(isThing) && ['add', 'want', 'draw'].includes(verb ?? '')
   if (isAverage) return { role: 'indicator', value: 'MA' }
+  // 清一下副图
+  if (has(words, 'pane') && !words.some(isThing) && verb === 'clear') return { role: 'indicators', value: '.' }
   // "Put it in there"
   if (has(words, 'into') && !has(words, 'instrument')) return { role: 'watchlist', value: '.' }
   // "Where is the support?", "draw it"
@@ -397,7 +425,7 @@ function thingOf({
   if (role === 'indicator' && number !== undefined)
     details.push({ role: 'number', value: '#', number, isOld: isOld || isNumberOld, start, end })
   // A group of the user's is its own name.
-  if (role === 'group' && value !== '.') details.push({ role: 'name', value, isOld, start, end })
+  if (role === 'group' && !ANY_GROUP.has(value)) details.push({ role: 'name', value, isOld, start, end })
   return { kind: role, value, number, isPlural, isOld, details, start, end }
 }
 
@@ -467,7 +495,7 @@ function canDrop({ role }: Word, heads: readonly Word[], verb: string | undefine
   if (role === 'it') return heads.every((head) => !SEVERAL.has(head.role))
   if (role !== 'chart') return false
   // "Add AAPL to the chart" compares the two, which nothing here does.
-  const isCompared = has(heads, 'instrument') && (verb === 'add' || verb === 'overlay')
+  const isCompared = has(heads, 'instrument') && !has(heads, 'grid') && (verb === 'add' || verb === 'overlay')
   return !isCompared && heads.every((head) => ON_CHARTS.has(head.role))
 }
 

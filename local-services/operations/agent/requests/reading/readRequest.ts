@@ -74,6 +74,8 @@ export function readRequest(question: string, context: ReadingContext): RequestR
   const quoteOf = (clause: Clause) => question.slice(clause.words[0]!.start, endWithTail(clause.words.at(-1)!, words))
   for (const [at, clause] of reading.clauses.entries()) readClause(reading, clause, at, quoteOf(clause))
   letOthersGo(reading)
+  const [alone] = [aloneIn(reading)]
+  if (alone.length > 0) reading.done.push({ actions: alone, clause: reading.clauses[0]! })
   const isUnclear = reading.unknown.length + reading.unclear.length > 0 || reading.isDoubted
   const whole = reading.done.filter(({ clause }) => !isUnclear || canBeOffered(clause, reading.clauses))
   // "Keep an eye on it and tell me when it hits 80" only wants the alert.
@@ -194,7 +196,7 @@ function readClause(reading: Reading, clause: Clause, at: number, quote: string)
   // "Add the RSI, no, the MACD"
   const takenBack = isCorrection || clause.kind === 'taken back' ? done.pop() : undefined
   if (clause.kind !== 'do') {
-    if (clause.kind !== 'ask') reading.memory = { ...memory, things: clause.things }
+    if (clause.things.length > 0) reading.memory = { ...memory, things: clause.things }
     return
   }
   const verb = verbOf(reading, clause, at, takenBack !== undefined)
@@ -242,6 +244,8 @@ function actionsOf(
 /** "Replace the RSI with MACD" removes one and adds the other. A chart of AAPL that is to be one of BTC changes. */
 function replacing(thing: AskedThing, isOld: boolean, replaced: readonly ClauseThing[], spoken: Spoken) {
   if (replaced.some(({ kind }) => kind !== thing.kind)) return undefined
+  // "Move the MACD above the RSI"
+  if (thing.kind === 'indicator' && thing.verb === 'move') return undefined
   if (thing.kind === 'indicator') {
     const [old] = replaced
     const areAverages = AVERAGES.has(thing.value) && AVERAGES.has(old!.value)
@@ -274,12 +278,16 @@ function chartsOf({ places }: Clause): ChartMeant[] {
 /** A clause without a verb has that of the one before ("hide RSI, MACD") or of the one behind ("RSI、MACDを消して"). */
 function verbOf(
   { clauses, memory, goesOn }: Reading,
-  { verb, things }: Clause,
+  { verb, things, details }: Clause,
   at: number,
   isCorrection: boolean,
 ): string | undefined {
   if (verb !== undefined) return verb
-  const areChosen = things.length > 0 && things.every(({ kind }) => CHOICES.has(kind))
+  const isWhole = ({ kind }: ClauseThing) => CHOICES.has(kind) || kind === 'view' || kind === 'days' || kind === 'bars'
+  // "Line to 84 please, it's at 80 now"
+  const isRemark = things.length === 0 && has(details, 'it') && has(details, 'number')
+  if (at > 0 && isRemark) return undefined
+  const areChosen = things.length > 0 && things.every(isWhole)
   if (isCorrection || (at === 0 && goesOn && !areChosen)) {
     // "Weekly", "MACD too"
     const isOther = memory.things.every(({ kind }) => things.every((thing) => thing.kind !== kind))
@@ -379,6 +387,12 @@ function othersOf(clauses: readonly Clause[]): ThingKind[] {
   // "Keep the RSI alert, delete the others"
   if (kinds.includes('alerts')) return ['alerts']
   return [...new Set(kinds.flatMap((kind) => SORTS[kind as ThingKind] ?? []))]
+}
+
+/** "Scratch that" alone is about the last answer. */
+function aloneIn({ clauses, memory, text }: Reading): readonly RequestedAction[] {
+  const isMeant = clauses.length === 1 && clauses[0]!.kind === 'taken back' && memory.things.length > 0
+  return isMeant ? [{ kind: 'undo', quote: text.trim() }] : []
 }
 
 /** "Only the RSI" lets the others go, unless another clause says what becomes of them. */

@@ -21,7 +21,7 @@ export function saidIn(words: readonly Word[], text: string): Said[] {
     return role === 'space' ? blank : role === 'stop' && value === 'end' ? GAPS.end : GAP_OF[role]
   }
   const said: Said[] = []
-  let [gap, isCorrection]: [Gap, boolean] = [GAPS.none, false]
+  let [gap, isCorrection, isTakenBack]: [Gap, boolean, boolean] = [GAPS.none, false, false]
   for (const word of withoutCourtesy(withNames(withGroupNames(withNewNames(withExceptions(withRefusals(words))))))) {
     const next = gapOf(word)
     const isFirst = said.length === 0 || gap >= GAPS.comma
@@ -37,14 +37,15 @@ export function saidIn(words: readonly Word[], text: string): Said[] {
         ;[gap, isCorrection] = [GAPS.link, true]
       }
     } else if (isLink) gap = GAPS.link
-    else if (word.role === 'oops') [gap, isCorrection] = [GAPS.link, true]
+    else if (word.role === 'oops') [gap, isCorrection, isTakenBack] = [GAPS.link, true, word.value === '.']
     else if (word.others || !SILENT.has(word.role)) {
       said.push({ ...word, gap, isCorrection })
       ;[gap, isCorrection] = [GAPS.none, false]
     }
   }
-  // "Add the RSI, never mind"
-  if (isCorrection) said.push({ role: 'oops', value: '', start: text.length, end: text.length, gap, isCorrection })
+  // "Add the RSI, never mind", but not "delete it, the line I mean"
+  if (isCorrection && isTakenBack)
+    said.push({ role: 'oops', value: '', start: text.length, end: text.length, gap, isCorrection })
   return said
 }
 
@@ -120,7 +121,7 @@ function withNames(words: readonly Word[]): readonly Word[] {
 
 /** The 银行 of 银行组, "Banks" in "the Banks group", and what a new group is called in 新建分组 短线. */
 function withGroupNames(words: readonly Word[]): readonly Word[] {
-  const at = words.findIndex(({ role, value }) => role === 'group' && value === '.')
+  const at = words.findIndex(({ role, value }) => role === 'group' && ANY_GROUP.has(value))
   if (at < 0) return words
   const isCreated = has(words.slice(0, at), 'verb', 'create')
   const pause = words.findIndex(({ role }, place) => place > at && PAUSES.has(role))
@@ -133,6 +134,9 @@ function withGroupNames(words: readonly Word[]): readonly Word[] {
   const isName = first >= 0 && first < at && (has(named, 'unknown') || (has(named, 'group') && has(named, 'drop')))
   return isName ? [...words.slice(0, first), ...nameOf(named), ...words.slice(at)] : words
 }
+
+/** Not one of the user's. */
+export const ANY_GROUP = new Set(['.', 'new', 'in'])
 
 const PAUSES = new Set<Role>(['stop', 'link', 'and', 'verb'])
 const BORDERS = new Set<Role>([

@@ -26,7 +26,10 @@ export function sideBySide(actions: readonly RequestedAction[], isBeside: boolea
   const [shown, timeframes] = [actions.filter(isOf('show')), actions.filter(isOf('timeframe'))]
   const contents: readonly Content[] = shown.length > 1 ? shown : timeframes
   const named = actions.find((action): action is ActionOf<'grid'> => action.kind === 'grid')
-  if (contents.length < 2 || !(isBeside || named)) return areRivals(actions) ? undefined : [...actions]
+  // "Show corn together with it" compares the two.
+  const isLone = isBeside && !named && contents.some(({ charts }) => !charts)
+  if (contents.length < 2) return isLone || areRivals(actions) ? undefined : [...actions]
+  if (!(isBeside || named)) return areRivals(actions) ? undefined : [...actions]
   const grid = named?.grid ?? CHART_GRIDS.find((one) => chartCountOf(one) >= contents.length)
   if (!grid || chartCountOf(grid) < contents.length) return undefined
   let number = 0

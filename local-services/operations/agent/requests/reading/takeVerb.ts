@@ -13,12 +13,20 @@ export type ClauseKind =
 
 export interface FoundVerb {
   kind: ClauseKind
+  /** Without a verb, but with a mark such as "to" that tells where something is to go. */
+  isTo?: boolean
   verb: string | undefined
   side: Word['side']
   /** How many of the other words stand before it. */
   verbAt: number
   /** The clause without it. */
   words: readonly Said[]
+}
+
+/** "The line to 155", but 2500に水平線 is a new one. */
+function pointsTo(words: readonly Said[]): boolean {
+  const to = words.findLastIndex(({ role }) => role === 'to')
+  return to >= 0 && !words.slice(to).some(({ role }) => role === 'alerts' || role === 'drawing' || role === 'levels')
 }
 
 /** They take something away. */
@@ -38,7 +46,7 @@ export function takeVerb(given: readonly Said[]): FoundVerb | undefined {
   const words = withParticle(given)
   const verbs = words.filter(isVerb)
   const nots = words.filter(({ role }) => role === 'not')
-  const [verb, ...others] = joined(withoutWeak(withoutNeedless(verbs, words)))
+  const [verb, ...others] = joined(withoutWeak(withoutNeedless(verbs, words), words))
   if (others.length > 0 || nots.length > 1 || (verb && nots[0] && !areBeside(verb, nots[0], words))) return undefined
   const rest = words.filter((word) => !isVerb(word) && word.role !== 'not')
   const behind = words.slice(words.findIndex(({ start }) => start === verb?.start))
@@ -63,16 +71,19 @@ function withDirection(
 
 /** "Add it to the list, no alerts" are two wishes. */
 function areBeside(verb: Said, not: Said, words: readonly Said[]): boolean {
-  return (
-    not.start < verb.start || !words.some((word) => isThing(word) && word.start > verb.start && word.start < not.start)
-  )
+  const [first, last] = [Math.min(verb.start, not.start), Math.max(verb.start, not.start)]
+  const between = words.filter(({ start }) => start > first && start <= last)
+  if (between.some(({ gap }) => gap >= GAPS.comma)) return false
+  // "Not monthly, I want weekly"
+  if (verb.value === 'want' && not.value === 'want') return between.length === 1
+  return not.start < verb.start || !between.some(isThing)
 }
 
 function meaningOf(
   verb: Said | undefined,
   not: Said | undefined,
   rest: readonly Said[],
-): Pick<FoundVerb, 'kind' | 'verb' | 'side' | 'words'> | Pick<FoundVerb, 'kind' | 'verb'> | undefined {
+): (Pick<FoundVerb, 'kind' | 'verb'> & Partial<FoundVerb>) | undefined {
   const { role, value } = verb ?? {}
   const things = rest.filter(isThing)
   const are = (isMeant: (kind: Role) => boolean) => things.length > 0 && things.every((thing) => isMeant(thing.role))
@@ -91,15 +102,18 @@ function meaningOf(
       if (value === 'show' && !areCounted && things.length > 0 && areShown) return { kind: 'only', verb: 'hide' }
     }
     // "The line at 150 to 155", "lower it to 20". "Lower it by 20" is no place that anybody knows.
-    const isTo = (!verb || value === 'raise' || value === 'lower') && has(rest, 'to')
-    return { kind: 'do', verb: isTo ? 'change' : value }
+    const isTo = (!verb || value === 'want' || value === 'raise' || value === 'lower') && pointsTo(rest)
+    return { kind: 'do', verb: isTo ? 'change' : value, isTo }
   }
   // "Weekly, not monthly"
+  const isFirst = rest.every(({ start }) => start > not.start)
+  if (are((kind) => CHOICES.has(kind)) && !verb && (!isFirst || things.length > 1)) return undefined
   if (are((kind) => CHOICES.has(kind)) && (!verb || SHOWING.has(value) || value === 'set'))
     return { kind: 'forbid', verb: 'change' }
   // "No grid please"
   if (!verb || value === 'want')
     return not.value === 'want' ? { kind: 'do', verb: 'without', side: 'either', words: rest } : undefined
+  if (value === 'follow' || (value === 'guard' && has(rest, 'instrument'))) return { kind: 'do', verb: 'unfollow' }
   if (value === 'alert')
     return { kind: 'do', verb: 'pause', side: verb.side, words: [...rest, { ...verb, role: 'alerts', value: '.' }] }
   if (SHOWING.has(value)) return { kind: 'do', verb: 'hide' }
@@ -111,20 +125,24 @@ function withoutNeedless(verbs: readonly Said[], words: readonly Said[]): readon
   const needless = verbs.findIndex(({ value }) => value === 'needless')
   if (needless < 0) return verbs
   const [before, last] = [verbs[needless - 1], verbs[needless]!]
-  const isOne =
-    before && words.every(({ start, gap }) => start <= before.start || start > last.start || gap < GAPS.comma)
+  const between = words.filter(({ start }) => before && start > before.start && start <= last.start)
+  // 提醒不要了 is about the alert.
+  const isNoun = between.length === 1 && (before?.side === 'either' || before?.value === 'alert')
+  const isOne = before && !isNoun && between.every(({ gap }) => gap < GAPS.comma)
   return isOne
     ? verbs.flatMap((verb) => (verb === last ? [] : verb === before ? { ...verb, role: 'forbid' as const } : verb))
     : verbs.map((verb) => (verb === last ? { ...verb, value: 'remove' } : verb))
 }
 
-function withoutWeak(verbs: readonly Said[]): readonly Said[] {
+function withoutWeak(verbs: readonly Said[], words: readonly Said[]): readonly Said[] {
+  // 别用折线了，换K线 has two verbs.
+  const isRefused = (verb: Said) => words[words.findIndex(({ start }) => start === verb.start) - 1]?.role === 'not'
   return WEAK.reduce((left, weak) => {
     // "Hidden ones shown" asks for the opposite of "hide".
     const isStrong = ({ value }: Said) => {
       return value !== weak && value !== 'keep' && value !== 'only' && !(weak === 'show' && ENDING.has(value))
     }
-    return left.some(isStrong) ? left.filter(({ value }) => value !== weak) : left
+    return left.some(isStrong) ? left.filter((verb) => verb.value !== weak || isRefused(verb)) : left
   }, verbs)
 }
 

@@ -113,7 +113,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
       return { kind: 'view', view: value as 'in' | 'out' | 'newest' }
     }),
     // "Zoom in on last month"
-    row('- set change see show move', 'days!', (thing, { textOf }) => {
+    row('- set change see show move', 'days! clock', (thing, { textOf }) => {
       return { kind: 'view', view: { days: textOf(detailsOf(thing, 'days')[0]!) } }
     }),
   ],
@@ -162,7 +162,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('- set change', 'param! number! period it', setParam),
     row('set change', 'number length old period all both it', setIndicator),
     row('-', 'period! number!', setIndicator),
-    row(`${PUTS} draw overlay want`, 'number length look period pane some it param', addIndicator),
+    row(`${PUTS} draw overlay want`, 'number length look period pane some it param all both into', addIndicator),
     row(`${DELETES} without`, 'number length all both it', (thing) => {
       return { kind: 'removeIndicator', indicatorId: thing.value, numbers: numbersOf(thing) }
     }),
@@ -186,7 +186,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('set', 'number! old! it some purpose', moveDrawing),
     row('raise lower', 'number percent old it some purpose', shiftDrawing),
     row('- draw create add see want', 'number days field latest look name some levels purpose', drawLines),
-    row('show open on see want', 'all both it', (thing) => {
+    row('show open on see', 'all both it', (thing) => {
       return drawingsMeant(thing).map((meant) => ({ kind: 'showDrawings', ...meant }))
     }),
     row('remove clear cancel', 'number all both it some', (thing) => {
@@ -212,7 +212,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row(`${PUTS} draw create set want`, 'number! look', (thing) => {
       return { kind: 'draw', type: 'horizontalLine', prices: numbersOf(thing), look: lookOf(thing) }
     }),
-    row(`${PUTS} draw want see`, 'levels all both it', (thing) => {
+    row(`${PUTS} draw want see`, 'levels all both it some', (thing) => {
       const isOne = thing.value !== '.' && !says(thing, 'levels')
       return { kind: 'drawLevels', side: isOne ? (thing.value as 'support' | 'resistance') : undefined }
     }),
@@ -274,15 +274,17 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('- add set move', 'name! old instrument it watchlist', (thing, spoken) => {
       // "Add it to Tech" is about a group that is there, and "add a group called Chips" about a new one.
       const isNamed = says(thing, 'instrument') || says(thing, 'it')
-      const isThere = isNamed || (thing.verb !== undefined && detailsOf(thing, 'name')[0]?.value)
+      const isThere =
+        isNamed || thing.verb === 'move' || (thing.verb !== undefined && detailsOf(thing, 'name')[0]?.value)
       return isThere
         ? { kind: 'watch', group: nameOf(thing, spoken), instrumentIds: instrumentsMeant(thing, spoken) }
         : undefined
     }),
-    row('- create add set open on want', 'name! watchlist some', (thing, spoken) => ({
-      kind: 'createGroup',
-      group: nameOf(thing, spoken),
-    })),
+    row('- create add set open on want', 'name! watchlist some', (thing, spoken) => {
+      // "New group: Chips"
+      const isNew = thing.verb !== undefined || thing.value === 'new'
+      return isNew ? { kind: 'createGroup', group: nameOf(thing, spoken) } : undefined
+    }),
     row('rename change', 'name! old watchlist it', (thing, { textOf }) => {
       const names = thing.details.filter(({ role }) => role === 'name').map(textOf)
       // With only one, it is the new one.
@@ -300,7 +302,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
   ],
   replay: [
     row('play resume', '', () => ({ kind: 'playReplay' })),
-    row(`- start add create ${SHOWS} change play`, 'days', (thing, { textOf }) => {
+    row(`- start add create ${SHOWS} change play`, 'days clock', (thing, { textOf }) => {
       return { kind: 'startReplay', days: detailsOf(thing, 'days').map(textOf)[0] }
     }),
     row('pause', '', () => ({ kind: 'pauseReplay' })),
@@ -326,12 +328,12 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     }),
   ],
   days: [
-    row('see show change move set want', 'last all', (thing, { textOf }) => {
+    row('see show change move set want', 'last all clock', (thing, { textOf }) => {
       return { kind: 'view', view: { days: textOf(thing) } }
     }),
   ],
   bars: [
-    row('see show change want', 'last!', ({ number }) => {
+    row('- see show change want', 'last!', ({ number }) => {
       return number === undefined ? undefined : { kind: 'view', view: { lastBars: number } }
     }),
   ],
@@ -407,9 +409,13 @@ const DRAWN: Record<string, DrawingType> = {
 
 function drawLines(thing: AskedThing, spoken: Spoken): Done | Done[] | undefined {
   const type = DRAWN[thing.value]
-  const prices = pricesOf(thing, spoken)
-  const isAtPrice = type === 'horizontalLine' || type === 'rectangle'
-  if (!type || prices.length > 0 !== isAtPrice || (type === 'rectangle' && prices.length !== 2)) return undefined
+  if (!type) return undefined
+  const isSlanted = type === 'trendLine' || type === 'fibonacci'
+  // "The levels from the low to the high" begin and end there, and else find their own.
+  const prices = isSlanted ? pricesOf(thing, { ...spoken, price: undefined }) : pricesOf(thing, spoken)
+  const isWhole =
+    type === 'horizontalLine' ? prices.length > 0 : prices.length === 2 || (isSlanted && prices.length === 0)
+  if (!isWhole) return undefined
   const labels = detailsOf(thing, 'name').map(spoken.textOf)
   const look = lookOf(thing)
   // "One at 1900 called Stop and one at 2100 called Target"
@@ -417,7 +423,7 @@ function drawLines(thing: AskedThing, spoken: Spoken): Done | Done[] | undefined
     return labels.length === prices.length
       ? prices.map((price, at) => ({ kind: 'draw', type, prices: [price], look, label: labels[at]! }))
       : undefined
-  return { kind: 'draw', type, prices: isAtPrice ? prices : undefined, look, label: labels[0] }
+  return { kind: 'draw', type, prices: prices.length > 0 ? prices : undefined, look, label: labels[0] }
 }
 
 function moveDrawing(thing: AskedThing): Done | undefined {
