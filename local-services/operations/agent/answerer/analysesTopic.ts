@@ -5,7 +5,6 @@ import type { CitedResearchResult, ClientResearchResult, ResearchKind } from '#p
 import type { Answering } from './Answering.ts'
 import { tellLessons } from './helpTopic.ts'
 import { tellResonance } from './patternTopics.ts'
-import { offerOf } from './requests/requestKinds.ts'
 import { saysOnly } from './requests/verbs.ts'
 import type { Topic } from './Topic.ts'
 import { ASKS_MEANING } from './topicWords.ts'
@@ -273,6 +272,14 @@ const NOTHING_OPEN: Texts = {
   ko: '차트에 켜진 분석이 없습니다. 하나 켤까요?',
 }
 /** They say something about every chart. */
+/** On a button. */
+const SHOW: Texts = {
+  'zh-CN': '显示{analysis}',
+  'zh-TW': '顯示{analysis}',
+  en: 'Show {analysis}',
+  ja: '{analysis}を表示して',
+  ko: '{analysis} 표시해 줘',
+}
 const OFFERED = ['dow_theory', 'smc', 'volume_profile'] as const
 
 const LINE: Texts = {
@@ -303,8 +310,8 @@ export const analysesTopic: Topic = {
     if (asked.includes('resonance')) return tellResonance(answering, instrumentId)
     if (asked.length === 0 && isOnChart && !isAnalysisAlone(question)) {
       answering.say(NOTHING_OPEN)
-      answering.followUps = OFFERED.flatMap((kind) => {
-        return offerOf('analysis.show', ANALYSES[kind].name[reading.language], reading.language) ?? []
+      answering.followUps = OFFERED.map((kind) => {
+        return fillText(SHOW[reading.language], { analysis: ANALYSES[kind].name[reading.language] })
       })
       return
     }
@@ -318,9 +325,8 @@ export const analysesTopic: Topic = {
     if (isExplained) return
     answering.say(NONE_OPEN)
     // "Wyckoff" alone may have asked for it to be shown.
-    const offer =
-      isAnalysisAlone(question) && offerOf('analysis.show', answering.asWritten(question.trim()), reading.language)
-    if (offer && isOnChart) answering.followUps = [offer]
+    if (!isAnalysisAlone(question) || !isOnChart) return
+    answering.followUps = [fillText(SHOW[reading.language], { analysis: answering.asWritten(question.trim()) })]
   },
 }
 

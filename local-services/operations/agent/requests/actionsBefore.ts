@@ -14,15 +14,14 @@ import type { Look, RequestedAction } from './RequestedAction.ts'
 export function actionsBefore(answering: Answering): RequestedAction[] {
   const last = lastAnswered(answering)
   const done = last ? turnActions(last).filter(({ state }) => state === 'applied' || state === 'pending') : []
-  if (done.length > 0) return done.flatMap((action) => requestsFor(action))
-  const { catalogue } = answering.reading.markets
-  const spokenOf = spokenOfBefore(answering)
+  const requests = done.flatMap((action) => requestsFor(action))
   const price = priceIn(answering.question)
-  return idsNamedIn(spokenOf ?? '', catalogue).flatMap((instrumentId): RequestedAction[] => {
-    // After "How's BTC?", an alert at 2100 is for the share of the chart that trades there.
-    const isOfChart = isFarFrom(answering, price, instrumentId) && !isFarFrom(answering, price)
-    return isOfChart ? [] : [{ kind: 'show', instrumentId, quote: '' }]
-  })
+  // "How's BTC?", "add RSI", "alert me at 90k": only a price as far away is still about bitcoin.
+  if (done.length > 0 && !isFarFrom(answering, price)) return requests
+  const spokenOf = idsNamedIn(spokenOfBefore(answering) ?? '', answering.reading.markets.catalogue)
+  // After "How's BTC?", an alert at 2100 is for the share of the chart that trades there.
+  const meant = spokenOf.filter((id) => !isFarFrom(answering, price, id) || isFarFrom(answering, price))
+  return [...requests, ...meant.map((instrumentId) => ({ kind: 'show' as const, instrumentId, quote: '' }))]
 }
 
 function requestsFor(action: AgentAction): RequestedAction[] {

@@ -3,19 +3,24 @@ import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { tellNoAlerts } from '#local-services/operations/agent/answerer/alertsTopic.ts'
 import { isFarFrom } from '#local-services/operations/agent/answerer/followUps.ts'
+import { UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import type { ToolData } from '#local-services/operations/agent/tools/agentTools.ts'
 import { changeText, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
-import { ABOUT_ALERT, WHICH_ALERT } from '#local-services/operations/agent/wording/refusals.ts'
+import { ABOUT_ALERT, ABOUT_LAST, WHICH_ALERT } from '#local-services/operations/agent/wording/refusals.ts'
 import { FIRED } from '#local-services/operations/alerts/storedAlerts.ts'
+import type { AlertProposal } from '#packages/core/agent/actions/memberActions.ts'
 import type { Around, HandlersOf } from './ActionHandler.ts'
 import { findPrice, isNoPriceOf, movedTo } from './pricesMeant.ts'
-import type { AlertAction, AlertsMeant, Kept, PriceMeant } from './RequestedAction.ts'
+import type { AlertAction, AlertsMeant, Kept, Move, PriceMeant } from './RequestedAction.ts'
 
 type UserAlert = ToolData<'list_alerts'>['alerts'][number]
 
 export const ALERT_ACTIONS: HandlersOf<AlertAction> = {
-  async alert(answering, { instrumentIds = [undefined], condition, isRepeated: repeat }) {
-    for (const id of instrumentIds) {
+  async alert(answering, { instrumentIds, condition, isRepeated: repeat }) {
+    // "How's Tesla?", which isn't listed, and then "alert me at 200"
+    const isUnlisted = answering.reading.earlierTurns().at(-1)?.targetClarifications?.length
+    if (!instrumentIds && isUnlisted) return answering.say(UNCLEAR)
+    for (const id of instrumentIds ?? [undefined]) {
       const instrument = answering.instrument(id)
       if (!instrument) continue
       const { instrumentId } = instrument
@@ -34,6 +39,8 @@ export const ALERT_ACTIONS: HandlersOf<AlertAction> = {
   },
 
   async moveAlert(answering, { to, ...meant }, around) {
+    const pending = pendingAlert(answering, meant)
+    if (pending) return proposeAnew(answering, pending, to)
     const alerts = await findAlerts(answering, meant, around)
     if (alerts.length === 0) return
     // "Move the alert to 160" is about none that waits for thousands.
@@ -73,6 +80,23 @@ export const ALERT_ACTIONS: HandlersOf<AlertAction> = {
     const paused = resting.filter(({ statusReason }) => statusReason !== FIRED)
     await manage(answering, 'resume', paused.length > 0 ? paused : resting, howMany)
   },
+}
+
+type PriceAlert = AlertProposal & { price: number }
+
+/** The alert that the last answer has proposed, and that the user has neither confirmed nor cancelled. */
+function pendingAlert({ reading }: Answering, { instrumentIds, prices }: AlertsMeant): PriceAlert | undefined {
+  const { action } = reading.earlierActions().at(-1) ?? {}
+  const proposal = action?.state === 'pending' ? action.alertProposal : undefined
+  if (proposal?.price === undefined) return undefined
+  const isMeant = instrumentIds?.includes(proposal.instrumentId) ?? true
+  return isMeant && (prices?.includes(proposal.price) ?? true) ? proposal : undefined
+}
+
+async function proposeAnew(answering: Answering, { instrumentId, price }: PriceAlert, to: Move): Promise<void> {
+  const instrument = answering.instrument(instrumentId)
+  const proposed = await answering.use('create_price_alert', { instrumentId, price: movedTo(to, price) })
+  if (proposed && instrument) answering.say(ABOUT_LAST.earlierWaits, { price: priceText(instrument, price) })
 }
 
 /** An alert waits for prices as they are traded, and a chart may show others. */

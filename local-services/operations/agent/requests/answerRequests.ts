@@ -3,6 +3,9 @@ import type { Answering } from '#local-services/operations/agent/answerer/Answer
 import { NEXT_LISTED, placeFor, settingsTabIn } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
 import { NO_ORDERS } from '#local-services/operations/agent/answerer/helpTopic.ts'
 import { isOrder } from '#local-services/operations/agent/answerer/requests/requestIn.ts'
+import { UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
+import { namesExchange, unlistedCodesIn } from '#local-services/operations/agent/answerer/unlistedCodes.ts'
+import { WELL_KNOWN } from '#local-services/operations/agent/answerer/wellKnownNames.ts'
 import { scriptCommandOf } from '#local-services/operations/agent/answerer/scriptCommand.ts'
 import { classifyClause, type ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import type { Guess } from '#local-services/operations/agent/classifier/Classifier.ts'
@@ -158,10 +161,12 @@ function surelyWants(answering: Answering, part: string): boolean {
 }
 
 /** Nothing has changed. What was understood can be done by a button. */
-function refuse(answering: Answering, read: RequestReading): void {
+async function refuse(answering: Answering, read: RequestReading): Promise<void> {
   const { reading } = answering
+  if (await namesUnlisted(answering, read)) return answering.say(UNCLEAR)
   const said = (part: string) => plainText(answering.quoteFor(part) ?? part)
-  if (!read.isUnderstood && read.isWaiting && read.actions.every(({ kind }) => kind !== 'alert')) {
+  const { kind } = kindOf(answering, answering.question)
+  if (!read.isUnderstood && read.isWaiting && !kind.startsWith('alert')) {
     return answering.say(REFUSALS.cannotWait, { request: said(answering.question) })
   }
   const words = read.isUnderstood ? [answering.question] : [...new Set(read.unclear)]
@@ -169,13 +174,24 @@ function refuse(answering: Answering, read: RequestReading): void {
   answering.say(REFUSALS.notUnderstood, { words: joinList(quoted, reading.language) })
   answering.followUps = offersOf(answering, read)
   if (answering.followUps.length > 0) answering.say(REFUSALS.pressForRest)
-  const hint = answering.followUps.length > 0 ? undefined : HINTS[kindOf(answering, answering.question).kind]
+  const hint = answering.followUps.length > 0 ? undefined : HINTS[kind]
   const reason = whyByRules(reading)
   const isSaid = reading.earlierTurns().some(({ answer }) => answer.interpretation.includes(reason))
   if (isSaid && !hint) return
   answering.startParagraph()
   if (hint) hint(answering)
   else answering.say(REFUSALS.plainWords, { reason })
+}
+
+/** "Open Tesla" when it isn't listed: the answer then asks which instrument is meant. */
+async function namesUnlisted(answering: Answering, read: RequestReading): Promise<boolean> {
+  const { question } = answering
+  const unclear = read.isUnderstood ? '' : read.unclear.join(' ')
+  const written = question.split(/[\s，。,]+/).filter(namesExchange)
+  const names = new Set([...(question.match(WELL_KNOWN) ?? []), ...unlistedCodesIn(unclear, question), ...written])
+  const before = answering.clarifications.length
+  if (names.size > 0) await answering.use('find_instruments', { names: [...names].slice(0, MAX_OFFERS) })
+  return answering.clarifications.length > before
 }
 
 /**
