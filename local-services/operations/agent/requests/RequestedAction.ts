@@ -266,6 +266,8 @@ export type RequestReading = {
   kept: Kept
   /** What the sentence asks to be told beside its requests, or in place of them. */
   questions: readonly string[]
+  /** The quotes of actions whose words may as well ask for a figure: "Show me the weekly RSI". */
+  mayAsk: readonly string[]
   /** Whether it says that something is to be done, and doesn't only name things: "RSI on March 3". */
   hasVerb: boolean
   /** It only makes sense behind the last answer: "no, the MACD", "make it red". */

@@ -113,7 +113,9 @@ function readBesideQuestions(answering: Answering): ReadQuestion {
 /** "Give me the weekly RSI" has the words of a request, and wants to be told a figure. */
 function withoutAsked(answering: Answering, read: RequestReading): Pick<ReadQuestion, 'read' | 'questions'> {
   // "And BOLL" is no question where the last answer has added something.
-  const isAsked = ({ quote }: RequestedAction) => !read.isFollowUp && surelyAsks(answering, quote)
+  const isAsked = ({ quote }: RequestedAction) => {
+    return !read.isFollowUp && read.mayAsk.includes(quote) && surelyAsks(answering, quote)
+  }
   const asked = read.actions.filter(isAsked).map(({ quote }) => quote)
   const actions = read.actions.filter((action) => !isAsked(action))
   return { read: { ...read, actions }, questions: [...new Set([...read.questions, ...asked])] }

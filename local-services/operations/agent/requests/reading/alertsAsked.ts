@@ -69,6 +69,9 @@ function conditionsOf(thing: AskedThing, spoken: Spoken): AlertCondition[] | und
       : percents.map((percent) => ({ price: { percent: percent! } }))
   }
   const prices = pricesOf(thing, spoken)
+  const isNamed = thing.start >= 0 || details.some(({ role }) => role === 'relation')
+  // 주요 가격대 알려줘 and サポートを教えて want to be told where it is.
+  if (!isNamed && prices.some((price) => typeof price !== 'number')) return undefined
   const directions = directionsIn(details, prices.length)
   // "At the open" may be the time.
   const isTime = details.some(({ role, value }) => role === 'field' && (value === 'open' || value === 'close'))

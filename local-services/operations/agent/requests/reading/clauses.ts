@@ -25,6 +25,8 @@ export function clausesOf(said: readonly Said[]): Clause[] {
   for (let from = 0; from < said.length; from++) {
     const before = best[from]
     if (from > 0 && !before) continue
+    // 消さずに隠して: what denies a verb behind it can't begin a clause.
+    const isDenial = from > 0 && said[from]!.role === 'not' && said[from]!.value === 'behind'
     for (let end = from + 1; end <= Math.min(said.length, from + LONGEST_CLAUSE); end++) {
       if (end > from + 1 && said[end - 1]!.gap === GAPS.end) break
       const words = said.slice(from, end)
@@ -33,7 +35,7 @@ export function clausesOf(said: readonly Said[]): Clause[] {
       const read = words[0]!.role === 'oops' ? takenBack(words) : isTold ? question(words) : readClause(words)
       const isAmiss = before && isTorn(said, from) && read && areApart(before.clause, read.clause)
       const isWhole = read && !isAmiss && !isTornApart(read, said, from, end)
-      const found = isWhole ? read : end === from + 1 ? unclear(words) : undefined
+      const found = isWhole && !isDenial ? read : end === from + 1 ? unclear(words) : undefined
       if (!found) continue
       const begins = from === 0 ? 0 : beginning(said[from]!)
       const cost = (before?.cost ?? 0) + begins + found.cost + goingOn(words)
@@ -61,7 +63,13 @@ function isTorn(said: readonly Said[], at: number): boolean {
   const [before, behind] = [said[at - 1], said[at]]
   // "Close" may be a price as well.
   const isVerb = behind?.side === 'before' && !behind.others
-  return before !== undefined && behind?.gap === GAPS.none && before.side !== 'behind' && !isVerb
+  return (
+    before !== undefined &&
+    behind?.gap === GAPS.none &&
+    before.side !== 'behind' &&
+    before.value !== 'behind' &&
+    !isVerb
+  )
 }
 
 /** Who deletes "the weekly alert" or waits for "a weekly close" doesn't want the weekly chart. */

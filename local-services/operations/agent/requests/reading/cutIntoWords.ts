@@ -62,6 +62,8 @@ function costOf({ role, isGuess, start, end }: Found, text: string): number {
   return role === 'unknown' ? UNKNOWN_COST : isGuess ? GUESS_COST : (COSTS[role] ?? 1)
 }
 
+const LONGEST_AVERAGE = 1000
+
 type Found = Word & { isGuess?: boolean }
 
 function* wordsAt({ text, typed, names, known, isJapanese }: TextToCut, start: number): Generator<Found> {
@@ -115,9 +117,9 @@ function* countedAt(text: string, start: number, vocabulary: readonly Words[]): 
   for (const { word, meanings } of vocabulary.flatMap(({ counted }) => [...counted.at(text, from)]))
     if (endsAt(text, from + word.length))
       for (const meaning of meanings) {
-        // "One day" is no average.
-        const isSpelt = meaning.role === 'indicator' && /[a-z]/.test(text[start]!)
-        if (!isSpelt) yield { ...meaning, number: number.value, start, end: from + word.length }
+        // "One day" is no average, and the line of "2000 선" neither.
+        const isOther = meaning.role === 'indicator' && (/[a-z]/.test(text[start]!) || number.value > LONGEST_AVERAGE)
+        if (!isOther) yield { ...meaning, number: number.value, start, end: from + word.length }
       }
   if (number.isPlain && !/[a-z%％]/.test(text[end] ?? ''))
     yield { role: 'number', value: '#', number: number.value, start, end }
@@ -191,12 +193,9 @@ function matchAt(pattern: RegExp, text: string, start: number): string | undefin
 function joinUnknown(words: readonly Word[], text: string): Word[] {
   const joined: Word[] = []
   for (const word of words) {
-    const from =
-      word.role === 'unknown' ? joined.findLastIndex(({ role }) => role === 'space' || role === 'stop') + 1 : -1
-    const first = joined.findIndex(({ role }, at) => from >= 0 && at >= from && role === 'unknown')
-    const isOne =
-      first >= 0 && (first === joined.length - 1 || /^[가-힣]+$/.test(text.slice(joined[first]!.start, word.end)))
-    if (isOne) joined.push({ ...joined.splice(first)[0]!, end: word.end })
+    const torn = joined.findLastIndex(({ role }) => role === 'unknown')
+    const isOne = torn === joined.length - 1 || /^[가-힣]+$/.test(text.slice(joined[torn]?.start, word.end))
+    if (word.role === 'unknown' && torn >= 0 && isOne) joined.push({ ...joined.splice(torn)[0]!, end: word.end })
     else joined.push(word)
   }
   return joined

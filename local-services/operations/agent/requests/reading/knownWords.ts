@@ -6,7 +6,7 @@ import { WordIndex } from './WordIndex.ts'
 import { JAPANESE_WORDS } from './words/japanese.ts'
 import { KOREAN_WORDS } from './words/korean.ts'
 import { TAIWANESE_WORDS } from './words/taiwanese.ts'
-import { japaneseForms, koreanForms } from './words/verbForms.ts'
+import { japaneseForms, koreanForms, type VerbForms } from './words/verbForms.ts'
 
 export type Meaning = Pick<Word, 'role' | 'value' | 'number' | 'side' | 'isPlural'> & {
   /** Small letters would make it another word: "mom". */
@@ -30,7 +30,7 @@ interface Language {
   han: Words
   /** Where its verbs stand. */
   side: Word['side']
-  formsOf?: (verb: string) => readonly string[]
+  formsOf?: (verb: string) => VerbForms
 }
 
 const ENGLISH_ONES: Language = { han: WORDS, side: 'before' }
@@ -69,10 +69,15 @@ function learn(written: string, role: Role, named: string, { han, side, formsOf 
     ...(isVerb && { side: isEither ? 'either' : side }),
     ...(COUNTABLE.has(role) && /[a-z]s$/.test(word) && { isPlural: true }),
   }
-  const { plain, counted, around } = HAN.test(word) ? han : WORDS
-  const forms = (isVerb && formsOf?.(word)) || [word]
+  const words = HAN.test(word) ? han : WORDS
+  const forms = isVerb && formsOf?.(word)
+  for (const form of forms ? forms.asking : [word]) addTo(words, form, meaning)
+  for (const form of forms ? forms.wondering : []) addTo(words, form, { role: 'ask', value: '.' })
+}
+
+function addTo({ plain, counted, around }: Words, word: string, meaning: Meaning): void {
   // Japanese is read as it was typed, unless it has no kana.
-  for (const spelling of new Set(forms.flatMap((form) => [form, simplifiedText(form)]))) {
+  for (const spelling of new Set([word, simplifiedText(word)])) {
     const [before = '', behind] = spelling.split('#')
     if (behind === undefined) plain.add(spelling, meaning)
     else if (before) around.add(before, { ...meaning, behind })

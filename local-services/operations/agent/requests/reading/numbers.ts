@@ -17,6 +17,7 @@ const UNITS: Record<string, number> = {
   万: 10_000,
   만: 10_000,
   亿: 100_000_000,
+  억: 100_000_000,
 }
 const DIGITS: Record<string, number> = { 零: 0, 一: 1, 二: 2, 两: 2, 三: 3, 四: 4, 五: 5, 六: 6, 七: 7, 八: 8, 九: 9 }
 const SPELT: Record<string, number> = {
@@ -38,7 +39,7 @@ const SPELT: Record<string, number> = {
 }
 
 const WRITTEN =
-  /(?:\d{1,3}(?:,\d{3})+(?!\d)|\d+)(?:\.\d+)?(?:k(?![a-z])| ?[万만千천百백](?:\d[千천]?(?!\d)|\d{4}(?!\d)| \d+[천백])?)?|[一二两三四五六七八九十][零一二两三四五六七八九十百千万]*/y
+  /(?:\d{1,3}(?:,\d{3})+(?!\d)|\d+)(?:\.\d+)?(?:k(?![a-z])| ?[万만千천百백억](?:\d[千천]?(?!\d)|\d{4}(?!\d)| \d+[천백])?)?|[一二两三四五六七八九十][零一二两三四五六七八九十百千万]*/y
 const PARTS = /\d+(?:\.\d+)?|\D/g
 const SPELT_OUT = new RegExp(`(?:${Object.keys(SPELT).join('|')})(?![a-z])`, 'y')
 
@@ -71,6 +72,6 @@ function valueOf(written: string): number {
     ;[last, unit] = [0, next]
   }
   // 一万四 is 14,000, and "12万5" 125,000.
-  const isShort = unit > 10 && last > 0 && last < 10 && /[百千万백천만]\D?\d?$/.test(written) && !/零/.test(written)
+  const isShort = unit > 10 && last > 0 && last < 10 && /[百千万백천만억]\D?\d?$/.test(written) && !/零/.test(written)
   return whole + part + last * (isShort ? unit / 10 : 1)
 }

@@ -164,7 +164,8 @@ function readRequest(found: FoundVerb, clause: Beginning, reading: readonly Said
   const read = thingsIn(others, verb)
   if (!read || !standRight(read.heads, found) || !areTogether(read.heads, verb)) return undefined
   const { heads, things, details } = read
-  if (verb === 'change' && things.length > 0 && things.every(isLeftOpen)) return undefined
+  const isReplaced = things.some(({ isOld }) => isOld)
+  if (verb === 'change' && things.length > 0 && !isReplaced && things.every(isLeftOpen)) return undefined
   if (verb && things.some(({ kind, isOld }) => !isOld && kind !== 'rest' && !canBe(kind, verb))) return undefined
   const isMissing = things.length === 0 || (verb === undefined && things.some(({ kind }) => !canBe(kind, verb)))
   const isImplied =
@@ -202,7 +203,10 @@ function canBeAlone(words: readonly Said[], verb: string | undefined): boolean {
 
 /** "Rename the Tech group to Chips": what no other word explains is a name. */
 function withNewNames(words: readonly Said[]): readonly Said[] {
-  const isNaming = words.some((word) => isVerb(word) && NAMING.has(word.value))
+  // "Change the order of the groups" names none.
+  const isNaming = words.some(
+    (word) => isVerb(word) && NAMING.has(word.value) && (word.value !== 'change' || has(words, 'to')),
+  )
   if (!isNaming) return words
   // "A watchlist called Swing trades" is a group.
   const isGroup = ({ role, value }: Word) => role === 'watchlist' || (role === 'panel' && value === 'watchlist')

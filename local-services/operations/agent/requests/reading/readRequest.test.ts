@@ -28,6 +28,15 @@ test.each([
   ['去掉RSI加上KDJ', 'removeIndicator RSI; addIndicator KDJ'],
   ['KDJ删掉MACD加上', 'removeIndicator KDJ; addIndicator MACD'],
   ['KDJ 빼고 볼린저밴드 넣어줘', 'removeIndicator KDJ; addIndicator BOLL'],
+  // Japanese and Korean verbs are known in the forms of requests, with what is said behind them.
+  ['KDJを入れといてくれる？', 'addIndicator KDJ'],
+  ['RSIを消さずに隠して', 'hideIndicator RSI'],
+  ['RSI랑 MACD 좀 빼줄래요?', 'removeIndicator RSI; removeIndicator MACD'],
+  ['RSI 지우지 말고 숨겨줘', 'hideIndicator RSI'],
+  ['주봉으로 바꾼 다음 KDJ도 넣자', 'timeframe 1w; addIndicator KDJ'],
+  // に tells where, or what something is to be.
+  ['2500に水平線', 'draw horizontalLine 2500'],
+  ['20日線を30日線に', 'removeIndicator MA 20; addIndicator MA 30'],
   // A list shares it.
   ['hide RSI, MACD and the grid', 'hideIndicator RSI; hideIndicator MACD; display showGrid false'],
   ['RSI、MACDを消して', 'removeIndicator RSI; removeIndicator MACD'],
@@ -54,6 +63,11 @@ test('what shall stay is spared by whatever takes the others', () => {
     kept: { indicators: [{ indicatorId: 'RSI' }] },
   })
 })
+
+test.each(['描いた線を消すには', 'RSI 지우는 법', '주요 가격대 알려줘', '다음 종목 순서 바꿔줘'])(
+  '"%s" asks for nothing to be changed',
+  (text) => expect(read(text)).toMatchObject({ isUnderstood: false, actions: [] }),
+)
 
 test.each([
   ['Hide the RSI and move the legend', 'hideIndicator RSI', 'legend'],

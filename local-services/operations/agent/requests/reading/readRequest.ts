@@ -1,5 +1,6 @@
 // What a typed text asks to be done. Nothing is done unless each of its words was understood.
 import type {
+  ActionOf,
   ChartMeant,
   RequestedAction,
   RequestReading,
@@ -51,6 +52,7 @@ interface Reading {
   readonly goesOn: boolean
   /** By clause. */
   readonly done: { actions: readonly RequestedAction[]; clause: Clause }[]
+  readonly mayAsk: string[]
   /** Words that stand in no table, and others that make no sense together. */
   readonly unknown: string[]
   readonly unclear: string[]
@@ -64,6 +66,8 @@ interface Reading {
   charts: readonly ChartMeant[] | undefined
 }
 
+/** "Show me the weekly RSI" may ask for the chart and for a figure. */
+const MAY_ASK = new Set([undefined, 'show', 'see', 'want', 'open'])
 const GAP_ROLES = new Set<Role>(['stop', 'link', 'and', 'ask'])
 const KANA = /[\p{Script=Hiragana}\p{Script=Katakana}]/u
 
@@ -85,12 +89,13 @@ export function readRequest(question: string, context: ReadingContext): RequestR
   const placed = sideBySide(asked, has(said, 'beside')) ?? []
   const keptThings = keptBy(reading.clauses, placed)
   const actions = withoutKept(placed, keptThings)
-  if (placed.length < asked.length || actions.length < placed.length) reading.unclear.push(question)
+  if (placed.length < asked.length || actions.length < placed.length || contradict(actions))
+    reading.unclear.push(question)
   const unclear = reading.unknown.length > 0 ? reading.unknown : reading.unclear
   const questions = reading.clauses.flatMap((clause) => (clause.kind === 'ask' ? textOf(question, clause.words) : []))
   const hasVerb = reading.clauses.some(({ words }) => has(words, 'verb'))
-  const isFollowUp = reading.restsOnBefore
-  const result = { actions, kept: keptThings.kept, questions, hasVerb, isFollowUp }
+  const { mayAsk, restsOnBefore: isFollowUp } = reading
+  const result = { actions, kept: keptThings.kept, questions, hasVerb, mayAsk, isFollowUp }
   if (!reading.isDoubted && unclear.length === 0) return { ...result, isUnderstood: true }
   const isWaiting = !isAlert && said.some(waits)
   return { ...result, isUnderstood: false, unclear, isWaiting, isAsking: has(said, 'ask') }
@@ -133,6 +138,7 @@ function beginReading(text: string, context: ReadingContext, clauses: readonly C
     clauses,
     goesOn,
     done: [],
+    mayAsk: [],
     unknown: [],
     unclear: [],
     isDoubted: false,
@@ -216,6 +222,7 @@ function readClause(reading: Reading, clause: Clause, at: number, quote: string)
     actions?.length === 0 && things.some(({ kind }) => kind === 'instrument') && at < reading.clauses.length - 1
   if (!actions || (actions.length === 0 && !isOnlyNamed) || isRemark) reading.unclear.push(quote)
   else done.push({ actions, clause })
+  if (MAY_ASK.has(verb) || !has(clause.words, 'verb')) reading.mayAsk.push(quote)
   reading.memory = { verb, things }
   remember(spoken, things)
 }
@@ -282,7 +289,9 @@ function verbOf(
   at: number,
   isCorrection: boolean,
 ): string | undefined {
-  if (verb !== undefined) return verb
+  // "Remove the MACD and change to KDJ"
+  const isInstead = verb === 'change' && ENDING.has(clauses[at - 1]?.verb) && things.every(isPlainIndicator)
+  if (verb !== undefined) return isInstead && things.length > 0 ? 'add' : verb
   const isWhole = ({ kind }: ClauseThing) => CHOICES.has(kind) || kind === 'view' || kind === 'days' || kind === 'bars'
   // "Line to 84 please, it's at 80 now"
   const isRemark = things.length === 0 && has(details, 'it') && has(details, 'number')
@@ -299,6 +308,8 @@ function verbOf(
   if (things.length === 0) return undefined
   return before && !before.isVerbLast ? before.verb : behind?.isVerbLast ? behind.verb : before?.verb
 }
+
+const isPlainIndicator = ({ kind, details }: ClauseThing) => kind === 'indicator' && details.length === 0
 
 /** With what "it", a bare color or a bare verb is about. */
 function thingsOf({ clauses, memory }: Reading, clause: Clause, verb: string | undefined, at: number) {
@@ -428,19 +439,30 @@ function averagesAlone({ things, details }: Clause): ClauseThing | undefined {
 
 // --- The actions
 
-/** "Put AAPL and BTC into it" is one change of the watchlist. */
+type PlainColors = ActionOf<'priceColors'> & { colors: object }
+const isPlainColors = (action: ActionOf<'priceColors'>): action is PlainColors => typeof action.colors === 'object'
+
+/** "Put AAPL and BTC into it" is one change of the watchlist, and "up red, down green" one of the colors. */
 function withJoined(actions: readonly RequestedAction[]): RequestedAction[] {
   const joined: RequestedAction[] = []
   for (const action of actions) {
     const last = joined.at(-1)
     const isSame =
       last && 'group' in last && 'group' in action && last.kind === action.kind && last.group === action.group
-    if (isSame && 'instrumentIds' in last && 'instrumentIds' in action) {
+    if (last?.kind === 'priceColors' && action.kind === 'priceColors' && isPlainColors(last) && isPlainColors(action))
+      joined[joined.length - 1] = { ...last, colors: { ...last.colors, ...action.colors } }
+    else if (isSame && 'instrumentIds' in last && 'instrumentIds' in action) {
       const instrumentIds = [...(last.instrumentIds ?? []), ...(action.instrumentIds ?? [])]
       joined[joined.length - 1] = { ...last, instrumentIds }
     } else joined.push(action)
   }
   return joined
+}
+
+/** 다우 이론 표시 꺼줘, cut at the wrong place, shows it and hides it. */
+function contradict(actions: readonly RequestedAction[]): boolean {
+  const plain = actions.map((action) => JSON.stringify({ ...action, quote: '', isShown: undefined }))
+  return new Set(plain).size < plain.length
 }
 
 function distinct(actions: readonly RequestedAction[]): RequestedAction[] {

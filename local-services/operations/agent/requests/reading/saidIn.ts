@@ -22,7 +22,9 @@ export function saidIn(words: readonly Word[], text: string): Said[] {
   }
   const said: Said[] = []
   let [gap, isCorrection, isTakenBack]: [Gap, boolean, boolean] = [GAPS.none, false, false]
-  for (const word of withoutCourtesy(withNames(withGroupNames(withNewNames(withExceptions(withRefusals(words))))))) {
+  for (const word of withoutPlaces(
+    withoutCourtesy(withNames(withGroupNames(withNewNames(withExceptions(withRefusals(words)))))),
+  )) {
     const next = gapOf(word)
     const isFirst = said.length === 0 || gap >= GAPS.comma
     // 最后切到周线 ends a list of requests, and "no, 50" begins with a correction.
@@ -50,6 +52,19 @@ export function saidIn(words: readonly Word[], text: string): Said[] {
 }
 
 const SILENT = new Set<Role>(['drop', 'ending', 'also'])
+
+/**
+ * Where a goal stands before its "to", this one stands before a verb or ends the request: 週足に変えて, 赤に. Elsewhere it only
+ * says where something is to be, as in 1900に線を引いて.
+ */
+function withoutPlaces(words: readonly Word[]): readonly Word[] {
+  const isPlace = ({ role, value }: Word, at: number) => {
+    if (role !== 'to' || value !== 'behind') return false
+    const next = words.slice(at + 1).find((word) => word.role !== 'space' && !SILENT.has(word.role))
+    return next !== undefined && next.role !== 'verb' && !(next.role in GAP_OF)
+  }
+  return words.filter((word, at) => !isPlace(word, at))
+}
 
 /** "Can you …?" asks for it, and "…?" alone doubts. */
 function withoutCourtesy(words: readonly Word[]): readonly Word[] {
@@ -123,7 +138,7 @@ function withNames(words: readonly Word[]): readonly Word[] {
 function withGroupNames(words: readonly Word[]): readonly Word[] {
   const at = words.findIndex(({ role, value }) => role === 'group' && ANY_GROUP.has(value))
   if (at < 0) return words
-  const isCreated = has(words.slice(0, at), 'verb', 'create')
+  const isCreated = words.slice(0, at).some((word) => has([word, ...(word.others ?? [])], 'verb', 'create'))
   const pause = words.findIndex(({ role }, place) => place > at && PAUSES.has(role))
   const behind = words.slice(at + 1, pause < 0 ? undefined : pause)
   if (isCreated && has(behind, 'unknown') && !has(behind, 'called'))

@@ -272,7 +272,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
   ],
   group: [
     row('- add set move', 'name! old instrument it watchlist', (thing, spoken) => {
-      // "Add it to Tech" is about a group that is there, and "add a group called Chips" about a new one.
+      // "Add it to Tech" and "add to the Tech group" are about one that is there, and "add a group called Chips" about a new one.
       const isNamed = says(thing, 'instrument') || says(thing, 'it')
       const isThere =
         isNamed || thing.verb === 'move' || (thing.verb !== undefined && detailsOf(thing, 'name')[0]?.value)
@@ -428,6 +428,8 @@ function drawLines(thing: AskedThing, spoken: Spoken): Done | Done[] | undefined
 
 function moveDrawing(thing: AskedThing): Done | undefined {
   const [to, ...others] = numbersOf(thing) ?? []
+  // "Change the 2000 line" doesn't say to what.
+  if (thing.verb === 'change' && thing.start > (detailsOf(thing, 'number')[0]?.start ?? Infinity)) return undefined
   const type = thing.kind === 'drawing' ? drawingTypeOf(thing.value) : undefined
   const isLine = type === undefined || type === 'horizontalLine'
   return isLine && to !== undefined && others.length === 0

@@ -297,7 +297,7 @@ nextBar . ; 下一根 再来一根 下一根K线 下一根K棒 ; next_bar next_c
 undo last ; 上一步 刚才那步 刚才的操作 上一步操作 上一个操作 刚才那个操作 刚才的修改 刚刚的操作 上个动作 刚才的 刚刚的 ; last_step last_change the_last_thing_you_did
   what_you_did last_action the_last_one what_you_just_did the_last_thing last_edit
 undo all ; 全部改动 所有改动 所有操作 ; everything_you_did all_changes everything_you_just_did all_of_that
-indicators . ; 指标 技术指标 指标线 副图指标 所有指标 这些指标 ; indicators studies technicals technical_indicators all_indicators these_indicators
+indicators . ; 指标 技术指标 指标线 所有指标 这些指标 ; indicators studies technicals technical_indicators all_indicators these_indicators
   those_indicators
 word indicator ;  ; indicator study
 chart . ; 图 图表 图里 图上 从图上 图表上 图中 窗口 画面 图形上 走势图 屏幕 主图表 图表窗口 视图 界面 ; chart charts from_the_chart from_my_chart on_the_chart
@@ -338,7 +338,7 @@ place all ; 两边 两张图都 两个图都 两张图 两个图都切 每张图
   both_windows
 place this ; 这张 这张图 当前图 当前图表 这个图 ; this_chart current_chart
 once . ; 只提醒一次 一次 ; once only_once just_once
-relation above ; 涨到 涨破 突破 站上 超过 高于 升到 涨过 上破 等它涨到 上穿 高过 以上 升破 冲上 冲破 涨过了 涨至 升至 涨上 站稳 大于 高出 冲到 破了 升穿 超 有效突破 有效站上 ; above rises_to
+relation above ; 涨到 涨破 突破 站上 超过 高于 升到 涨过 上破 等它涨到 上穿 高过 以上 升破 冲上 冲破 涨过了 涨至 升至 涨上 站稳 大于 高出 冲到 升穿 超 有效突破 有效站上 ; above rises_to
   rises_above breaks_above over goes_above goes_over up_to climbs_to exceeds goes_past past gets_above is_above moves_above
   rises_over breaks_over climbs_above crosses_above goes_up_to gets_over tops passes is_over breaks_through breaks_out_above
   jumps_above rallies_to climbs_over hits_above goes_higher_than higher_than more_than breaks_out_of surpasses runs_to
