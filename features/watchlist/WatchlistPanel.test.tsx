@@ -522,6 +522,24 @@ test('when a filter has hidden the stock on the chart, the keys go on from its p
   }
 })
 
+test('the keys go on from the place of the stock on the chart when its market has been folded since an earlier visit', async () => {
+  const apple = usStock('AAA', { instrumentId: listUsStock('AAA') })
+  const tencent: StockInfo = { code: '00700', name: 'Share 00700', market: 'HK', type: 'stock' }
+  setList(A, tencent, apple)
+  function Workbench() {
+    useShortcutDispatcher()
+    return <WatchlistPane />
+  }
+  const { unmount } = await render(<Workbench />)
+  await page.getByRole('button', { name: 'HK stocks 1' }).click()
+  await expectRows(A, apple)
+  await unmount()
+  useAppStore.setState({ currentSymbol: tencent })
+  await render(<Workbench />)
+  await userEvent.keyboard('{PageDown}')
+  await expect.poll(() => workspace().currentSymbol?.code).toBe(apple.code)
+})
+
 test("a row's menu goes when the account changes", async () => {
   showAsSignedIn()
   await render(<TestPanel />)

@@ -1,8 +1,7 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { connectDataService, listedStocks } from '#market-data/dataService.testing.ts'
 import { fetchQuoteSnapshotsV3 } from '#market-data/quotes/fetchQuoteSnapshotsV3.ts'
 import { DATA_ROUTES } from '#packages/core/wire/dataRoutes.ts'
-import { eventually } from '#tools/testing/eventually.ts'
 import { loadInstrumentCatalogByAssetClass, searchInstrumentGroups } from './catalogClient.ts'
 import { fetchInstrumentBindings, resolveInstrumentId, resolveInstrumentStatus } from './resolveInstrument.ts'
 import { findRegisteredInstrument } from './instrumentRegistry.ts'
@@ -35,21 +34,26 @@ test.each([
 })
 
 test.each([
-  { when: 'once it has ended', wait: retryFailedPrefetches },
-  { when: 'soon after, whoever notices its end', wait: () => vi.advanceTimersByTimeAsync(30_000) },
-])('what an outage kept from being fetched ahead is fetched $when', async ({ wait }) => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
-  onTestFinished(() => void vi.useRealTimers())
+  { failure: 'an outage', status: 0, isTriedAgain: false },
+  { failure: 'a busy service', status: 429, isTriedAgain: true },
+  { failure: 'a refusal', status: 400, isTriedAgain: false },
+])('names that $failure has kept back are asked for again by themselves: $isTriedAgain', async (given) => {
   const service = connectDataService()
-  service.cutNetwork()
-  await prefetchInstrumentLookups(['600519.SH'])
+  if (given.status === 0) service.cutNetwork()
+  else service.intercept(async () => new Response('{}', { status: given.status }))
+  const asked = prefetchInstrumentLookups(['600519.SH'])
+  // A busy service is asked once more at once.
+  await vi.advanceTimersByTimeAsync(5000)
+  await asked
   service.intercept()
   await prefetchInstrumentLookups(['600519.SH'])
-  expect(findRegisteredInstrument('600519.SH')).toBeUndefined()
-  await wait()
-  await eventually(() =>
-    expect(findRegisteredInstrument('600519.SH')).toMatchObject({ instrumentId: 'cn.stock.sse.600519' }),
-  )
+  const countBefore = service.requestsTo(DATA_ROUTES.resolve).length
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(service.requestsTo(DATA_ROUTES.resolve).length - countBefore).toBe(Number(given.isTriedAgain))
+  // As the page does once it is connected again.
+  await retryFailedPrefetches()
+  await prefetchInstrumentLookups(['600519.SH'])
+  expect(findRegisteredInstrument('600519.SH')).toMatchObject({ instrumentId: 'cn.stock.sse.600519' })
 })
 
 test('every listed instrument is found again by its code and market', async () => {

@@ -1,9 +1,10 @@
-import { HttpError } from '#packages/core/http/HttpError.ts'
 import type { InstrumentId } from '#packages/core/instruments/StockInfo.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { lowerText, trimmedText } from '#packages/core/records/trimmedText.ts'
+import { isBusyFailure } from '#services/http/failures.ts'
+import { ReturnRetry } from '#services/http/readThroughOutage.ts'
 import { loadInstrumentCatalogByAssetClass, resolveLookups } from './catalogClient.ts'
 import {
   catalogAssetClassOf,
@@ -18,7 +19,7 @@ import { MarketInstrumentResolutionError, resolveInstrumentId } from './resolveI
 /** Fewer symbols of one asset class are resolved one by one. */
 const BATCH_THRESHOLD = 3
 const MAX_LOOKUP_LENGTH = 128
-const RETRY_MS = 30_000
+const BUSY_RETRY_MS = 30_000
 
 export type ResolutionResult =
   | { status: 'resolved'; instrumentId: InstrumentId }
@@ -29,10 +30,12 @@ const log = createLogger('Instruments')
 /** By lookup, the request that asked for it. */
 const prefetches = new Map<string, Promise<void>>()
 const failedPrefetches = new Set<string>()
-const retrying = new Timer()
+const returnRetry = new ReturnRetry(() => void retryFailedPrefetches())
+const busyRetry = new Timer()
 
 onStartFresh(() => {
-  retrying.clear()
+  returnRetry.reset()
+  busyRetry.clear()
   prefetches.clear()
   failedPrefetches.clear()
 })
@@ -62,8 +65,8 @@ export async function resolveInstrumentIdsBatch(
 }
 
 /**
- * Fills the registry ahead of need. Each lookup is tried once, and after a failure again each half minute. The promise also
- * waits for those that an earlier call has asked for.
+ * Fills the registry ahead of need. Each lookup is tried once, and again when the service is back or less busy. The promise
+ * also waits for those that an earlier call has asked for.
  */
 export async function prefetchInstrumentLookups(lookups: readonly string[]): Promise<void> {
   const wanted = [...new Set(lookups.map(trimmedText))].filter((lookup) => lookup && lookup.length <= MAX_LOOKUP_LENGTH)
@@ -75,7 +78,7 @@ export async function prefetchInstrumentLookups(lookups: readonly string[]): Pro
 
 /** Call it when the services can be reached again, so that nobody has to wait. */
 export async function retryFailedPrefetches(): Promise<void> {
-  retrying.clear()
+  busyRetry.clear()
   const lookups = [...failedPrefetches]
   failedPrefetches.clear()
   for (const lookup of lookups) prefetches.delete(lookup)
@@ -88,9 +91,8 @@ async function askAhead(lookups: string[]): Promise<void> {
   } catch (error) {
     log.debug('A prefetch of instruments failed', error)
     for (const lookup of lookups) failedPrefetches.add(lookup)
-    // A busy service may have refused one request, and no new connection would tell of its return. A sign-in brings one.
-    const isSignedOut = error instanceof HttpError && error.status === 401
-    if (!isSignedOut) retrying.start(RETRY_MS, () => void retryFailedPrefetches())
+    returnRetry.after(error)
+    if (isBusyFailure(error)) busyRetry.start(BUSY_RETRY_MS, () => void retryFailedPrefetches())
   }
 }
 

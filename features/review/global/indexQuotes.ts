@@ -39,7 +39,9 @@ export async function fetchGlobalIndexQuotes(
   )
   const value = quotes.filter((quote) => quote !== undefined)
   if (value.length === 0 && reads.failures.length > 0) throw new Error('No index could be read')
-  return { value, failures: reads.failures, isLate: value.some(({ asOfDate }) => asOfDate < tradeDate) }
+  // Not all of them trade on the same days: gold rests on a Sunday, when bitcoin doesn't.
+  const isLate = value.length > 0 && value.every(({ asOfDate }) => asOfDate < tradeDate)
+  return { value, failures: reads.failures, isLate }
 }
 
 type Index = ReturnType<typeof reviewMarketProfile>['indices'][number]

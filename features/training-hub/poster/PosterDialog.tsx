@@ -9,6 +9,7 @@ import { queuedToast } from '#app/kit/toast/notify.ts'
 import { saveFile } from '#app/platform/saveFile.ts'
 import { useAffiliateAccess } from '#features/account/affiliate.ts'
 import { promptBoardName } from '#features/training-hub/profile/boardNamePrompt.ts'
+import { useInstrumentNames } from '#market-data/instruments/instrumentNames.ts'
 import { delay } from '#packages/core/lifetime/abort.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { marketTimeZone } from '#packages/core/markets/zones/marketTimeZone.ts'
@@ -96,14 +97,18 @@ function usePosterModel(data: PosterData | null): PosterModel | null {
   const { t } = useI18n()
   const avatar = useAuthStore((state) => state.user?.avatar)
   const access = useAffiliateAccess()
+  const { titleOf } = useInstrumentNames()
+  const { title = '', subtitle = '' } = data ? titleOf(data.symbol) : {}
+  // As a text, since the names of other instruments must not draw the poster anew.
+  const instrumentTitle = `${title} ${subtitle}`.trim()
   const isWaiting = access.state === 'loading'
   const qrUrl = buildInviteLink(access.state === 'ready' ? access.inviteCode : '')
   return useMemo(() => {
     if (!data || isWaiting) return null
     const zone = marketTimeZone({ market: byEdition({ cn: 'SH', global: 'US' }) })
     const dayOf = (timeMs: number) => formatDateTimeInZone(timeMs, zone).split(' ')[0]!
-    return buildPosterModel(data, { avatar: avatar || null, qrUrl, dayOf, t })
-  }, [data, isWaiting, avatar, qrUrl, t])
+    return buildPosterModel(data, { avatar: avatar || null, qrUrl, instrumentTitle, dayOf, t })
+  }, [data, isWaiting, avatar, qrUrl, instrumentTitle, t])
 }
 
 interface Picture {

@@ -11,7 +11,6 @@ import { honorTone } from '#features/training-hub/model/honors.ts'
 import { elapsedText } from '#features/training-hub/hub/hubTexts.ts'
 import { SECOND_MS } from '#packages/core/markets/zones/days.ts'
 import { compoundReturns } from '#packages/core/training/summarizeTrainingRounds.ts'
-import { instrumentDisplayTitle } from '#market-data/instruments/instrumentNames.ts'
 import type { PosterBar, PosterData } from './posterData.ts'
 
 const SEPARATOR = ' · '
@@ -64,25 +63,29 @@ export interface PosterModel {
 interface PosterSurroundings {
   avatar: string | null
   qrUrl: string
+  /** The instrument's name and code. */
+  instrumentTitle: string
   /** Writes the day of a moment. */
   dayOf: (timeMs: number) => string
   t: Translate
 }
 
-export function buildPosterModel(data: PosterData, { avatar, qrUrl, dayOf, t }: PosterSurroundings): PosterModel {
+export function buildPosterModel(
+  data: PosterData,
+  { avatar, qrUrl, instrumentTitle, dayOf, t }: PosterSurroundings,
+): PosterModel {
   const { kind, spoilerGuard, symbol, showSymbols, questionNo, finishedAtMs, returnRate, bars, player } = data
   const text = (name: string, values?: Record<string, string | number>) => t(`drillShareUi.poster.${name}`, values)
   const isOfficial = kind === 'official'
   const hasSymbol = !spoilerGuard && showSymbols && symbol.name !== ''
   const kindName = isOfficial ? (spoilerGuard ? 'kindOfficialToday' : 'kindOfficial') : 'kindPersonal'
   const ctaSub = spoilerGuard ? 'ctaSubToday' : isOfficial ? 'ctaSubOfficial' : 'ctaSubPractice'
-  const { title, subtitle } = instrumentDisplayTitle(symbol)
   return {
     chart: bars.length > 0 ? buildCandlesChart(data) : buildCurveChart(data),
     name: data.name ?? text('anonymous'),
     avatar,
     kindLabel: text(kindName),
-    headline: hasSymbol ? `${title} ${subtitle}`.trim() : text(spoilerGuard ? 'spoilerNote' : 'symbolHidden'),
+    headline: hasSymbol ? instrumentTitle : text(spoilerGuard ? 'spoilerNote' : 'symbolHidden'),
     headlineMuted: !hasSymbol,
     meta: [
       dayOf(finishedAtMs),

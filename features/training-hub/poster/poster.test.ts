@@ -50,7 +50,8 @@ const OF_TODAY: PosterData = {
   questionStart: 0,
   player: { dayRank: 4, beatPercent: 71, attemptSeq: 2, streakDays: 3, honor: null, styleTags: [] },
 }
-const modelOf = (data: PosterData) => buildPosterModel(data, { avatar: null, qrUrl: '', dayOf: () => 'Jun 18', t })
+const modelOf = (data: PosterData) =>
+  buildPosterModel(data, { avatar: null, qrUrl: '', instrumentTitle: 'Bank 600000.SH', dayOf: () => 'Jun 18', t })
 
 test('a poster tells the figures of its question, and of its player', async () => {
   await speak('en')

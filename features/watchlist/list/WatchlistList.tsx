@@ -102,7 +102,7 @@ export function WatchlistList({ controller, currentSymbol, setCurrentSymbol }: W
     const last = isSameInstrument(lastPlace.current?.stock, currentSymbol) ? lastPlace.current : undefined
     const index = opening
       ? stocks.findIndex((stock) => isSameInstrument(stock, opening))
-      : (activeRow?.index ?? indexBeside(rows, last?.followers, key))
+      : (activeRow?.index ?? indexBeside(rows, followersOf(currentSymbol, arrangedStocks) ?? last?.followers, key))
     const opened = await openNextStock(stocks, index, key)
     const isHere = document.activeElement === focused && scrollRef.current?.contains(focused)
     if (opened && isHere) setFocus({ key: rows[stocks.indexOf(opened)]!.key, isRequest: true })

@@ -70,6 +70,21 @@ test('a half-typed date is none, and neither an empty one', async () => {
   expect(typed).toEqual([HALF_TYPED_DATE, '2030-03-31', HALF_TYPED_DATE, ''])
 })
 
+test('a half-typed date goes when the field is left, if its owner drops it then', async () => {
+  function Day() {
+    const [typed, setTyped] = useState('')
+    return <DateInput label="Day" value={typed} onType={setTyped} onBlur={() => setTyped('')} />
+  }
+  await render(<Day />)
+  const field = page.getByLabelText('Day')
+  await field.click({ position: { x: 12, y: 10 } })
+  await userEvent.keyboard('3')
+  const isHalfTyped = () => (field.element() as HTMLInputElement).validity.badInput
+  expect(isHalfTyped()).toBe(true)
+  await userEvent.keyboard('{Tab}{Tab}{Tab}{Tab}')
+  await expect.poll(isHalfTyped).toBe(false)
+})
+
 test('a date has a year of four digits, also without a limit of its own', async () => {
   await render(<Input label="Day" type="date" />)
   const field = page.getByLabelText('Day')
