@@ -51,6 +51,8 @@ const DETAILS = [
   'field',
   'latest',
   'relation',
+  /** "Between 1900 and 2000" */
+  'between',
   'sign',
   'when',
   'repeat',

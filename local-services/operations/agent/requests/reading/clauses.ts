@@ -62,13 +62,14 @@ function isTornApart({ needs }: Read, said: readonly Said[], from: number, end: 
 function isTorn(said: readonly Said[], at: number): boolean {
   const [before, behind] = [said[at - 1], said[at]]
   // "Close" may be a price as well.
-  const isVerb = behind?.side === 'before' && !behind.others
+  const isVerbNext =
+    behind?.side === 'before' && (behind.others ?? []).every(({ role }) => role === 'object' || role === 'drop')
   return (
     before !== undefined &&
     behind?.gap === GAPS.none &&
     before.side !== 'behind' &&
     before.value !== 'behind' &&
-    !isVerb
+    !isVerbNext
   )
 }
 

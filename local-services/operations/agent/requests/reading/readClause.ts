@@ -77,8 +77,20 @@ function readingsOf(words: readonly Said[]): Said[][] {
 
 const STRANGE = new Set<Role>(['unknown', 'strange', 'ask', 'or', 'called', 'calledBefore'])
 
+/** 四个图都切到5分钟 is about the charts that are there. */
+function withAllCharts(words: readonly Said[]): readonly Said[] {
+  const at = words.findIndex(({ role, value }, place) => {
+    return role === 'grid' && value === '#charts' && words[place + 1]?.role === 'all'
+  })
+  const isOther = words.some(({ role }) => role !== 'grid' && CHOICES.has(role))
+  if (at < 0 || !isOther) return words
+  return words.flatMap((word, place) => {
+    return place === at ? { ...word, role: 'place' as const, value: 'all' } : place === at + 1 ? [] : word
+  })
+}
+
 function readWith(given: readonly Said[], all: readonly Said[]): Read | undefined {
-  const reading = withoutGeneral(withNewNames(given))
+  const reading = withoutGeneral(withNewNames(withAllCharts(given)))
   if (reading.length === 0 || reading.some(({ role }) => STRANGE.has(role))) return undefined
   const places = reading.filter(({ role }) => role === 'place')
   const { spared, rest } = takeException(reading.filter(({ role }) => role !== 'place'))
@@ -110,7 +122,7 @@ function readRemark(words: readonly Said[], at: number, clause: Beginning): Read
   if (!isWhole || words.some((word) => isVerb(word) || word.role === 'not')) return undefined
   const things = words.flatMap((word) => (isThing(word) && word.role !== 'chart' ? thingOf(word) : []))
   // "Too noisy go weekly"
-  if (things.some(({ kind }) => CHOICES.has(kind))) return undefined
+  if (things.some(({ kind, value }) => CHOICES.has(kind) && value !== 'candles')) return undefined
   return { cost: COSTS.clause, needs: undefined, clause: { ...clause, things, details: [] } }
 }
 
@@ -150,8 +162,9 @@ function readRequest(found: FoundVerb, clause: Beginning, reading: readonly Said
   const isInto =
     found.verb === 'put' || (found.verb === 'add' && (has(found.words, 'to') || has(found.words, 'group', 'in')))
   const added = isInto && has(found.words, 'group') ? 'move' : found.verb === 'put' ? 'add' : found.verb
-  const isShown = found.verb === 'add' && has(found.words, 'beside') && has(found.words, 'instrument')
-  const verb = isOnChart ? 'add' : isShown ? 'show' : added
+  const isShown =
+    (found.verb === 'add' || found.verb === 'overlay') && has(found.words, 'beside') && has(found.words, 'instrument')
+  const verb = isOnChart ? 'add' : isShown ? 'show' : added === 'mute' ? 'pause' : added
   if (has(reading, 'just') && !canBeAlone(found.words, verb)) return undefined
   const parts = partsOf(found.words, found.verbAt, verb)
   // "Close the right one"
@@ -160,6 +173,9 @@ function readRequest(found: FoundVerb, clause: Beginning, reading: readonly Said
   if (ENDING.has(verb) && isListed && has(found.words, 'to') && found.side === 'before') return undefined
   if (clause.places.length > 0 && parts.length === 0 && (verb === 'off' || verb === 'exit'))
     parts.push({ role: 'chart', value: '.', start: -1, end: -1, gap: GAPS.none })
+  // "Mute"
+  if (found.verb === 'mute' && !found.words.some(isThing))
+    parts.unshift({ role: 'alerts', value: '.', isPlural: true, start: -1, end: -1, gap: GAPS.none })
   const { shown, others } = takeShown(parts, verb)
   const read = thingsIn(others, verb)
   if (!read || !standRight(read.heads, found) || !areTogether(read.heads, verb)) return undefined
@@ -172,7 +188,10 @@ function readRequest(found: FoundVerb, clause: Beginning, reading: readonly Said
     things.length > 0 &&
     heads.every(({ start }) => start < 0) &&
     things.every((thing) => thing.details.every(({ role }) => role === 'it' || role === 'all'))
-  const isBare = verb === undefined && !things.every(({ kind }) => CHOICES.has(kind))
+  // "AAPL weekly", "monthly"
+  const isChosen = has(heads, 'instrument') ? heads.length > 1 : things.length > 0
+  const isBare =
+    verb === undefined && !(isChosen && things.every(({ kind }) => CHOICES.has(kind) || kind === 'instrument'))
   const unjoined = heads.filter((head, at) => head.role === heads[at - 1]?.role && !head.isJoined).length
   const repeated = Math.max(0, reading.filter(isVerb).length - 1)
   return {
@@ -203,6 +222,12 @@ function canBeAlone(words: readonly Said[], verb: string | undefined): boolean {
 
 /** "Rename the Tech group to Chips": what no other word explains is a name. */
 function withNewNames(words: readonly Said[]): readonly Said[] {
+  // "Put AAPL in 'Tech'"
+  const isListed = words.every(
+    ({ role, value }) => LISTED.has(role) || value === 'put' || value === 'add' || value === 'move',
+  )
+  if (isListed && has(words, 'instrument') && has(words, 'name'))
+    return words.map((word) => (word.role === 'name' ? { ...word, role: 'group' as const, value: 'named' } : word))
   // "Change the order of the groups" names none.
   const isNaming = words.some(
     (word) => isVerb(word) && NAMING.has(word.value) && (word.value !== 'change' || has(words, 'to')),
@@ -217,6 +242,7 @@ function withNewNames(words: readonly Said[]): readonly Said[] {
   if (!has(withGroup, 'group')) return words
   return withGroup.map((word) => (word.role === 'unknown' ? { ...word, role: 'name' as const } : word))
 }
+const LISTED = new Set<Role>(['instrument', 'name', 'to', 'and', 'object'])
 const NAMING = new Set(['rename', 'create', 'change'])
 
 /** By what they say more of, which has to stand beside them. */
@@ -370,7 +396,7 @@ function impliedBy(words: readonly Part[], verb: string | undefined): Implied | 
   const isAverage = has(words, 'length') && !words.some(isThing) && ['add', 'want', 'draw'].includes(verb ?? '')
   if (isAverage) return { role: 'indicator', value: 'MA' }
   // 清一下副图
-  if (has(words, 'pane') && !words.some(isThing) && verb === 'clear') return { role: 'indicators', value: '.' }
+  if (has(words, 'pane') && !words.some(isThing) && ENDING.has(verb)) return { role: 'indicators', value: '.' }
   // "Put it in there"
   if (has(words, 'into') && !has(words, 'instrument')) return { role: 'watchlist', value: '.' }
   // "Where is the support?", "draw it"

@@ -205,6 +205,13 @@ function readClause(reading: Reading, clause: Clause, at: number, quote: string)
     if (clause.things.length > 0) reading.memory = { ...memory, things: clause.things }
     return
   }
+  // "The volume profile, turn it on"
+  const next = reading.clauses[at + 1]
+  const isNamed = clause.verb === undefined && clause.things.length > 0 && next?.things.length === 0
+  if (isNamed && has(next!.details, 'it')) {
+    reading.memory = { ...memory, things: clause.things }
+    return
+  }
   const verb = verbOf(reading, clause, at, takenBack !== undefined)
   const things = thingsOf(reading, clause, verb, at)
   // "Cancel the alert at 2100, make it 2200"
@@ -218,9 +225,12 @@ function readClause(reading: Reading, clause: Clause, at: number, quote: string)
   // "No indicators" alone may only tell what is there.
   const isRemark =
     verb === 'without' && at === 0 && things.some(({ kind }) => kind === 'indicators' || kind === 'drawings')
+  // "AAPL" asks how it is.
+  const isQuestion =
+    reading.clauses.length === 1 && verb === undefined && clause.words.length === 1 && things[0]?.kind === 'instrument'
   const isOnlyNamed =
     actions?.length === 0 && things.some(({ kind }) => kind === 'instrument') && at < reading.clauses.length - 1
-  if (!actions || (actions.length === 0 && !isOnlyNamed) || isRemark) reading.unclear.push(quote)
+  if (!actions || (actions.length === 0 && !isOnlyNamed) || isRemark || isQuestion) reading.unclear.push(quote)
   else done.push({ actions, clause })
   if (MAY_ASK.has(verb) || !has(clause.words, 'verb')) reading.mayAsk.push(quote)
   reading.memory = { verb, things }
@@ -237,8 +247,12 @@ function actionsOf(
   if (grid === 'more') spoken.newChart = 'last'
   if (grid === 'next') spoken.newChart = spoken.chartCount > 1 ? 'other' : 'last'
   const replaced = things.filter(({ isOld }) => isOld)
+  const changed = changedAverage(things, replaced)
+  if (changed) return actionsFor({ ...changed, verb: 'change', quote, charts }, spoken)
   const actions = things.map((thing) => {
-    const asked: AskedThing = { ...thing, verb, quote, charts }
+    // "BTC and ETH, both hourly"
+    const isOfOne = thing.kind === 'instrument' && charts?.includes('all')
+    const asked: AskedThing = { ...thing, verb, quote, charts: isOfOne ? undefined : charts }
     // RSIじゃなくてKDJを消して
     if (thing.isOld && ENDING.has(verb)) return []
     return replaced.length > 0 && !ENDING.has(verb)
@@ -246,6 +260,15 @@ function actionsOf(
       : actionsFor(asked, spoken)
   })
   return actions.includes(undefined) ? undefined : actions.flatMap((one) => one!)
+}
+
+/** "The 20-day average to a 30-day one" */
+function changedAverage(things: readonly ClauseThing[], replaced: readonly ClauseThing[]): ClauseThing | undefined {
+  const [[old], [average]] = [replaced, things.filter(({ isOld }) => !isOld)]
+  const isOne = things.length === 2 && old !== undefined && average !== undefined
+  if (!isOne || !AVERAGES.has(old.value) || old.value !== average.value) return undefined
+  const details = [...old.details.map((word) => ({ ...word, isOld: true })), ...average.details]
+  return average.details.length > 0 ? { ...average, details } : undefined
 }
 
 /** "Replace the RSI with MACD" removes one and adds the other. A chart of AAPL that is to be one of BTC changes. */

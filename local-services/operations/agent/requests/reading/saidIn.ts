@@ -138,12 +138,19 @@ function withNames(words: readonly Word[]): readonly Word[] {
 function withGroupNames(words: readonly Word[]): readonly Word[] {
   const at = words.findIndex(({ role, value }) => role === 'group' && ANY_GROUP.has(value))
   if (at < 0) return words
-  const isCreated = words.slice(0, at).some((word) => has([word, ...(word.others ?? [])], 'verb', 'create'))
-  const pause = words.findIndex(({ role }, place) => place > at && PAUSES.has(role))
+  const isCreated =
+    words[at]!.value === 'new' ||
+    words.slice(0, at).some((word) => has([word, ...(word.others ?? [])], 'verb', 'create'))
+  // 加密货币 begins with a verb.
+  const pause = words.findIndex(({ role }, place) => place > at + (role === 'verb' ? 1 : 0) && PAUSES.has(role))
   const behind = words.slice(at + 1, pause < 0 ? undefined : pause)
   if (isCreated && has(behind, 'unknown') && !has(behind, 'called'))
     return [...words.slice(0, at + 1), ...nameOf(behind), ...(pause < 0 ? [] : words.slice(pause))]
-  const border = words.findLastIndex(({ role }, place) => place < at && BORDERS.has(role))
+  // In "AMD in the semis group", small words part the names.
+  const isBorder = ({ role, end, start }: Word, place: number) => {
+    return BORDERS.has(role) || (role === 'drop' && words[place + 1]?.role === 'space' && end > start + 1)
+  }
+  const border = words.findLastIndex((word, place) => place < at && isBorder(word, place))
   const first = words.findIndex(({ role }, place) => place > border && role !== 'drop' && role !== 'space')
   const named = words.slice(first, words[at - 1]?.value === 'of' ? at - 1 : at)
   const isName = first >= 0 && first < at && (has(named, 'unknown') || (has(named, 'group') && has(named, 'drop')))
@@ -166,6 +173,7 @@ const BORDERS = new Set<Role>([
   'called',
   'calledBefore',
   'into',
+  'particle',
   'not',
   'forbid',
   'word',
@@ -173,7 +181,8 @@ const BORDERS = new Set<Role>([
 
 /** "Rename Tech to Chips", 把科技组改名为芯片, グループの名前をチップに変えて: what the new name is. */
 function withNewNames(words: readonly Word[]): readonly Word[] {
-  const isRenamed = has(words, 'verb', 'rename') || (has(words, 'word', 'name') && has(words, 'verb', 'change'))
+  const isRenamed =
+    has(words, 'verb', 'rename') || (has(words, 'word', 'name') && has(words, 'group') && has(words, 'verb', 'change'))
   const verb = words.findIndex(({ role, value }) => role === 'verb' && RENAMING.has(value))
   if (verb < 0 || !(isRenamed || words[verb]!.value === 'renameTo')) return words
   const isBehind = words[verb]!.side === 'behind'

@@ -112,7 +112,7 @@ function meaningOf(
     return { kind: 'forbid', verb: 'change' }
   // "No grid please"
   if (!verb || value === 'want')
-    return not.value === 'want' ? { kind: 'do', verb: 'without', side: 'either', words: rest } : undefined
+    return verb || not.value === 'want' ? { kind: 'do', verb: 'without', side: 'either', words: rest } : undefined
   if (value === 'follow' || (value === 'guard' && has(rest, 'instrument'))) return { kind: 'do', verb: 'unfollow' }
   if (value === 'alert')
     return { kind: 'do', verb: 'pause', side: verb.side, words: [...rest, { ...verb, role: 'alerts', value: '.' }] }
@@ -163,12 +163,14 @@ function joined(verbs: readonly Said[]): readonly Said[] {
 
 const WITH_PARTICLES = new Set(['set', 'change', 'see', 'add', 'show', 'want'])
 /** "Bring it back" is "bring it", and "the RSI back" needs no other verb. */
-const VERB_OF: Record<string, string> = { back: 'show' }
+const VERB_OF: Record<string, string> = { back: 'show', out: 'remove' }
 
 /** "Turn the grid on" ends in its verb; in "the alerts on AAPL" the same word is none. "Off" always means it. */
 function withParticle(words: readonly Said[]): readonly Said[] {
   const isLast = (at: number) => words.slice(at + 1).every(({ role, value }) => role === 'it' || value === 'want')
-  const particle = words.find(({ role, value }, at) => role === 'particle' && (value === 'off' || isLast(at)))
+  const particle = words.find(
+    ({ role, value }, at) => role === 'particle' && (value === 'off' || value === 'out' || isLast(at)),
+  )
   const verbs = words.filter((word) => isVerb(word) && word.role !== 'particle')
   const isOther =
     verbs.some(({ value }) => !WITH_PARTICLES.has(value)) || (particle?.value === 'back' && verbs.length > 0)

@@ -58,6 +58,10 @@ const TAKES = `${DELETES} hide without`
 
 const ROWS: Record<ThingKind, readonly Row[]> = {
   timeframe: [
+    // "Add the hourly chart next to this one"
+    row('add create', 'period', (thing, { newChart }) => {
+      return newChart ? { kind: 'timeframe', timeframe: timeframeOf(thing) } : undefined
+    }),
     row(`${CHOOSES} start play`, 'beside period all both', (thing) => {
       const charts = thing.charts ?? (says(thing, 'all') || says(thing, 'both') ? (['all'] as const) : undefined)
       return { kind: 'timeframe', timeframe: timeframeOf(thing), ...(charts && { charts }) }
@@ -131,7 +135,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
   ],
   panel: [row(`${PUTS} see want change`, 'it', ({ value }) => ({ kind: 'panel', panel: value }))],
   analysis: [
-    row(`${PUTS} want draw start`, '', ({ value }) => ({
+    row(`${PUTS} want draw start change`, '', ({ value }) => ({
       kind: 'analysis',
       analysis: analysisOf(value),
       isShown: true,
@@ -162,7 +166,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('- set change', 'param! number! period it', setParam),
     row('set change', 'number length old period all both it', setIndicator),
     row('-', 'period! number!', setIndicator),
-    row(`${PUTS} draw overlay want`, 'number length look period pane some it param all both into', addIndicator),
+    row(`${PUTS} draw overlay want see`, 'number length look period pane some it param all both into', addIndicator),
     row(`${DELETES} without`, 'number length all both it', (thing) => {
       return { kind: 'removeIndicator', indicatorId: thing.value, numbers: numbersOf(thing) }
     }),
@@ -185,7 +189,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('move change', 'number! old it some purpose', moveDrawing),
     row('set', 'number! old! it some purpose', moveDrawing),
     row('raise lower', 'number percent old it some purpose', shiftDrawing),
-    row('- draw create add see want', 'number days field latest look name some levels purpose', drawLines),
+    row('- draw create add see want', 'number days field latest look name some levels purpose between', drawLines),
     row('show open on see', 'all both it', (thing) => {
       return drawingsMeant(thing).map((meant) => ({ kind: 'showDrawings', ...meant }))
     }),
@@ -203,8 +207,11 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
       howMany: 'all',
     })),
     row('move change', 'number! old it', moveDrawing),
-    row('remove clear cancel', 'all both it rest', () => ({ kind: 'removeDrawings', howMany: 'all' })),
-    row('hide off without', 'all both it rest', () => ({ kind: 'hideDrawings', howMany: 'all' })),
+    row('remove clear cancel', 'all both it rest', (thing) => ({
+      kind: 'removeDrawings',
+      howMany: howManyDrawn(thing),
+    })),
+    row('hide off without', 'all both it rest', (thing) => ({ kind: 'hideDrawings', howMany: howManyDrawn(thing) })),
     row('show open on see', 'all both it rest', () => ({ kind: 'showDrawings', howMany: 'all' })),
   ],
   levels: [
@@ -212,7 +219,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row(`${PUTS} draw create set want`, 'number! look', (thing) => {
       return { kind: 'draw', type: 'horizontalLine', prices: numbersOf(thing), look: lookOf(thing) }
     }),
-    row(`${PUTS} draw want see`, 'levels all both it some', (thing) => {
+    row(`${PUTS} draw want see`, 'levels all both it some last', (thing) => {
       const isOne = thing.value !== '.' && !says(thing, 'levels')
       return { kind: 'drawLevels', side: isOne ? (thing.value as 'support' | 'resistance') : undefined }
     }),
@@ -483,6 +490,11 @@ function howManyOf(thing: AskedThing): HowMany {
   if (says(thing, 'some')) return 'one'
   if (says(thing, 'all') || says(thing, 'both') || thing.isPlural || thing.verb === 'clear') return 'all'
   return detailsOf(thing, 'it').some(({ value }) => value === '.') || thing.value === 'one' ? 'one' : undefined
+}
+
+/** 画的那条 is one, and "my drawings" are all. */
+function howManyDrawn(thing: AskedThing): HowMany {
+  return thing.isPlural || says(thing, 'all') || !says(thing, 'it') ? 'all' : 'one'
 }
 
 function takeOut(thing: AskedThing, spoken: Spoken): Done {

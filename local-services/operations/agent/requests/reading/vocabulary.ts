@@ -7,20 +7,21 @@
  * Before a word joins the row "drop", ask whether any sentence turns on it. Whatever stands in no row refuses its request.
  */
 export const VOCABULARY = `
-verb raise ; 上移 提高 调高 往上移 往上挪 上调 往上抬 抬高 往上调 往上调高 抬高点 ; raise move_up bump_up push_up
-verb lower ; 下移 降低 调低 往下移 往下挪 下调 往下调 压低 ; lower move_down bring_down push_down drop_it_by
+verb raise ; 上移 提高 调高 往上移 往上挪 上调 往上抬 抬高 往上调 往上调高 抬高点 ; raise move_up bump_up push_up increase
+verb lower ; 下移 降低 调低 往下移 往下挪 下调 往下调 压低 ; lower move_down bring_down push_down drop_it_by decrease reduce
 verb add ; 加 加上 加个 加一个 再加个 添加 添 添上 添个 增加 新增 放 放上 放上去 放个 装上 装个 加进来 加回 加回来 加回去 挂上 挂个 设 设置 设定 弄上 整上 上个 带上 加载 插入 搞 搞个 挂 补 补上 上一个 配
   配个 配上 扔 多加 多加个 加载上 设个 设一个 ; add include insert throw_on slap_on bring_in set_a set_an set_up put_a put_an put_on put_up
   put_in put plus stick_on stick drop_in apply slap chuck whack pop throw_in throw pop_in chuck_on slap_in re-add save append
   with w/
 verb put ; 加入 放进 放入 丢进 收进 收到 加进 加到 归到 扔进 扔到 存到 存进 塞进 塞到 丢到 归入 添加到 添进 放去 ; drop_it_into drop_it_in drop_this_into drop_this_in
   drop_them_into stick_it_in pop_it_in put_it_in put_it_into put_this_in put_this_into throw_it_in
-verb overlay ; 叠加 叠个 叠上 叠 叠加一下 再叠 叠加上 ; overlay superimpose
+verb overlay ; 叠加 叠个 叠上 叠 叠加一下 再叠 叠加上 对比一下 比较 比较一下 ; overlay superimpose compare
 verb want ; 要 要个 要一个 我要 我想要 想要 给我来个 please pls plz 来个 来一个 整 整一个 整个 弄个 弄 ; i_want i_need i'd_like i_would_like can_i_have
-  can_i_get could_i_have could_i_get give_me get_me gimme give need want
+  can_i_get could_i_have could_i_get give_me get_me gimme give need want i'd_prefer i_prefer prefer i'd_rather_have
+  i'd_rather_see i'd_love i'd_love_to_see
 verb see ; 来 用 看 看看 看一下 看下 瞧瞧 看一看 去看 去 ; see look_at have_a_look_at check_out view take_me_to
 verb show ; 取消隐藏 显示 显示一下 查看 想看 想看看 我想看 我想看看 我要看 让我看看 给我看 给我看看 调出 调出来 调出来 叫出来 整出来 亮出来 放出来 显示出来 展示 弹出 切出 看到 找出来 放回来 恢复显示 展开 解除隐藏
-  叫回来 打开显示 找 找出 识别 检测 重新出现 出现 亮 显示回来 ; show bring bring_up display pull_up show_me load let_me_see use unhide call_up
+  叫回来 打开显示 找 找出 识别 检测 重新出现 出现 亮 显示回来 识别下 识别出来 ; show bring bring_up display pull_up show_me load let_me_see use unhide call_up
   make_visible reveal make_visible_again find detect show_up unhide_the pop_up let_me_have ~visible
 verb open ; 进入 进到 去到 点开 点进去 进 ; open launch
 verb on ; 开启 开一下 启动 启用一下 打开 开 开个 ; turn_on switch_on enable activate
@@ -29,22 +30,24 @@ verb remove ; 只删 只删掉 只去掉 删 删掉 删了 删除 删去 删一�
   remove_only delete_only delete drop lose kill get_rid_of get_rid erase take_away take_off take_out scrap ditch bin rub_out
   throw_out dump cut unload strip yank chuck_out take_it_down i'm_done_with pull knock_off ~can_go ~has_to_go ~have_to_go
   ~should_go ~must_go get_rid_of_it zap nuke trash discard remove_away clear_away
-verb needless ; 不要了 不想要了 不需要了 没用了 不用了 用不着了 不必了 没必要了 不需要 没必要 ; i_no_longer_need not_needed isn't_needed not_necessary
-  unnecessary no_longer_needed
-verb clear ; 清 清除 清掉 清了 清空 清理 清一清 清一下 清干净 全清 全清了 全清掉 清光 清空掉 ; clear wipe clean_up clear_off clear_out empty
+verb needless ; 不要了 不想要了 不需要了 没用了 不用了 用不着了 不必了 没必要了 不需要 没必要 ; i_no_longer_need ~not_needed ~isn't_needed ~aren't_needed
+  ~not_necessary ~unnecessary ~no_longer_needed ~is_no_longer_needed ~are_no_longer_needed i_don't_need don't_need
+  i_don't_need_the no_need_for i_have_no_use_for
+verb clear ; 清 清除 清掉 清了 清空 清理 清一清 清一下 清干净 全清 全清了 全清掉 清光 清空掉 ; clear wipe clean_up clear_off clear_out empty clean wipe_clean
 verb off ; 关 关了 关掉 关闭 关上 关一下 不看了 全关 关起来 禁用 关了吧 ; close turn_off switch_off turn_of disable deactivate shut switch_it_off
 verb hide ; 收起来 收起 隐藏 隐藏掉 隐藏起来 藏 藏起来 隐掉 隐起来 不显示 别显示了 不要显示 别显示 先藏 遮掉 不用显示 收 收一下 遮一下 隐了 隐去 藏一下 藏了 先收 隐身 不看 先不看 不可见 看不见 折叠 折叠起来
   隐藏着 不露出来 隐藏先 设成不可见 设为不可见 设成隐藏 设为隐藏 ; hide make_invisible hide_away don't_show do_not_show stop_showing collapse ~invisible
   ~not_visible
 verb move ; 放到 挪到 移到 提高到 降到 调高到 调低到 上移到 下移到 拖到 挪 移 移动到 移动 提到 挪去 往上移到 往上抬到 往下移到 往下调到 往上调到 挪回 移回 调回到 ; bump move drag shift
-  slide
+  slide nudge
 verb change ; 换成 换到 换为 换 换一下 换回 换回来 改成 改为 改到 改 改回 改用 切到 切 切一下 切换到 切换成 切换 切成 切回 切去 切换为 切换回 调到 调成 调为 调回 调 变成 变 设成 设为 设置为 设置成 设定为
   参数设成 参数改成 参数改为 周期改成 改设 染成 涂成 转成 转到 跳到 跳去 跳转到 跳回 回到 切回到 弄成 搞成 做成 换上 返回 拉到 换去 调整为 调整到 调整成 定位到 滚动到 返回到 转回 变回 改回去成 画成 显示成 绘制成 统一
   统一成 统一用 用回 滚到 替换 替换成 替换为 换个 改一下 改一改 调一下 改去 切换去 跳回到 转换成 改造成 变换成 更换为 更换成 ; change switch swap convert turn_into go_to
   go_back_to back_to move_to swap_to change_to switch_to switch_over_to switch_back_to flip_to flip jump_to jump_back_to
   replace adjust tweak turn_it_into set_it_to take_it_to return_to take_me_back_to get_back_to let's_go_to scroll_to
   scroll_back_to zoom_in_to zoom_into zoom_to flip_the put_on put_it_on put_them_on zoom_out_to switch_me_to bring_it_to
-  set_back_to reset_to flip_over_to swap_over_to swap_back_to go_with
+  set_back_to reset_to flip_over_to swap_over_to swap_back_to go_with drop_down_to go_down_to step_down_to go_up_to move_up_to
+  move_down_to step_up_to
 verb set ; 分成 一分为 拆成 分 用 ; make set paint colour color turn put_it_on put_them_on split divide get
 verb draw ; 标成 标为 画 画个 画一个 拉个 画出 画出来 画上 标出 标出来 标一下 标上 标记 标记出来 标个 标 各画 划 划线 画一下 框 框出 框出来 圈出 画线 划条线 拉一下 涂 ; draw mark mark_out
   mark_off plot sketch highlight trace
@@ -53,14 +56,16 @@ verb alert ; 通知 提醒 提醒我 提醒我一声 通知我 通知我一声 �
   tell_me_if tell_me_once tell_me ping_me buzz_me warn_me remind_me i_get_a_ping shout give_me_a_shout message_me text_me
   give_me_a_heads_up lmk ping alert_if alert_when wake_me alrt_me i'd_like_to_know_if i'd_like_to_know_when i_want_to_know_if
   i_want_to_know_when give_me_an_alert alrt drop_me_a_message drop_me_a_line holler beep_me ring_me shout_at_me shout_if
-  shout_when sound_an_alert
+  shout_when sound_an_alert wake_me_up wake_me_up_if wake_me_up_when inform_me let_me_hear sound_the_alarm
 verb follow ; 关注 关注一下 收藏 收藏一下 标个星 收一下 追踪 追踪一下 加星 加星标 标星 标星号 加个星 打个星 点个星 收了 ; follow star bookmark track add_a_star
   mark_with_a_star favourite favorite
-verb guard ; 盯着 盯一下 盯着点 帮我盯着 盯住 盯 看着点 留意 留意一下 盯着看 ; watch keep_an_eye_on keep_watching
+verb guard ; 盯着 盯一下 盯着点 帮我盯着 盯住 盯 看着点 留意 留意一下 盯着看 盯上 ; watch keep_an_eye_on keep_watching
 verb unfollow ; 不再关注 取消关注 取关 不追踪了 取消追踪 取消收藏 不关注了 ; unfollow stop_following stop_watching unstar unwatch stop_tracking
   take_the_star_off take_the_star_off_of remove_the_star_from
-verb pause ; 暂停 暂停一下 停掉 停一下 停 停了 停用 静音 停一停 先停 暂停掉 关掉一会 停止提醒 先关静音 免打扰 别响 别响了 先闭嘴 闭嘴 冻结 静音掉 ; pause mute snooze silence hold
-  suspend freeze put_on_hold stop_ringing shut_up quiet mute_it
+verb pause ; 暂停 暂停一下 停掉 停一下 停 停了 停用 停一停 先停 暂停掉 关掉一会 停止提醒 先关静音 先闭嘴 闭嘴 冻结 静音掉 ; pause hold suspend freeze put_on_hold
+  stop_ringing shut_up quiet mute_it
+verb mute ; 静音 免打扰 先静音 别响 别响了 别提醒了 别再提醒了 先别提醒 ; mute silence snooze stop_notifying_me stop_alerting_me stop_the_alerts
+  stop_alerts stop_pinging_me do_not_disturb
 verb resume ; 取消静音 取消暂停 恢复 继续 启用 重新生效 接着放 重新开启 重新启用 重新打开 恢复一下 ; resume unpause unmute continue carry_on reactivate restart
   turn_back_on switch_back_on re-enable reenable
 verb start ; 开始 启动一下 ; start begin run
@@ -72,9 +77,11 @@ verb create ; 新建 新建一个 新建个 建 建个 建一个 建立 创建 �
 verb pin ; 置顶 置顶一下 排第一 排到第一 排到最前 ; pin
 verb rename ; 重命名 改名 ; rename call
 verb renameTo ; 重命名为 改名为 改名叫 改名成 更名为 改叫 改名叫做 重命名成 ;
-verb undo ; 改回去 换回去 换回来 撤销 撤销掉 撤回 撤消 回退 还原 复原 改回来 恢复原样 收回 倒回去 退回上一步 变回去 弄回去 恢复原状 撤销一下 退回去 退回 撤 撤了 弄回来 找回来 还原一下 恢复到刚才 复原一下 ;
-  undo put_it_back take_that_back take_it_back revert roll_back undo_that undo_it undo_this roll_it_back put_that_back
-  change_it_back restore ctrl_z switch_it_back bring_it_back take_back go_back_one_step undelete
+verb undo ; 改回去 换回去 换回来 撤销 撤销掉 撤回 撤消 回退 还原 复原 改回来 恢复原样 收回 倒回去 退回上一步 变回去 弄回去 恢复原状 撤销一下 退回去 退回 撤 撤了 弄回来 找回来 还原一下 恢复到刚才 复原一下 还原回去
+  恢复到之前 变回原来 恢复之前的样子 ; undo put_it_back take_that_back take_it_back revert roll_back undo_that undo_it undo_this roll_it_back
+  put_that_back change_it_back restore ctrl_z switch_it_back bring_it_back take_back go_back_one_step undelete
+  put_it_back_how_it_was put_it_back_the_way_it_was back_to_how_it_was back_to_the_way_it_was put_it_back_to_how_it_was
+  put_everything_back go_back go_back_please
 verb redo ; 重做 恢复撤销 再做一次 ; redo redo_it redo_that
 verb cancel ; 取消 取消掉 取消了 ; cancel call_off
 verb keep ; 还要 还需要 还用 留着 保留 留 留下 别动 不动 不要动 勿动 不用删 不变 不要变 别变 保持原样 保持不变 保持 留着就行 先别动 不用换 不用动 不用管 别碰 不要碰 不改 别改 不用改 留在那 还要用 还在用 还得用
@@ -89,10 +96,11 @@ forbid hide ; 别隐藏 不要隐藏 不隐藏 ; don't_hide
 forbid add ; 别加 不要加 不加 先别加 别加上 不要加上 先不加 不用加 ; don't_add without_adding do_not_add not_add
 particle on ;  ; on back_on again_on
 particle back ;  ; back
-particle off ;  ; off out_of off_of gone away out outta
+particle off ;  ; off off_of gone away
+particle out ; ; out_of out outta
 not want ; 不要 不带 不要带 别要 也不要 ; no without
 not . ; 不再 别再 不要再 不 别 不用 不想 没 勿 甭 不是 先别 不必 不需要 无需 没必要 无须 ; don't not never isn't do_not none no_need_to
-instead behind ; 而不是 ; instead_of rather_than
+instead behind ; 而不是 代替 替掉 取代 替代 ; instead_of rather_than
 when . ; 如果 要是 等 的时候 时 时候 的话 等它 一旦 只要 当 时候就 ; if when once as_soon_as whenever in_case
 except after ; 除了 除 ; except but_leave but_not everything_but all_but except_for apart_from other_than besides
 except before ; 以外 之外 除外 ; excepted aside
@@ -104,10 +112,11 @@ ask ? ; 吗 呢 嘛 么 ;
 can . ; 可以 能 能不能 可不可以 能否 可否 行吗 可以吗 好吗 能帮我 可以帮我 ; can_you could_you would_you can_i can_we could_i could_we would_you_mind
   will_you may_i
 remark . ; 太乱 太乱了 太多 太多了 太小 太小了 太花 太花了 太挤了 看不清 看不清楚 碍事 挡住了 烦 好烦 烦人 没用 没什么用 用不上 用不上了 不好看 太丑 太丑了 太刺眼 刺眼 太亮了 太暗了 截图前 开会 开会中 在开会
-  开会呢 眼睛疼 眼睛累 看腻了 ; too_noisy too_many too_cluttered too_busy too_messy too_bright too_dark too_small cluttered is_ugly ugly
-  they_disturb in_the_way are_in_the_way is_in_the_way they're_in_the_way it's_in_the_way annoying distracting my_eyes_hurt
-  i_never_use i_never_use_it i_never_use_them i_don't_use i_don't_use_it it's_too_noisy it's_too_bright i'm_in_a_meeting
-  in_a_meeting is_annoying useless
+  开会呢 眼睛疼 眼睛累 看腻了 太细 太细了 太粗 太粗了 太淡 太淡了 太浅 太深 太暗 太亮 太大了 太大 看着累 看着烦 占地方 太占地方 不好看了 太空 太空了 看着舒服 太慢 太慢了 太快 太快了 录屏 录屏了 ; too_noisy
+  too_many too_cluttered too_busy too_messy too_bright too_dark too_small cluttered is_ugly ugly they_disturb in_the_way
+  are_in_the_way is_in_the_way they're_in_the_way it's_in_the_way annoying distracting my_eyes_hurt i_never_use i_never_use_it
+  i_never_use_them i_don't_use i_don't_use_it it's_too_noisy it's_too_bright i'm_in_a_meeting in_a_meeting is_annoying useless
+  too_thin too_thick too_light too_faint too_big too_large takes_up_too_much_space too_slow too_fast
 strange . ; 以后 之后 以前 之前 刚才 上次 每次 每天 每周 到时 明天 还是 自动 一半 买 卖 用不上 错了 画错 你画的 你标的 你加的 程序画的 放量 缩量 爆量 好还是 ; after unless before until
   later tomorrow log_in log_out log_off earlier maybe automatically while there great more like plan price_target broker trade
   short shirt stock_market stocks chat shot snow alter your yours in_a_grid into_a_grid bands band on_top_of on_top_of_it
@@ -128,27 +137,28 @@ timeframe 1mo ; 月线 月K 月K线 月图 月线图 月线级别 月级别 一�
   monthly_view 1-month 1-month_chart one_month_chart
 timeframe 1q ; 季K 季线图 季K线 ; quarterly quarterly_chart
 timeframe 1y ; 年K 年线图 年K线 ; yearly yearly_chart annual_chart
-timeframe longer ; 大一级 高一级 大一级别 更大的周期 大周期 更长的周期 长一点的周期 大一点的周期 下一个周期 大一级的周期 升一级 升一个级别 大一个级别 高一个级别 ; higher_timeframe
-  next_higher_timeframe longer_timeframe bigger_timeframe bigger_time_frame one_timeframe_up next_timeframe longer_time_frame
-  higher_time_frame
-timeframe shorter ; 小一级 低一级 更小的周期 小周期 更短的周期 短一点的周期 小一点的周期 上一个周期 小一级的周期 降一级 降一个级别 小一个级别 降低一级 低一个级别 ; lower_timeframe
-  shorter_timeframe smaller_timeframe smaller_time_frame one_timeframe_down previous_timeframe shorter_time_frame
-  lower_time_frame
+timeframe longer ; 大一级 高一级 大一级别 更大的周期 大周期 更长的周期 长一点的周期 大一点的周期 下一个周期 大一级的周期 升一级 升一个级别 大一个级别 高一个级别 周期放大一级 周期调大一点 周期大一点 周期调大
+  周期再大一点 周期放大 ; higher_timeframe next_higher_timeframe longer_timeframe bigger_timeframe bigger_time_frame one_timeframe_up
+  next_timeframe longer_time_frame higher_time_frame one_timeframe_higher timeframe_higher up_a_timeframe up_one_timeframe
+timeframe shorter ; 小一级 低一级 更小的周期 小周期 更短的周期 短一点的周期 小一点的周期 上一个周期 小一级的周期 降一级 降一个级别 小一个级别 降低一级 低一个级别 周期缩小一级 周期调小一点 周期小一点 周期调小
+  周期再小一点 周期缩小 ; lower_timeframe shorter_timeframe smaller_timeframe smaller_time_frame one_timeframe_down previous_timeframe
+  shorter_time_frame lower_time_frame one_timeframe_lower timeframe_lower down_a_timeframe down_one_timeframe
 timeframe 1q ; 季线 ;
 timeframe #D ; #天K线 #天K #日K线 #日K #天图 ; #day_chart #day_candles #day_bars #d_chart
 timeframe #W ; #周K线 #周K ; #week_chart #week_candles #week_bars
 type candle ; 蜡烛图 K线图 实心K线 普通K线 阴阳烛 普通蜡烛图 普通蜡烛 K棒图 实心蜡烛图 普通的K线 一般K线 一般的K线 正常K线 正常的K线 普通的蜡烛 普通的蜡烛图 一般的蜡烛图 正常的蜡烛图 ; candlesticks
   candlestick solid_candles candlestick_chart candle_chart normal_candles regular_candles normal_candlesticks standard_candles
-  regular_candlesticks ordinary_candles plain_candles default_candles
+  regular_candlesticks ordinary_candles plain_candles default_candles candle_charts candlestick_charts
 type candles ; K线 K棒 蜡烛 k线 阴阳线 ; candles candle
 type hollow ; 空心K线 空心 空心蜡烛 空心蜡烛图 空心K 空心K棒 空心K线图 ; hollow_candles hollow hollow_candlesticks hollow_candle unfilled_candles
 type line ; 折线图 折线 收盘价线 线图 收盘价连线 收盘线 线形图 曲线图 变成线 收盘价折线 折线走势图 换成线 改成线 切成线 ; line_chart simple_line simple_line_chart
-  a_line_chart line_graph line_view as_a_line to_a_line into_a_line a_simple_line
+  a_line_chart line_graph line_view as_a_line to_a_line into_a_line a_simple_line line_charts
 type heikinashi ; 平均K线 平均K 平均K线图 平均K棒 平均蜡烛图 HA蜡烛 ; heikin_ashi heikinashi heiken_ashi hiekin_ashi heikin-ashi heikin
   heikin_ashi_candles heiken ha_candles
 type markers ; 带标记的折线图 带圆点的线图 带圆点的折线图 ; line_with_markers line_with_dots
-type area ; 面积图 山形图 山峰图 面积 面积图表 填充图 ; area_chart area mountain_chart area_graph
-type ohlc ; 美国线 竹节图 美国线图 棒线图 竹节线 bar图 ; bar_chart ohlc_bars ohlc ohlc_chart american_bars bars
+type area ; 面积图 山形图 山峰图 面积 面积图表 填充图 ; area_chart area mountain_chart area_graph area_charts
+type ohlc ; 美国线 竹节图 美国线图 棒线图 竹节线 bar图 ; bar_chart ohlc_bars ohlc ohlc_chart american_bars bar_charts
+type bars ; ; bars
 type renko ; 砖形图 砖块图 砖图 砖型图 ; renko renko_chart renko_bricks
 type kagi ; 卡吉图 ; kagi kagi_chart
 type point_figure ; 点数图 圈叉图 OX图 ; point_and_figure point_&_figure p&f point_and_figure_chart
@@ -167,9 +177,12 @@ scale percent ; 百分比坐标 百分比 百分比轴 百分比刻度 百分比
 scale linear ; 普通坐标 线性坐标 普通刻度 算术坐标 普通座标 线性 线性刻度 普通的坐标 普通坐标轴 等差坐标 一般座标 普通的刻度 ; linear_scale normal_scale linear regular_scale
   arithmetic_scale
 theme light ; 亮色 浅色 亮色主题 浅色主题 白色主题 亮点 白底 浅色背景 白色背景 亮色背景 日间模式 白天模式 背景白色 浅色模式 亮色模式 白色模式 白天主题 亮一点 亮一点的 浅一点 亮一些 浅一点的 白色皮肤 浅色皮肤
-  亮色皮肤 ; light_theme light_mode light white_theme day_mode bright_mode white_background bright_theme
+  亮色皮肤 背景换成白色 背景改成白色 背景变白 背景变成白色 背景换成浅色 背景调成白色 界面变亮 ; light_theme light_mode light white_theme day_mode bright_mode
+  white_background bright_theme lights_on make_the_background_white make_the_background_light background_white
 theme dark ; 深色 暗色 深色主题 暗色主题 黑色主题 夜间模式 深色背景 黑底 黑色背景 深色模式 暗黑模式 暗色背景 黑暗模式 暗色模式 黑夜模式 夜间主题 黑色模式 暗一点 暗点 深一点 黑一点 暗一些 黑色皮肤 深色皮肤 暗色皮肤
-  ; dark_theme dark_mode dark night_mode dark_background black_theme black_background night_theme darkmode dark-mode
+  背景换成黑色 背景改成黑色 背景变黑 背景变成黑色 背景换成深色 背景调成黑色 背景弄黑 界面变暗 ; dark_theme dark_mode dark night_mode dark_background black_theme
+  black_background night_theme darkmode dark-mode turn_the_lights_off lights_off lights_out make_the_background_black
+  make_the_background_dark background_black
 colors green_up ; 绿涨红跌 涨绿跌红 红跌绿涨 跌红涨绿 ; green_up green_up_red_down green_for_up red_for_down green_up_and_red_down
   green_for_up_and_red_for_down
 colors red_up ; 红涨绿跌 涨红跌绿 绿跌红涨 跌绿涨红 ; red_up red_up_green_down red_for_up green_for_down red_up_and_green_down
@@ -185,6 +198,7 @@ grid 1x1 ; 1x1 单图 一张图 一个图 #张图就好 单个图 单屏 一格 
   just_one_chart unsplit unsplit_the_screen no_split 1x1 1_by_1 1x1_grid 1x1_layout 1_by_1_grid 1_by_1_layout
 grid 1x2 ; 1x2 左右两个 两格 两图 双图 分屏 左右两个图 左右两张图 左右分屏 双屏 二分屏 两分屏 两个窗口 左右两格 1行2列 一行二列 1x2布局 1乘2 ; split_screen split_the_screen
   splitscreen split_view 2x1_layout split_the_chart 1x2 1_by_2 1x2_grid 1x2_layout 1_by_2_grid 1_by_2_layout
+  split_the_screen_in_two split_in_two split_in_half split_it_in_two split_the_chart_in_two two_charts
 grid #charts ; #个图 #张图 #图 #格 #个图表 #张图表 #画面 #个窗口 #分屏 #宫格 #个K线图 #屏 #个视窗 #个画面 #张 #个屏 #块图 #个K线 ; #_charts #_chart_view
   #-chart_layout #_chart_layout #_panes #_chrts #_windows #_chart_grid #_graphs #-chart_view #_chart_windows #_views #_screens
   #-way_split
@@ -204,11 +218,13 @@ grid more ; 再加一个图 再加个图 加一个图 加个图 多一个图 新
 grid next ; 旁边 旁边再开一个 旁边再开一个图 旁边开一个图 旁边再加一个 旁边加个图 隔壁 ; next_to_this next_to_this_one next_to_this_chart next_to_it
   beside_this_one beside_this_chart beside_it alongside alongside_this_one below_this_chart below_this_one under_this_chart
   under_this_one beside_that alongside_it
-view in ; 放大 放大一点 图放大 拉近 拉近一点 放大点 放大一些 ; zoom_in zoom closer zoom_in_closer zoom_in_more get_closer
-view out ; 缩小 缩小一点 拉远 拉远一点 缩小点 缩小一些 ; zoom_out zoom_out_more zoom_back_out
-view newest ; 最新 最新的K线 最新K线 最新的 最新那根 最新行情 最新一根 最新价 最右边的K线 最新的K棒 最新位置 现在的K线 ; latest_bar latest_candle latest_bars latest
-  newest_bar newest_candle the_latest most_recent_bar most_recent_candle latest_price current_bar latest_candles newest
-  latest_data the_latest_bar the_latest_candle the_newest_bar the_newest_candle today
+view in ; 放大 放大一点 图放大 拉近 拉近一点 放大点 放大一些 放大看 ; zoom_in zoom closer zoom_in_closer zoom_in_more get_closer enlarge magnify bigger
+  make_it_bigger make_the_chart_bigger blow_up
+view out ; 缩小 缩小一点 拉远 拉远一点 缩小点 缩小一些 ; zoom_out zoom_out_more zoom_back_out make_it_smaller make_the_chart_smaller
+view newest ; 最新 最新的K线 最新K线 最新的 最新那根 最新行情 最新一根 最新价 最右边的K线 最新的K棒 最新位置 现在的K线 拖到最右边 拉到最右边 移到最右边 滚到最右边 最右侧 最右端 ; latest_bar
+  latest_candle latest_bars latest newest_bar newest_candle the_latest most_recent_bar most_recent_candle latest_price
+  current_bar latest_candles newest latest_data the_latest_bar the_latest_candle the_newest_bar the_newest_candle today
+  reset_the_zoom reset_zoom reset_the_view scroll_to_the_end scroll_to_the_right the_right_end the_far_right
 volume . ; 成交量 量能 交易量 量柱 成交量柱 成交量副图 成交量图 成交量柱子 成交量那栏 成交量栏 vol 成交量那一栏 ; volume volume_bars volume_pane volumes volume_chart
   trading_volume vol
 switch volumeMaEnabled ; 成交量均线 量均线 均量线 成交量的均线 ; volume_average volume_ma average_volume volume_moving_average
@@ -241,8 +257,8 @@ analysis DOW_THEORY ; 道氏理论 道氏 ; dow_theory
 analysis PATTERNS ; 形态 形态识别 型态识别 K线形态 型态辨识 形态分析 型态 型态分析 K线形态识别 ; patterns pattern_recognition chart_patterns
   candlestick_patterns candle_patterns pattern_detection
 analysis RESONANCE ; 共振 共振分析 ; resonance
-analysis DIVERGENCE_PANEL ; 背离 背离分析 背离面板 背离检测 MACD背离 RSI背离 KDJ背离 背离信号 背离提示 ; divergence divergences divergence_panel
-  macd_divergence rsi_divergence macd_divergences rsi_divergences divergence_lines
+analysis DIVERGENCE_PANEL ; 背离 背离分析 背离面板 背离检测 MACD背离 RSI背离 KDJ背离 背离信号 背离提示 KDJ的背离 MACD的背离 RSI的背离 ; divergence divergences
+  divergence_panel macd_divergence rsi_divergence macd_divergences rsi_divergences divergence_lines
 analysis VOLUME_PROFILE ; 成交量分布 分价量 分价量图 ; volume_profile volume_by_price
 analysis WYCKOFF ; 威科夫 威科夫分析 威可夫 威科夫理论 ; wyckoff wyckoff_phases
 analysis MAIN_FORCE ; 主力行为 主力分析 ; main_force
@@ -265,8 +281,8 @@ drawing verticalLine ; 竖线 垂直线 ; vertical_line vertical_lines
 drawing arrow ; 箭头 ; arrow arrows
 drawing parallelChannel ; 平行通道 通道 通道线 ; channel parallel_channel
 drawing ray ; 射线 ; ray rays
-drawings . ; 画线 我画的线 画的线 绘图 画的 我画的 画的东西 画的那些线 图形 我的画线 所有线 线条们 画过的线 所有画线 划线 手画的线 手绘的线 标注 涂鸦 画的所有线 画的线条 自己画的线 ; drawings drawing
-  my_lines these_lines the_lines all_lines my_marks chart_drawings markings scribbles drawn_lines lines_i_drew
+drawings . ; 画线 我画的线 画的线 绘图 画的 我画的 画的东西 画的那些线 图形 我的画线 所有线 线条们 画过的线 所有画线 划线 手画的线 手绘的线 标注 涂鸦 画的所有线 画的线条 自己画的线 画图 画的图 ; drawings
+  drawing my_lines these_lines the_lines all_lines my_marks chart_drawings markings scribbles drawn_lines lines_i_drew
   everything_i_drew my_drawings all_the_lines annotations lines_i_made lines_i_made_myself lines_i've_drawn stuff_i_drew
   things_i_drew everything_drawn scribblings
 levels . ; 支撑压力 支撑阻力 关键位 关键价位 支撑位和压力位 支撑和压力 压力支撑 支撑压力位 支撑阻力位 关键位置 关键点位 支撑位和阻力位 支撑和阻力 支撑压力线 重要价位 压力位和支撑位 支撑线和压力线 支撑位压力位 ;
@@ -310,11 +326,13 @@ period . ; 参数 周期 期数 周期参数 天数 参数值 ; period periods l
 all . ; 全部 所有 所有的 全都 统统 全 一律 都 全部都 所有这些 一起 通通 全数 全给我 ; all everything every all_of_them all_my all_the every_single all_of
   all_of_my all_of_the completely both_of_those
 both . ; 两个都 两张都 两条都 ;
-some . ; 一条 一个 一根 两条 两个 几条 几个 一点 条 根 ; one some two_of two three a_few
+some . ; 一条 一个 一根 两条 两个 几条 几个 一点 条 根 三条 三个 三根 四条 四个 五条 ; one some two_of two three a_few
 it shown ; 这只 当前这只 这只股票 这支 这档 这只股 此股 该股 当前股票 这档股票 这支股票 这家 这只票 这个股 这个股票 这个币 ; this_stock this_ticker this_symbol
-  this_instrument this_one this_company this_coin
+  this_instrument this_one this_company this_coin current_symbol current_stock the_current_stock the_current_symbol
+  current_ticker current_instrument
 it its ; 它的 ; its
-it . ; 那两条 那两个 这根 它 它们 这个 那个 这条 那条 这些 那些 那根 ; it them this that those these that_one them_all the_one_i_just_added it's
+it . ; 那两条 那两个 这根 它 它们 这个 那个 这条 那条 这些 那些 那根 刚才那个 刚才那条 刚刚那个 刚刚那条 刚才加的那个 刚加的那个 ; it them this that those these that_one them_all
+  the_one_i_just_added it's the_one_i_just_set the_one_i_just_made the_one_you_just_added
 into . ; 进去 里面 到里面 进里面 到那里面 ; in_it to_it into_it in_there in_that_group to_that_group to_the_group into_that_group
 pane main ; 主图 主图上 主图上的 ; main_pane main_chart on_the_price on_the_price_chart
 pane sub ; 副图 副图里 副图上 副图的 下面的副图 下面 底部 最下面 下方 下面再 底下 下面那些 下面的 底下的 底下那些 下方的 ; sub_pane subchart separate_pane lower_pane below
@@ -342,19 +360,23 @@ relation above ; 涨到 涨破 突破 站上 超过 高于 升到 涨过 上破 
   rises_above breaks_above over goes_above goes_over up_to climbs_to exceeds goes_past past gets_above is_above moves_above
   rises_over breaks_over climbs_above crosses_above goes_up_to gets_over tops passes is_over breaks_through breaks_out_above
   jumps_above rallies_to climbs_over hits_above goes_higher_than higher_than more_than breaks_out_of surpasses runs_to
-  moves_over closes_above trades_above climbs_past
+  moves_over closes_above trades_above climbs_past rise_to rise_above go_above go_over break_above break_over climb_above
+  climb_to climb_over get_above get_over move_above close_above trade_above went_above broke_above
 relation below ; 跌到 跌破 低于 下破 跌穿 掉到 跌至 跌回 以下 下穿 掉破 降到 回落到 跌下 小于 失守 回调到 低过 跌落到 掉下 跌破了 降至 跌了到 跌穿了 掉到了 破 有效跌破 ; below falls_to
   falls_below drops_to drops_below under breaks_below dips_below goes_below down_to falls_under drops_under dips_under
   gets_below is_under is_below dips_to goes_under slips_below goes_down_to crosses_below sinks_below breaks_under is_less_than
   less_than lower_than comes_down_to falls_back_to pulls_back_to breaks_down_below slides_below tanks_below moves_below loses
-  closes_below trades_below falls_through drops_through
+  closes_below trades_below falls_through drops_through fall_to fall_below fall_under drop_to drop_below drop_under dip_below
+  dip_under go_below go_under break_below get_below get_under move_below sink_below slip_below close_below trade_below
+  down_below fell_below dropped_below
 relation cross ; 到 到了 碰到 达到 价格到 到达 触及 来到 触到 摸到 碰 触碰 到价 破 回到 涨回 跌回到 重回 破了 ; reaches hits gets_to touches crosses comes_to
   gets_there breaks reach hit touch at is_at trades_at goes_to gets_back_to goes gets moves trades comes climbs_back
   falls_back gets_back is_trading
 relation rises ; 涨 涨了 上涨 涨超 涨幅达到 涨幅超过 涨幅到 上涨超过 涨超过 再涨 拉升 上涨了 涨幅 涨幅超 ; rises gains climbs goes_up goes_up_by jumps is_up
-  rises_by up gains_more_than rises_more_than is_up_by pumps moves_up rallies rises_over
+  rises_by up gains_more_than rises_more_than is_up_by pumps moves_up rallies rises_over rise gain climb
 relation falls ; 跌 跌了 下跌 跌超 跌幅达到 跌幅超过 跌幅到 下跌超过 跌超过 再跌 回撤 下跌了 跌幅 ; drops falls dips goes_down goes_down_by loses is_down
   drops_by falls_by down drops_more_than falls_more_than is_down_by dumps crashes declines tanks slides drops_over falls_over
+  fall drop_by fall_by dip lose
 sign golden_cross ; 金叉 黄金交叉 形成金叉 出现金叉 ; golden_cross bullish_cross crosses_up bullish_crossover makes_a_golden_cross
   has_a_golden_cross
 sign death_cross ; 死叉 死亡交叉 形成死叉 出现死叉 ; death_cross dead_cross bearish_cross crosses_down bearish_crossover makes_a_death_cross
@@ -387,6 +409,7 @@ look #px ; #像素 #个像素 ; #px #_px #_pixels #_pixel #_pixels_wide
 number # ; #块 #元 #块钱 #点 #美元 #美金 #刀 #价位 #日元 #的价格 #块的 #个点位 #附近 #处 #位置 ; #_dollars #_bucks #_points #_yuan #_usd #_usdt #_dollar
   #_euros #_won #_yen
 clock # ; #点 #点钟 #点半 下午#点 上午#点 早上#点 晚上#点 下午#点半 上午#点半 ; #pm #am #_pm #_am #_o'clock
+between . ;  ; between
 repeat . ; 每次 每回 每次都 ; every_time each_time whenever each_and_every_time
 purpose . ; 止损 止盈 目标 目标价 买入 卖出 加仓 减仓 停损 停利 成本 止损的 ; stop stop-loss stop_loss take_profit take-profit target entry profit
   my_stop
@@ -403,7 +426,7 @@ bars # ; #根 #根K线 #根K棒 #根k线 #步 #个K线 #格K线 #根柱子 ; #_b
   #_bars_ahead
 percent # ; #% #％ #个点 #个百分点 #_% ; #% #_percent #_% #pct #_per_cent
 just . ; 只 仅 仅仅 ; only
-last . ; 最近 过去 近 最后 最新的 近的 ; last past latest_few recent most_recent
+last . ; 最近 过去 近 最后 最新的 近的 最近的 ; last past latest_few recent most_recent nearest closest
 indicator MA ; #日线 #日均线 #均线 #天线 #天均线 #线 均线 移动平均线 平均线 日均线 移动平均 #天的均线 #日的均线 #日移动平均线 均线指标 #日均 #天均 均线组 #日平均线 移动均线 #单位均线 #周期均线 ;
   #_day #_day_ma #_day_average #_day_line #_day_moving_average #_ma #_moving_average #_day_averages #-day_ma
   #-day_moving_average #-day_average #-day_line #-period_ma #-period_moving_average #_period_moving_average #_period_ma #dma
@@ -445,7 +468,7 @@ indicator MFI ; 资金流量指标 ; money_flow_index money_flow
 indicator DMI ; 动向指标 ;
 indicator VEGAS ; 维加斯通道 维加斯 ; vegas vegas_tunnel
 to . ; 成 为 到 -> → 变为 至 ; to into as -> for_a for should_be should_have should_use up_to down_to should_start_as
-object . ;  ; with
+object . ;  ; with by
 link . ; 但 但是 不过 然后 接着 顺便 顺手 另外 还有 并且 并 而且 随后 同时 之后再 完了 最后 可是 只是 接下来 再然后 顺带 顺带把 与此同时 ; but then plus_also and_then and_also
   afterwards after_that while_you're_at_it though however
 also . ; 也 也要 ; too also as_well as_well_please
@@ -458,20 +481,21 @@ oops . ; 不对 不对不对 哦不 说错了 啊不是 算了 不是不是 打�
 and . ; 再 和 跟 与 以及 、 及 & 还有个 外加 ; and n & as_well_as and_the +
 called . ; 叫 叫做 名叫 取名 就叫 名字叫 名为 叫作 命名为 取名叫 ; called named name_it call_it titled
 drop . ; 着 一下子 赶紧 赶快 一下吧 麻烦把 我把 给它 那边 标的 想 了 从 是 当前 现在 请 帮我 帮忙 麻烦你 麻烦 给我 我 你 一下 先 在 里 那张 那 一声 起来 好 请帮我 又 还 每 块 待会儿还要用 地方 到图上
-  级别 那根 我的 让 给 这 时间 就好 就行 就可以 咱 个 张 给我把 帮我把 帮我看 帮 我想 麻烦帮我 请问 我们 直接 马上 立刻 重新 暂时 稍微 再次 出来 上去 主题 股票 类型 图表类型 样式 模式 页面 面板 哈喽 你好 拜托
-  一会儿 有点 中 之间 这里 那里 期间 那个 默认用 样子 这样 哎 嗯 诶 走势 行情 股 试试 试一下 看看效果 一层 一套 还是 好点 不错 算了吧 这边 这样子 您 麻烦您 劳驾 回来 更 想要的 行 那种 种 一些 些 旁边那个 多
-  请您 得 过来 过去 一眼 走起 安排 安排上 样式的 一组 这组 的那个 显示为 就 上的 上面 图上 布局 图表布局 背景 千万 别忘了 不要忘了 别忘记 别忘 汇率 品种 皮肤 自定义 重要的 主要的 一下哈 ETF 手画的 手绘的 最好 稍
-  走势图 赶紧把 全都给我 页 帮我再 顺带帮我 现价图 够了 要不 要不然 ; the a an my me i i'd i'll i_would like_to would could you in of now want need put
-  let's let ok okay here so just 's s we're kindly hey as_well for_now on_here turn take theme chart_type timeframe time_frame
-  interval little bit a_little a_bit of_the as_a color_of colour_of have yes yeah quickly mate sir bars with_the got gotta
-  wanna on_the_candles mode to_my from_my we again go quick quickly_please hi hello cheers right_now and_please style
-  it_please wait well then_please stock ticker over_to from when_you_can on_it temporarily i'd_like_to i_want_to want_to
+  级别 那根 我的 让 给 这 时间 就好 就行 就可以 咱 个 张 给我把 帮我把 帮我看 帮 我想 麻烦帮我 请问 我们 直接 马上 立刻 重新 暂时 稍微 再次 出来 上去 主题 股票 类型 图表类型 样式 模式 页面 哈喽 你好 拜托 一会儿
+  有点 中 之间 这里 那里 期间 那个 默认用 样子 这样 哎 嗯 诶 走势 行情 股 试试 试一下 看看效果 一层 一套 还是 好点 不错 算了吧 这边 这样子 您 麻烦您 劳驾 回来 更 想要的 行 那种 种 一些 些 旁边那个 多 请您 得
+  过来 过去 一眼 走起 安排 安排上 样式的 一组 这组 的那个 显示为 就 上的 上面 图上 布局 图表布局 背景 千万 别忘了 不要忘了 别忘记 别忘 汇率 品种 皮肤 自定义 重要的 主要的 一下哈 ETF 手画的 手绘的 最好 稍 走势图
+  赶紧把 全都给我 页 帮我再 顺带帮我 现价图 够了 要不 要不然 一堆 那一堆 这一堆 ; the a an my me i i'd i'll i_would like_to would could you in of now want need
+  put let's let ok okay here so just 's s we're kindly hey as_well for_now on_here turn take theme chart_type timeframe
+  time_frame interval little bit a_little a_bit of_the as_a color_of colour_of have yes yeah quickly mate sir bars with_the
+  got gotta wanna on_the_candles mode to_my from_my we again go quick quickly_please hi hello cheers right_now and_please
+  style it_please wait well then_please stock ticker over_to when_you_can on_it temporarily i'd_like_to i_want_to want_to
   i_need_to i_would_like_to need_to like_to screen display_mode at instead ye yep yup dear buddy there one's lets let's_see
   try now_please if_you_can if_possible real_quick right_away straight_away asap um ok_so alright cool nice perfect today's
   mode_please simple be would_be_nice nice_to_have fine more yet around rather again_please new let_us show_us don't_forget_to
   do_not_forget_to remember_to our currency_pair exchange_rate skin custom important main_the hand-drawn lah page
   instead_please real_quickly just_now_please also_please if_you_would cheers_thanks for_a_sec for_a_minute for_a_moment
-  for_a_while for_a_bit for_the_moment the_whole both_the is_enough
+  for_a_while for_a_bit for_the_moment the_whole both_the is_enough from anymore any_more any_longer i've_set i_set i_drew
+  i've_drawn i_made the_start_of start_of the_beginning_of beginning_of
 drop object ; 把 将 ;
 drop polite ; 吧 呗 哈 啊 呀 哦 啦 谢谢 谢了 感谢 嘛 噻 喽 咯 行吧 ; for_me thanks thank_you thanks_a_lot thx ty cheers_mate lah mate_please
   pretty_please
