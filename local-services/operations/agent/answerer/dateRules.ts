@@ -473,6 +473,14 @@ export const AHEAD = (
       },
     })),
     ...DATES.map((rule) => later(rule, DAYS_AHEAD)),
+    // The running month is still meant by its name.
+    ...PARTS_OF_YEARS.map((rule) => ({
+      words: rule.words,
+      read(today: Day, match: RegExpExecArray) {
+        const span = rule.read(today, match)
+        return span.to < today ? later(rule, DAYS_AHEAD).read(today, match) : span
+      },
+    })),
     ...[
       `下个?(?:${WEEK})(?<first>[一二三四五六日天])`,
       '来週の?(?<first>[日月火水木金土])曜',

@@ -184,7 +184,7 @@ export const hoursTopic: Topic = {
     const span = datesInQuestion(answering.question, today)
     const past = span && span.from === span.to && span.from !== today ? span.from : undefined
     const daysAhead = daysAheadIn(answering.question, today)
-    const ahead = daysAhead && dayThatTells(instrument, daysAhead)
+    const ahead = daysAhead && dayThatTells(instrument, daysAhead, today)
     const asked = IS_OVER.test(answering.question) ? (past ?? ahead) : (ahead ?? past)
     answering.details.take('time')
     if (asked !== undefined) answering.details.take('days', 'holiday')
@@ -219,9 +219,9 @@ export const hoursTopic: Topic = {
 }
 
 /** Of a week or a month, its first holiday tells more than its first day. */
-function dayThatTells({ schedule }: Instrument, { from, to }: DaySpan): Day {
+function dayThatTells({ schedule }: Instrument, { from, to }: DaySpan, today: Day): Day {
   const weekdays = Array.from({ length: to - from + 1 }, (_, index) => from + index).filter((day) => !isWeekend(day))
-  return weekdays.find((day) => !schedule.isTradingDay(day)) ?? weekdays[0] ?? from
+  return weekdays.find((day) => !schedule.isTradingDay(day)) ?? weekdays.find((day) => day >= today) ?? from
 }
 
 /** In Beijing those that begin on the date, since a night there belongs to the next trading day. */
