@@ -16,7 +16,7 @@ import type { AlertAction, AlertsMeant, Kept, Move, PriceMeant } from './Request
 type UserAlert = ToolData<'list_alerts'>['alerts'][number]
 
 export const ALERT_ACTIONS: HandlersOf<AlertAction> = {
-  async alert(answering, { instrumentIds, condition, isRepeated: repeat }) {
+  async alert(answering, { instrumentIds, condition, isRepeated: repeat }, around) {
     // "How's Tesla?", which isn't listed, and then "alert me at 200"
     const isUnlisted = answering.reading.earlierTurns().at(-1)?.targetClarifications?.length
     if (!instrumentIds && isUnlisted) return answering.say(UNCLEAR)
@@ -28,7 +28,7 @@ export const ALERT_ACTIONS: HandlersOf<AlertAction> = {
         await answering.use('create_price_alert', { instrumentId, repeat, indicator: condition.indicator })
         continue
       }
-      const price = await tradedPrice(answering, condition.price, instrument)
+      const price = await tradedPrice(answering, condition.price, instrument, around)
       if (price === undefined) continue
       if (isNoPriceOf(answering, instrument, price)) return answering.say(ABOUT_ALERT.canWaitFor)
       await answering.use('create_price_alert', { instrumentId, repeat, price, direction: condition.direction })
@@ -104,8 +104,12 @@ async function tradedPrice(
   answering: Answering,
   meant: PriceMeant,
   instrument: Instrument,
+  { actions }: Around,
 ): Promise<number | undefined> {
-  const { markets } = answering.reading
+  const { markets, request } = answering.reading
+  // "Draw a line at 2000 and alert me there": the line is where the chart has that price.
+  const isDrawn = actions.some((action) => action.kind === 'draw' && action.prices?.includes(meant))
+  if (typeof meant === 'number' && isDrawn) return markets.tradedPrice(instrument, meant, request.context!.adjustment)
   if (typeof meant === 'object' && 'percent' in meant) {
     // A replay may lie before a payout.
     const { last } = markets.quoteIn(instrument, 'qfq')

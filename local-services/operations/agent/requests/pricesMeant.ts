@@ -13,7 +13,7 @@ import { chartBars } from './chartDays.ts'
 import type { Move, PriceMeant } from './RequestedAction.ts'
 
 /** No price goes so far. "The 0.618" is a level of something else. */
-const FARTHEST = 20
+const FARTHEST = 1000
 
 export function isNoPriceOf({ reading }: Answering, instrument: Instrument, price: number): boolean {
   const ratio = price / reading.markets.quoteIn(instrument, 'qfq').last

@@ -192,11 +192,12 @@ function matchAt(pattern: RegExp, text: string, start: number): string | undefin
 /** Unknown characters beside one another are one word. What looks like an ending within a Korean one is none: 반도체. */
 function joinUnknown(words: readonly Word[], text: string): Word[] {
   const joined: Word[] = []
+  let torn = -1
   for (const word of words) {
-    const torn = joined.findLastIndex(({ role }) => role === 'unknown')
     const isOne = torn === joined.length - 1 || /^[가-힣]+$/.test(text.slice(joined[torn]?.start, word.end))
     if (word.role === 'unknown' && torn >= 0 && isOne) joined.push({ ...joined.splice(torn)[0]!, end: word.end })
     else joined.push(word)
+    if (word.role === 'unknown') torn = joined.length - 1
   }
   return joined
 }

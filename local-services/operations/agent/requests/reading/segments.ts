@@ -20,9 +20,8 @@ export function segmentsOf(text: string, { atVerbs = false } = {}): Segment[] {
   const words = cutIntoWords({ text: readable, typed: text, names: [], known: new Map(), isJapanese: KANA.test(text) })
   const parts: Word[][] = [[]]
   for (const [at, word] of words.entries()) {
-    const isVerbNext = () =>
-      words.slice(at + 1).find(({ role }) => role !== 'space' && role !== 'drop')?.role === 'verb'
-    const isEnd = word.role === 'stop' || word.role === 'link' || (atVerbs && word.role === 'and' && isVerbNext())
+    const isEnd =
+      word.role === 'stop' || word.role === 'link' || (atVerbs && word.role === 'and' && isVerbAt(words, at + 1))
     if (isEnd) parts.push([])
     if (word.role !== 'stop') parts.at(-1)!.push(word)
     if (word.role === 'ask' && word.value === '?') parts.push([])
@@ -31,6 +30,12 @@ export function segmentsOf(text: string, { atVerbs = false } = {}): Segment[] {
     const [first, last] = [own[0], own.at(-1)]
     return first && last ? { text: text.slice(first.start, last.end), start: first.start, words: own } : []
   })
+}
+
+function isVerbAt(words: readonly Word[], at: number): boolean {
+  let next = at
+  while (words[next]?.role === 'space' || words[next]?.role === 'drop') next++
+  return words[next]?.role === 'verb'
 }
 
 /** "Don't touch my chart" keeps it as it is. */
