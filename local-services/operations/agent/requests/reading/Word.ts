@@ -51,6 +51,8 @@ const DETAILS = [
   'field',
   'latest',
   'relation',
+  /** One of an indicator's lines: the upper band. */
+  'band',
   /** "Between 1900 and 2000" */
   'between',
   'sign',

@@ -1,7 +1,7 @@
 // What the alerts of a request are to wait for: prices, changes of a price, or signs of an indicator.
 import type { AlertCondition } from '#local-services/operations/agent/requests/RequestedAction.ts'
 import type { IndicatorSign } from '#local-services/operations/agent/tools/actions/alertTools.ts'
-import { ALERT_INDICATORS, OVER_LEVELS } from '#packages/core/alerts/alertIndicators.ts'
+import { ALERT_INDICATORS, ALERT_TIMEFRAMES, OVER_LEVELS } from '#packages/core/alerts/alertIndicators.ts'
 import { isOneOf } from '#packages/core/records/readFields.ts'
 import {
   instrumentsMeant,
@@ -13,6 +13,7 @@ import {
   type Done,
   type Spoken,
 } from './AskedThing.ts'
+import { timeframeOf } from './timeframeOf.ts'
 
 type Direction = 'above' | 'below' | undefined
 const DIRECTIONS: Record<string, Direction> = { above: 'above', rises: 'above', below: 'below', falls: 'below' }
@@ -55,7 +56,10 @@ function subjectOf(
 
 function conditionsOf(thing: AskedThing, spoken: Spoken): AlertCondition[] | undefined {
   const { details } = thing
-  if (details.some(({ role }) => role === 'indicator' || role === 'sign')) return signsOf(details)
+  if (details.some(({ role }) => role === 'indicator' || role === 'sign')) return onTimeframe(signsOf(details), details)
+  // "When it closes above 2000 on the weekly" waits for the end of a bar.
+  if (details.some(({ role, number }) => role === 'timeframe' || role === 'band' || (role === 'number' && number! < 0)))
+    return undefined
   const changes = details.filter(({ role }) => role === 'percent')
   if (changes.length > 0) {
     const directions = directionsIn(details, changes.length)
@@ -111,6 +115,21 @@ function directionOf(group: readonly Detail[]): Direction | null {
 
 /** Of the indicators that are overbought somewhere. */
 const HIGHEST_LEVEL = 300
+
+/** "The 4-hour RSI", "above the upper band" */
+function onTimeframe(signs: AlertCondition[] | undefined, details: readonly Detail[]): AlertCondition[] | undefined {
+  const [[timeframe, ...others], [band]] = [
+    details.filter(({ role }) => role === 'timeframe'),
+    details.filter(({ role }) => role === 'band'),
+  ]
+  const interval = timeframe && timeframeOf(timeframe)
+  if (others.length > 0 || (timeframe && !isOneOf(interval, ALERT_TIMEFRAMES))) return undefined
+  return signs?.map((sign) => {
+    if (!('indicator' in sign)) return sign
+    const indicator = { ...sign.indicator, line: band?.value ?? sign.indicator.line }
+    return { indicator: isOneOf(interval, ALERT_TIMEFRAMES) ? { ...indicator, timeframe: interval } : indicator }
+  })
+}
 
 function signsOf(details: readonly Detail[]): AlertCondition[] | undefined {
   const [indicator, other, ...more] = details.filter(({ role }) => role === 'indicator')

@@ -54,7 +54,7 @@ function addMeaning(word: Word, other: Word): void {
 }
 
 /** A code such as 600519 is rather a share than a price. */
-const CODE = /^\d{5,}$/
+const CODE = /^(?:\d{5,}|0\d{3,})$/
 
 function costOf({ role, isGuess, start, end }: Found, text: string): number {
   if (role === 'instrument' && CODE.test(text.slice(start, end))) return 0.95
@@ -110,6 +110,9 @@ function* signsAt(text: string, start: number): Generator<Found> {
 
 /** A number, alone or with what it counts. */
 function* countedAt(text: string, start: number, vocabulary: readonly Words[]): Generator<Found> {
+  // "CCI below -100"
+  const isNegative = text[start] === '-' && !/[a-z\d]/.test(text[start - 1] ?? '')
+  if (isNegative) yield* negativeAt(text, start)
   const number = numberAt(text, start)
   if (!number) return
   const end = start + number.length
@@ -118,11 +121,22 @@ function* countedAt(text: string, start: number, vocabulary: readonly Words[]): 
     if (endsAt(text, from + word.length))
       for (const meaning of meanings) {
         // "One day" is no average, and the line of "2000 선" neither.
-        const isOther = meaning.role === 'indicator' && (/[a-z]/.test(text[start]!) || number.value > LONGEST_AVERAGE)
+        // "005930 daily" names a share.
+        const isCode = CODE.test(text.slice(start, end)) && meaning.role !== 'number'
+        const isOther =
+          isCode || (meaning.role === 'indicator' && (/[a-z]/.test(text[start]!) || number.value > LONGEST_AVERAGE))
         if (!isOther) yield { ...meaning, number: number.value, start, end: from + word.length }
       }
   if (number.isPlain && !/[a-z%％]/.test(text[end] ?? ''))
     yield { role: 'number', value: '#', number: number.value, start, end }
+}
+
+function* negativeAt(text: string, start: number): Generator<Found> {
+  const number = numberAt(text, start + 1)
+  if (number?.isPlain) {
+    const end = start + 1 + number.length
+    yield { role: 'number', value: '#', number: -number.value, start, end }
+  }
 }
 
 function* aroundAt(text: string, start: number, vocabulary: readonly Words[]): Generator<Found> {

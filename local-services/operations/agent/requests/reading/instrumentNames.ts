@@ -1,5 +1,5 @@
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
-import { spokenNamesOf } from '#local-services/market/catalogue/Instrument.ts'
+import { spokenNamesOf, type Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import type { Meaning } from './knownWords.ts'
@@ -13,7 +13,10 @@ export function instrumentNamesOf(catalogue: Catalogue): WordIndex<Meaning> {
   if (!index) {
     index = new WordIndex()
     for (const name of namesOf(catalogue)) {
-      const [instrument, ...others] = matchName(catalogue, name)
+      const matches = matchName(catalogue, name)
+      // Who says "gold" and no more means its price, and no fund or contract.
+      const spot = matches.filter(({ productKind }) => productKind === 'commodity-spot')
+      const [instrument, ...others] = spot.length === 1 ? spot : matches
       if (!instrument || others.length > 0) continue
       const meaning = { role: 'instrument' as const, value: instrument.instrumentId }
       for (const spelling of new Set([name.toLowerCase(), simplifiedText(name).toLowerCase()]))
@@ -27,11 +30,20 @@ export function instrumentNamesOf(catalogue: Catalogue): WordIndex<Meaning> {
 /** A single character and two Latin letters may be anything. */
 const TELLING = /^(?:[^a-z]{2}|.{3,})/i
 
+/** "Lanchuan" for Lanchuan Spirits, 岚川 for 岚川酒业, and "gold" for "Gold Spot". */
+function partsOf({ names, productKind }: Instrument): string[] {
+  if (productKind === 'commodity-spot') return [names.zh.replace('现货', ''), names.en.replace(' Spot', '')]
+  if (productKind !== 'stock') return []
+  const [first = ''] = names.en.split(' ')
+  return [names.zh.slice(0, 2), ...(first.length > 4 ? [first] : [])]
+}
+
 function namesOf({ instruments }: Catalogue): Set<string> {
   const names = instruments.flatMap((instrument) => [
     ...spokenNamesOf(instrument),
     instrument.displaySymbol,
     ...instrument.aliases,
+    ...partsOf(instrument),
   ])
   return new Set(names.filter((name) => TELLING.test(name)))
 }

@@ -90,6 +90,8 @@ export function withoutKept(actions: readonly RequestedAction[], { kept, isOpen 
     if (takesAway(action) && isOpen) return []
     if (!own || action.kind === 'addIndicator' || action.kind === 'removeAlerts') return [action]
     const { numbers } = action as ActionOf<'removeIndicator'>
+    // "Only the 20-day average"
+    if (action.kind === 'setIndicator' && numbers?.every((number) => own.numbers?.includes(number))) return [action]
     if (numbers) return numbers.some((number) => own.numbers?.includes(number)) ? [] : [action]
     // "Remove the averages, but leave the 20"
     const isCut = action.kind === 'removeIndicator' && own.numbers

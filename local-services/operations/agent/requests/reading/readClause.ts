@@ -77,6 +77,11 @@ function readingsOf(words: readonly Said[]): Said[][] {
 
 const STRANGE = new Set<Role>(['unknown', 'strange', 'ask', 'or', 'called', 'calledBefore'])
 
+/** "Alert me at 2150 or 1900" wants both. */
+function withAlternatives(words: readonly Said[]): readonly Said[] {
+  return has(words, 'alerts') || has(words, 'verb', 'alert') ? words.filter(({ role }) => role !== 'or') : words
+}
+
 /** 四个图都切到5分钟 is about the charts that are there. */
 function withAllCharts(words: readonly Said[]): readonly Said[] {
   const at = words.findIndex(({ role, value }, place) => {
@@ -90,8 +95,11 @@ function withAllCharts(words: readonly Said[]): readonly Said[] {
 }
 
 function readWith(given: readonly Said[], all: readonly Said[]): Read | undefined {
-  const reading = withoutGeneral(withNewNames(withAllCharts(given)))
+  const reading = withoutGeneral(withNewNames(withAllCharts(withAlternatives(given))))
   if (reading.length === 0 || reading.some(({ role }) => STRANGE.has(role))) return undefined
+  // "Thicker lines for" goes on.
+  const last = reading.at(-1)!
+  if (last.role === 'to' && last.value === '.') return undefined
   const places = reading.filter(({ role }) => role === 'place')
   const { spared, rest } = takeException(reading.filter(({ role }) => role !== 'place'))
   // "Delete all indicators, but not the RSI"
@@ -168,6 +176,10 @@ function readRequest(found: FoundVerb, clause: Beginning, reading: readonly Said
   if (has(reading, 'just') && !canBeAlone(found.words, verb)) return undefined
   const parts = partsOf(found.words, found.verbAt, verb)
   // "Close the right one"
+  // "Drop the line to 1990" moves it.
+  const to = found.words.findIndex(({ role }) => role === 'to')
+  const isPlace = to >= 0 && found.words[to + 1]?.role === 'number'
+  if (ENDING.has(verb) && isPlace && found.side === 'before') return undefined
   // "Drop it into my watchlist"
   const isListed = has(found.words, 'watchlist') || has(found.words, 'group')
   if (ENDING.has(verb) && isListed && has(found.words, 'to') && found.side === 'before') return undefined
@@ -500,7 +512,7 @@ function areTogether(heads: readonly Part[], verb: string | undefined): boolean 
   })
 }
 
-const SEVERAL = new Set<Role>(['indicators', 'drawings', 'alerts', 'group'])
+const SEVERAL = new Set<Role>(['indicators', 'drawings', 'alerts', 'group', 'replay'])
 const ON_CHARTS = new Set<Role>([
   ...TOGETHER,
   'indicator',

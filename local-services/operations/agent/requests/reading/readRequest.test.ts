@@ -36,7 +36,7 @@ test.each([
   ['주봉으로 바꾼 다음 KDJ도 넣자', 'timeframe 1w; addIndicator KDJ'],
   // に tells where, or what something is to be.
   ['2500に水平線', 'draw horizontalLine 2500'],
-  ['20日線を30日線に', 'removeIndicator MA 20; addIndicator MA 30'],
+  ['20日線を30日線に', 'setIndicator MA 30 20'],
   // A list shares it.
   ['hide RSI, MACD and the grid', 'hideIndicator RSI; hideIndicator MACD; display showGrid false'],
   ['RSI、MACDを消して', 'removeIndicator RSI; removeIndicator MACD'],

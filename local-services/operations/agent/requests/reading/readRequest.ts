@@ -1,9 +1,10 @@
 // What a typed text asks to be done. Nothing is done unless each of its words was understood.
-import type {
-  ActionOf,
-  ChartMeant,
-  RequestedAction,
-  RequestReading,
+import {
+  NOTHING_KEPT,
+  type ActionOf,
+  type ChartMeant,
+  type RequestedAction,
+  type RequestReading,
 } from '#local-services/operations/agent/requests/RequestedAction.ts'
 import { readableQuestion } from '#packages/core/instruments/simplifiedText.ts'
 import type { AskedThing, Detail, Spoken } from './AskedThing.ts'
@@ -71,7 +72,22 @@ const MAY_ASK = new Set([undefined, 'show', 'see', 'want', 'open'])
 const GAP_ROLES = new Set<Role>(['stop', 'link', 'and', 'ask'])
 const KANA = /[\p{Script=Hiragana}\p{Script=Katakana}]/u
 
+/** Nobody types a longer one, and what is pasted asks for nothing here. */
+const LONGEST_REQUEST = 1000
+const TOO_LONG: RequestReading = {
+  isUnderstood: false,
+  isAsking: true,
+  unclear: [],
+  actions: [],
+  kept: NOTHING_KEPT,
+  questions: [],
+  hasVerb: false,
+  mayAsk: [],
+  isFollowUp: false,
+}
+
 export function readRequest(question: string, context: ReadingContext): RequestReading {
+  if (question.length > LONGEST_REQUEST) return TOO_LONG
   const words = wordsOf(question, context)
   const said = saidIn(words, question)
   const reading = beginReading(question, context, clausesOf(said), has(words, 'also') || (said[0]?.gap ?? 0) > 0)
@@ -84,7 +100,10 @@ export function readRequest(question: string, context: ReadingContext): RequestR
   const whole = reading.done.filter(({ clause }) => !isUnclear || canBeOffered(clause, reading.clauses))
   // "Keep an eye on it and tell me when it hits 80" only wants the alert.
   const isAlert = whole.some(({ actions }) => actions.some(({ kind }) => kind === 'alert'))
-  const wanted = whole.filter(({ clause }) => !(isAlert && clause.verb === 'guard'))
+  const isOfAlert = ({ verb, things }: Clause, at: number) => {
+    return isAlert && verb === 'guard' && (at === 0 || things.every(({ details }) => !has(details, 'instrument')))
+  }
+  const wanted = whole.filter(({ clause }, at) => !isOfAlert(clause, at))
   const asked = withJoined(distinct(wanted.flatMap(({ actions }) => actions)))
   const placed = sideBySide(asked, has(said, 'beside')) ?? []
   const keptThings = keptBy(reading.clauses, placed)

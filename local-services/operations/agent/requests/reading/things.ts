@@ -10,8 +10,6 @@ import { CHART_GRIDS, chartCountOf } from '#packages/core/agent/actions/ChartOp.
 import type { DISPLAY_SWITCHES } from '#packages/core/agent/workspaceState.ts'
 import type { ChartType } from '#packages/core/chart/ChartSettings.ts'
 import type { AdvancedIndicatorType } from '#packages/core/indicators/IndicatorConfig.ts'
-import { TF_MINUTES } from '#packages/core/markets/timeframes/timeframeAdapter.ts'
-import { BAR_INTERVALS } from '#packages/core/wire/bars.ts'
 import { alertsIn } from './alertsAsked.ts'
 import {
   detailsOf,
@@ -27,6 +25,7 @@ import {
   type Done,
   type Spoken,
 } from './AskedThing.ts'
+import { timeframeOf } from './timeframeOf.ts'
 import { AVERAGES, type Role, type ThingKind } from './Word.ts'
 
 interface Row {
@@ -236,7 +235,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     }),
     row(
       `- alert set create draw want ${PUTS}`,
-      'number percent instrument relation sign indicator field days latest levels when it some purpose repeat once',
+      'number percent instrument relation sign indicator timeframe band field days latest levels when it some purpose repeat once',
       alertsIn,
     ),
     row('raise lower', 'number percent old instrument it indicator', (thing, spoken) => {
@@ -350,17 +349,6 @@ type DisplaySwitch = (typeof DISPLAY_SWITCHES)[number] | 'showDragonMarks'
 
 const chartTypeOf = (value: string) => (value === 'candles' ? 'candle' : value === 'bars' ? 'ohlc' : value) as ChartType
 const analysisOf = (value: string) => value as AdvancedIndicatorType
-
-const MINUTES_OF: Record<string, number> = { '#m': 1, '#H': 60, '#D': 1440, '#W': 10_080 }
-/** "90 minutes" become a timeframe of the user's own, in the form that the charts know. */
-function timeframeOf({ value, number = 1 }: AskedThing): string {
-  const minutes = MINUTES_OF[value]
-  if (minutes === undefined) return value
-  return (
-    BAR_INTERVALS.find((interval) => TF_MINUTES.get(interval) === minutes * number) ??
-    `custom_${number}${value.slice(1)}`
-  )
-}
 
 function gridOf({ value, number }: AskedThing): (typeof CHART_GRIDS)[number] | undefined {
   return CHART_GRIDS.find((grid) => (value === '#charts' ? chartCountOf(grid) === number : grid === value))

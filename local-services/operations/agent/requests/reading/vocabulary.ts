@@ -15,7 +15,7 @@ verb add ; 加 加上 加个 加一个 再加个 添加 添 添上 添个 增加
   with w/
 verb put ; 加入 放进 放入 丢进 收进 收到 加进 加到 归到 扔进 扔到 存到 存进 塞进 塞到 丢到 归入 添加到 添进 放去 ; drop_it_into drop_it_in drop_this_into drop_this_in
   drop_them_into stick_it_in pop_it_in put_it_in put_it_into put_this_in put_this_into throw_it_in
-verb overlay ; 叠加 叠个 叠上 叠 叠加一下 再叠 叠加上 对比一下 比较 比较一下 ; overlay superimpose compare
+verb overlay ; 叠加 叠个 叠上 叠 叠加一下 再叠 叠加上 对比一下 比较 比较一下 放一张图 放一张图上 放在一张图 放在一张图上 放在同一张图 放在同一张图上 放同一张图 ; overlay superimpose compare
 verb want ; 要 要个 要一个 我要 我想要 想要 给我来个 please pls plz 来个 来一个 整 整一个 整个 弄个 弄 ; i_want i_need i'd_like i_would_like can_i_have
   can_i_get could_i_have could_i_get give_me get_me gimme give need want i'd_prefer i_prefer prefer i'd_rather_have
   i'd_rather_see i'd_love i'd_love_to_see
@@ -39,7 +39,7 @@ verb hide ; 收起来 收起 隐藏 隐藏掉 隐藏起来 藏 藏起来 隐掉 
   隐藏着 不露出来 隐藏先 设成不可见 设为不可见 设成隐藏 设为隐藏 ; hide make_invisible hide_away don't_show do_not_show stop_showing collapse ~invisible
   ~not_visible
 verb move ; 放到 挪到 移到 提高到 降到 调高到 调低到 上移到 下移到 拖到 挪 移 移动到 移动 提到 挪去 往上移到 往上抬到 往下移到 往下调到 往上调到 挪回 移回 调回到 ; bump move drag shift
-  slide nudge
+  slide nudge drop
 verb change ; 换成 换到 换为 换 换一下 换回 换回来 改成 改为 改到 改 改回 改用 切到 切 切一下 切换到 切换成 切换 切成 切回 切去 切换为 切换回 调到 调成 调为 调回 调 变成 变 设成 设为 设置为 设置成 设定为
   参数设成 参数改成 参数改为 周期改成 改设 染成 涂成 转成 转到 跳到 跳去 跳转到 跳回 回到 切回到 弄成 搞成 做成 换上 返回 拉到 换去 调整为 调整到 调整成 定位到 滚动到 返回到 转回 变回 改回去成 画成 显示成 绘制成 统一
   统一成 统一用 用回 滚到 替换 替换成 替换为 换个 改一下 改一改 调一下 改去 切换去 跳回到 转换成 改造成 变换成 更换为 更换成 ; change switch swap convert turn_into go_to
@@ -52,11 +52,13 @@ verb set ; 分成 一分为 拆成 分 用 ; make set paint colour color turn pu
 verb draw ; 标成 标为 画 画个 画一个 拉个 画出 画出来 画上 标出 标出来 标一下 标上 标记 标记出来 标个 标 各画 划 划线 画一下 框 框出 框出来 圈出 画线 划条线 拉一下 涂 ; draw mark mark_out
   mark_off plot sketch highlight trace
 verb alert ; 通知 提醒 提醒我 提醒我一声 通知我 通知我一声 喊我 喊我一声 叫我 叫我一声 叫我一下 告诉我 告诉我一声 就告诉我 提示我 跟我讲 跟我说 跟我说一声 再通知我一声 提醒我一下 提醒一下我 提醒一下 通知一下 说一声
-  吱一声 喊一声 叫一声 告知我 让我知道 报警 叫醒我 响一下 响铃 发消息 提醒下 通知下 喊一嗓子 响 告诉我一下 提个醒 报个警 知会我 ; alert_me notify_me let_me_know tell_me_when
-  tell_me_if tell_me_once tell_me ping_me buzz_me warn_me remind_me i_get_a_ping shout give_me_a_shout message_me text_me
-  give_me_a_heads_up lmk ping alert_if alert_when wake_me alrt_me i'd_like_to_know_if i'd_like_to_know_when i_want_to_know_if
-  i_want_to_know_when give_me_an_alert alrt drop_me_a_message drop_me_a_line holler beep_me ring_me shout_at_me shout_if
-  shout_when sound_an_alert wake_me_up wake_me_up_if wake_me_up_when inform_me let_me_hear sound_the_alarm
+  吱一声 喊一声 叫一声 告知我 让我知道 报警 叫醒我 响一下 响铃 发消息 提醒下 通知下 喊一嗓子 响 告诉我一下 提个醒 报个警 知会我 发个提醒 发提醒 发个通知 发通知 发个消息 发条消息 发消息给我 发个提醒给我 推送 推送给我 捎个信
+  说一下 说声 吱声 吱一下 提示一下 提示 ; alert_me notify_me let_me_know tell_me_when tell_me_if tell_me_once tell_me ping_me buzz_me warn_me
+  remind_me i_get_a_ping shout give_me_a_shout message_me text_me give_me_a_heads_up lmk ping alert_if alert_when wake_me
+  alrt_me i'd_like_to_know_if i'd_like_to_know_when i_want_to_know_if i_want_to_know_when give_me_an_alert alrt
+  drop_me_a_message drop_me_a_line holler beep_me ring_me shout_at_me shout_if shout_when sound_an_alert wake_me_up
+  wake_me_up_if wake_me_up_when inform_me let_me_hear sound_the_alarm give_me_a_ping give_me_a_nudge send_me_an_alert
+  send_me_a_notification send_a_notification send_an_alert i_want_to_know i_want_an_alert heads_up_if heads_up_when
 verb follow ; 关注 关注一下 收藏 收藏一下 标个星 收一下 追踪 追踪一下 加星 加星标 标星 标星号 加个星 打个星 点个星 收了 ; follow star bookmark track add_a_star
   mark_with_a_star favourite favorite
 verb guard ; 盯着 盯一下 盯着点 帮我盯着 盯住 盯 看着点 留意 留意一下 盯着看 盯上 ; watch keep_an_eye_on keep_watching
@@ -99,13 +101,13 @@ particle back ;  ; back
 particle off ;  ; off off_of gone away
 particle out ; ; out_of out outta
 not want ; 不要 不带 不要带 别要 也不要 ; no without
-not . ; 不再 别再 不要再 不 别 不用 不想 没 勿 甭 不是 先别 不必 不需要 无需 没必要 无须 ; don't not never isn't do_not none no_need_to
+not . ; 不再 别再 不要再 不 别 不用 不想 勿 甭 不是 先别 不必 不需要 无需 没必要 无须 ; don't not never isn't do_not none no_need_to
 instead behind ; 而不是 代替 替掉 取代 替代 ; instead_of rather_than
 when . ; 如果 要是 等 的时候 时 时候 的话 等它 一旦 只要 当 时候就 ; if when once as_soon_as whenever in_case
 except after ; 除了 除 ; except but_leave but_not everything_but all_but except_for apart_from other_than besides
 except before ; 以外 之外 除外 ; excepted aside
-ask . ; 什么 啥 怎么 怎样 为什么 多少 哪 哪里 哪个 谁 几点 会不会 要不要 是不是 有没有 意思 如何 觉得 行不行 为何 干嘛 该不该 ; what why how who which does is are did do
-  should will good idea what's where was were has
+ask . ; 什么 啥 怎么 怎样 为什么 多少 哪 哪里 哪个 谁 几点 会不会 要不要 是不是 有没有 意思 如何 觉得 行不行 为何 干嘛 该不该 没 没有 了没 还没 ; what why how who which does is are
+  did do should will good idea what's where was were has
 ask tell ; 解释 说明 讲讲 讲解 说说 解释一下 说明一下 讲解一下 介绍一下 介绍 ; explain tell_me_how tell_me_what tell_me_why tell_me_about describe
   walk_me_through talk_me_through
 ask ? ; 吗 呢 嘛 么 ;
@@ -276,7 +278,7 @@ drawing trendLine ; 趋势线 条趋势线 一条趋势线 斜线 下降趋势�
   downtrend_line uptrend_line down_trend_line up_trend_line downtrend_lines uptrend_lines trend-lines
 drawing fibonacci ; 斐波那契 斐波 黄金分割 斐波那契回撤 费波那契 黄金分割线 斐波那契线 斐波那契回调 斐波那契回撤线 费波南希 费氏 斐波纳契 ; fib fibonacci fib_retracement
   fibonacci_retracement fib_levels fibs fibonacci_levels fib_retracements fibonacci_retracements fibo retracement
-drawing rectangle ; 矩形 方框 框框 区间 箱体 长方形 方块 区域 ; box rectangle boxes rectangles zone zones
+drawing rectangle ; 矩形 方框 框框 区间 箱体 长方形 方块 区域 框 个框 一个框 画个框 ; box rectangle boxes rectangles zone zones
 drawing verticalLine ; 竖线 垂直线 ; vertical_line vertical_lines
 drawing arrow ; 箭头 ; arrow arrows
 drawing parallelChannel ; 平行通道 通道 通道线 ; channel parallel_channel
@@ -331,8 +333,8 @@ it shown ; 这只 当前这只 这只股票 这支 这档 这只股 此股 该�
   this_instrument this_one this_company this_coin current_symbol current_stock the_current_stock the_current_symbol
   current_ticker current_instrument
 it its ; 它的 ; its
-it . ; 那两条 那两个 这根 它 它们 这个 那个 这条 那条 这些 那些 那根 刚才那个 刚才那条 刚刚那个 刚刚那条 刚才加的那个 刚加的那个 ; it them this that those these that_one them_all
-  the_one_i_just_added it's the_one_i_just_set the_one_i_just_made the_one_you_just_added
+it . ; 那两条 那两个 这根 它 它们 这个 那个 这条 那条 这些 那些 那根 刚才那个 刚才那条 刚刚那个 刚刚那条 刚才加的那个 刚加的那个 这 ; it them this that those these that_one
+  them_all the_one_i_just_added it's the_one_i_just_set the_one_i_just_made the_one_you_just_added
 into . ; 进去 里面 到里面 进里面 到那里面 ; in_it to_it into_it in_there in_that_group to_that_group to_the_group into_that_group
 pane main ; 主图 主图上 主图上的 ; main_pane main_chart on_the_price on_the_price_chart
 pane sub ; 副图 副图里 副图上 副图的 下面的副图 下面 底部 最下面 下方 下面再 底下 下面那些 下面的 底下的 底下那些 下方的 ; sub_pane subchart separate_pane lower_pane below
@@ -410,6 +412,9 @@ number # ; #块 #元 #块钱 #点 #美元 #美金 #刀 #价位 #日元 #的价�
   #_euros #_won #_yen
 clock # ; #点 #点钟 #点半 下午#点 上午#点 早上#点 晚上#点 下午#点半 上午#点半 ; #pm #am #_pm #_am #_o'clock
 between . ;  ; between
+band upper ; 上轨 上轨线 ; upper_band upper_line upper_bollinger_band
+band lower ; 下轨 下轨线 ; lower_band lower_line lower_bollinger_band
+band middle ; 中轨 中轨线 ; middle_band middle_line
 repeat . ; 每次 每回 每次都 ; every_time each_time whenever each_and_every_time
 purpose . ; 止损 止盈 目标 目标价 买入 卖出 加仓 减仓 停损 停利 成本 止损的 ; stop stop-loss stop_loss take_profit take-profit target entry profit
   my_stop
@@ -481,7 +486,7 @@ oops . ; 不对 不对不对 哦不 说错了 啊不是 算了 不是不是 打�
 and . ; 再 和 跟 与 以及 、 及 & 还有个 外加 ; and n & as_well_as and_the +
 called . ; 叫 叫做 名叫 取名 就叫 名字叫 名为 叫作 命名为 取名叫 ; called named name_it call_it titled
 drop . ; 着 一下子 赶紧 赶快 一下吧 麻烦把 我把 给它 那边 标的 想 了 从 是 当前 现在 请 帮我 帮忙 麻烦你 麻烦 给我 我 你 一下 先 在 里 那张 那 一声 起来 好 请帮我 又 还 每 块 待会儿还要用 地方 到图上
-  级别 那根 我的 让 给 这 时间 就好 就行 就可以 咱 个 张 给我把 帮我把 帮我看 帮 我想 麻烦帮我 请问 我们 直接 马上 立刻 重新 暂时 稍微 再次 出来 上去 主题 股票 类型 图表类型 样式 模式 页面 哈喽 你好 拜托 一会儿
+  级别 那根 我的 让 给 时间 就好 就行 就可以 咱 个 张 给我把 帮我把 帮我看 帮 我想 麻烦帮我 请问 我们 直接 马上 立刻 重新 暂时 稍微 再次 出来 上去 主题 股票 类型 图表类型 样式 模式 页面 哈喽 你好 拜托 一会儿
   有点 中 之间 这里 那里 期间 那个 默认用 样子 这样 哎 嗯 诶 走势 行情 股 试试 试一下 看看效果 一层 一套 还是 好点 不错 算了吧 这边 这样子 您 麻烦您 劳驾 回来 更 想要的 行 那种 种 一些 些 旁边那个 多 请您 得
   过来 过去 一眼 走起 安排 安排上 样式的 一组 这组 的那个 显示为 就 上的 上面 图上 布局 图表布局 背景 千万 别忘了 不要忘了 别忘记 别忘 汇率 品种 皮肤 自定义 重要的 主要的 一下哈 ETF 手画的 手绘的 最好 稍 走势图
   赶紧把 全都给我 页 帮我再 顺带帮我 现价图 够了 要不 要不然 一堆 那一堆 这一堆 ; the a an my me i i'd i'll i_would like_to would could you in of now want need
