@@ -117,16 +117,14 @@ test('a conversation that went on in another browser is read again on return', a
   await settle()
   expect(look(controller).answers).toEqual(['How does it stand?', 'And now?'])
   const readings = () => page.routes.filter((route) => route.endsWith(id!)).length
-  for (const { afterMs, isRead } of [
-    { afterMs: 50_000, isRead: false },
-    { afterMs: 10_000, isRead: true },
-  ]) {
-    const before = readings()
-    await vi.advanceTimersByTimeAsync(afterMs)
-    document.dispatchEvent(new Event('visibilitychange'))
-    await settle()
-    expect(readings() - before).toBe(Number(isRead))
-  }
+  const before = readings()
+  await vi.advanceTimersByTimeAsync(50_000)
+  document.dispatchEvent(new Event('visibilitychange'))
+  await settle()
+  expect(readings()).toBe(before)
+  // A return that came too soon is made up for.
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(readings()).toBe(before + 1)
 })
 
 test('what is typed while a first answer is written stays in its conversation alone', async () => {

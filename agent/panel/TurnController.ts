@@ -47,6 +47,7 @@ import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { Mention, TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { raceWithTimeout } from '#packages/core/lifetime/raceWithTimeout.ts'
 import { MINUTE_MS } from '#packages/core/markets/zones/days.ts'
 import type { ScreenSpec } from '#packages/core/screen/ScreenSpec.ts'
@@ -89,6 +90,8 @@ export class TurnController extends Owner {
   private isOpen = false
   private skipsClientResearch = false
   private lastRefreshAt = -Infinity
+  /** Runs after a return that came too soon. */
+  private readonly refreshing = new Timer()
   /** Whatever was mentioned, by its name. An undo or a paste brings the name back, and the mention with it. */
   private readonly mentioned = new Map<string, Mention>()
 
@@ -155,13 +158,19 @@ export class TurnController extends Owner {
     this.isOpen = true
     this.own(followPolicy(() => this.isSending))
     this.own(useAuthStore.subscribe(() => this.followAccount()))
-    this.own(pageVisibility.onChange(() => pageVisibility.isPageHidden() || this.refreshConversation()))
+    this.own(pageVisibility.onChange(() => this.refreshIfVisible()))
+    this.own(() => this.refreshing.clear())
     this.followAccount()
+  }
+
+  private refreshIfVisible(): void {
+    if (!pageVisibility.isPageHidden()) this.refreshConversation()
   }
 
   private refreshConversation(): void {
     if (!this.account || this.isSending || this.store.getState().unresolved) return
-    if (Date.now() - this.lastRefreshAt < REFRESH_SPACING_MS) return
+    const spacingLeftMs = this.lastRefreshAt + REFRESH_SPACING_MS - Date.now()
+    if (spacingLeftMs > 0) return this.refreshing.start(spacingLeftMs, () => this.refreshIfVisible())
     this.lastRefreshAt = Date.now()
     void this.conversations.refresh(this.account)
   }

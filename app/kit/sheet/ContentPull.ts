@@ -1,4 +1,5 @@
 import { rotateDragDelta } from '#app/platform/rotation/rotatedGeometry.ts'
+import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { judgeTouch, pullCloses } from './pullRules.ts'
@@ -14,6 +15,8 @@ interface ContentPullOptions {
 
 interface Gesture {
   start: Touch
+  /** That of the interface: the sheet moves in the pixels of styles. */
+  zoom: number
   startMs: number
   /** Absent until the gesture has been recognised as a pull on the sheet. */
   pulledPx?: number
@@ -39,7 +42,7 @@ export class ContentPull extends Owner {
   private begin({ touches, target, timeStamp }: TouchEvent): void {
     this.end()
     if (touches.length !== 1 || this.options.isHandleHeld() || !this.canPullFrom(target as Element)) return
-    this.gesture = { start: touches[0]!, startMs: timeStamp }
+    this.gesture = { start: touches[0]!, zoom: readZoomFactor(), startMs: timeStamp }
   }
 
   private canPullFrom(target: Element): boolean {
@@ -54,11 +57,9 @@ export class ContentPull extends Owner {
     const { gesture } = this
     if (!gesture) return
     const { clientX, clientY } = event.touches[0]!
-    const travel = rotateDragDelta(
-      clientX - gesture.start.clientX,
-      clientY - gesture.start.clientY,
-      this.options.isRotated,
-    )
+    const { start, zoom } = gesture
+    const [dx, dy] = [(clientX - start.clientX) / zoom, (clientY - start.clientY) / zoom]
+    const travel = rotateDragDelta(dx, dy, this.options.isRotated)
     if (gesture.pulledPx === undefined) {
       const meaning = judgeTouch(travel)
       if (meaning === 'undecided') return

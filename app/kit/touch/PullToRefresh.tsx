@@ -14,6 +14,7 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { Spinner } from '#app/kit/status/Spinner.tsx'
 import { queuedToast } from '#app/kit/toast/notify.ts'
 import { useMergedRef } from '#app/kit/useMergedRef.ts'
+import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
 import { messageOf } from '#packages/core/logging/messageOf.ts'
 import type { Point } from '#packages/core/math/Point.ts'
 import { pullDistance } from './pullDistance.ts'
@@ -36,6 +37,14 @@ interface PullToRefreshProps {
   /** The element that scrolls. */
   scrollRef?: Ref<HTMLDivElement>
   children: ReactNode
+}
+
+interface Pull {
+  start: Point
+  /** That of the interface: the list moves in the pixels of styles. */
+  zoom: number
+  axis: 'pending' | 'x' | 'y'
+  distance: number
 }
 
 type PullState = 'idle' | 'pulling' | 'releasing' | 'refreshing'
@@ -62,7 +71,7 @@ export function PullToRefresh({
   const { t } = useI18n()
   const rootRef = useRef<HTMLDivElement>(null)
   const ownScrollRef = useRef<HTMLDivElement>(null)
-  const touch = useRef<{ start: Point; axis: 'pending' | 'x' | 'y'; distance: number }>(undefined)
+  const touch = useRef<Pull>(undefined)
   const isMounted = useRef(false)
   const [state, setState] = useState<PullState>('idle')
   const labelKey = LABEL_KEYS[state]
@@ -86,14 +95,16 @@ export function PullToRefresh({
     const finger = touches[0]
     touch.current = undefined
     if (disabled || state === 'refreshing' || !finger || ownScrollRef.current!.scrollTop > 0) return
-    touch.current = { start: { x: finger.clientX, y: finger.clientY }, axis: 'pending', distance: 0 }
+    const start = { x: finger.clientX, y: finger.clientY }
+    touch.current = { start, zoom: readZoomFactor(), axis: 'pending', distance: 0 }
   }
 
   function move({ touches }: TouchEvent): void {
     const finger = touches[0]
     const current = touch.current
     if (disabled || state === 'refreshing' || !finger || !current) return
-    const [dx, dy] = [finger.clientX - current.start.x, finger.clientY - current.start.y]
+    const { start, zoom } = current
+    const [dx, dy] = [(finger.clientX - start.x) / zoom, (finger.clientY - start.y) / zoom]
     if (current.axis === 'pending') {
       if (Math.max(Math.abs(dx), Math.abs(dy)) < DEAD_ZONE_PX) return
       current.axis = Math.abs(dx) > AXIS_RATIO * Math.abs(dy) ? 'x' : 'y'

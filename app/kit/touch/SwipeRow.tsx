@@ -13,6 +13,7 @@ import { create } from 'zustand'
 import { Button } from '#app/kit/button/Button.tsx'
 import { classNames } from '#app/kit/classNames.ts'
 import { pressableProps } from '#app/kit/interaction/pressableProps.ts'
+import { readZoomFactor } from '#app/kit/zoom/readZoomFactor.ts'
 import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll } from '#packages/core/lifetime/Owner.ts'
 import type { Point } from '#packages/core/math/Point.ts'
@@ -47,6 +48,8 @@ interface SwipeRowProps {
 
 interface Drag {
   start: Point
+  /** That of the interface: the row slides in the pixels of styles. */
+  zoom: number
   startOffset: number
   offset: number
   axis: SwipeAxis
@@ -85,15 +88,17 @@ export function SwipeRow({
   function begin({ touches }: TouchEvent): void {
     const touch = touches[0]
     if (!touch) return
+    const start = { x: touch.clientX, y: touch.clientY }
     const startOffset = offsetOf(side, widths)
-    drag.current = { start: { x: touch.clientX, y: touch.clientY }, startOffset, offset: startOffset, axis: 'pending' }
+    drag.current = { start, zoom: readZoomFactor(), startOffset, offset: startOffset, axis: 'pending' }
   }
 
   function move({ touches }: TouchEvent): void {
     const touch = touches[0]
     const current = drag.current
     if (!touch || !current) return
-    const travel = { x: touch.clientX - current.start.x, y: touch.clientY - current.start.y }
+    const { start, zoom } = current
+    const travel = { x: (touch.clientX - start.x) / zoom, y: (touch.clientY - start.y) / zoom }
     if (current.axis === 'pending') current.axis = swipeAxisOf(travel)
     if (current.axis !== 'horizontal') return
     setHasSlid(true)

@@ -61,6 +61,23 @@ test.each<{ name: string; points: [number, number][]; offset: number }>([
   await expect.poll(() => offsetOf(content)).toBe(offset)
 })
 
+test('a row and a list follow the finger at any zoom of the interface', async () => {
+  document.documentElement.style.zoom = '1.5'
+  onTestFinished(() => void (document.documentElement.style.zoom = ''))
+  const onRefresh = vi.fn(async () => {})
+  const { container } = await render(
+    <PullToRefresh onRefresh={onRefresh}>
+      <Row name="A" />
+    </PullToRefresh>,
+  )
+  const row = container.querySelector('.m-swipe__content')!
+  // Without the zoom, both would be far enough.
+  await drag(row, [-100, 0])
+  await expect.poll(() => offsetOf(row)).toBe(0)
+  await drag(row, [0, 10], [0, 180])
+  expect(onRefresh).not.toHaveBeenCalled()
+})
+
 test('one row is open at a time; a press closes it, and an action runs once', async () => {
   const [onOpen, onRemove] = [vi.fn(), vi.fn()]
   const { container } = await render(

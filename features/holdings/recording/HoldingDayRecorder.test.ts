@@ -237,6 +237,17 @@ describe.each([1, 2, 3, 4])('of four pictures, number %i can not be read', (plac
   })
 })
 
+test('a picture that failed and is read with those that were dropped meanwhile leaves nothing to ask', async () => {
+  const readHoldingDayShot = vi.fn(holdingDayApi.readHoldingDayShot).mockRejectedValueOnce({ code: 'OTHER' })
+  const recorder = openRecorder({ ...holdingDayApi, readHoldingDayShot })
+  recorder.watch()
+  show(B)
+  show(A)
+  await Promise.all([recorder.upload([new File([], 'a')]), recorder.upload([new File([], 'b')])])
+  await eventually(() => expect(ledger()).toHaveLength(2))
+  expect(recorder.store.getState()).toMatchObject({ failure: null, batchFail: null, partial: null })
+})
+
 test('a picture that is sent to another open page joins the draft, which waits for the user there', async () => {
   const other = openRecorder()
   other.watch()

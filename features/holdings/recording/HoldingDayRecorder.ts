@@ -131,6 +131,8 @@ export class HoldingDayRecorder {
   private unread: readonly Picture[] = []
   /** The trading day whose list they show. */
   private unreadDay = ''
+  /** Whether the run has met a picture that only another one can replace. */
+  private hasFaultyPicture = false
   /** The last load. Pictures wait for it, so that the draft of another page isn't taken for their own. */
   private loaded: Promise<void> = Promise.resolve()
   private screens = 0
@@ -202,6 +204,7 @@ export class HoldingDayRecorder {
     if (this.batches === 0) {
       this.set({ segmented: false, batchFail: null, failure: null })
       this.total = this.done = 0
+      this.hasFaultyPicture = false
       this.loaded = this.beginRun(isOver)
     }
     this.batches++
@@ -400,6 +403,9 @@ export class HoldingDayRecorder {
         images.shift()
         this.done++
       }
+      // What an earlier batch of the run had to leave has been read with this one.
+      if (this.store.getState().partial === 'failed' && !this.hasFaultyPicture)
+        this.set({ failure: null, batchFail: null, partial: null })
     } catch (error) {
       if (isOver()) return
       const failure = holdingDayFailureReason(error)
@@ -413,6 +419,7 @@ export class HoldingDayRecorder {
       this.set({ failure, batchFail, partial: partial ?? 'failed' })
       const failed = waiting.splice(place, 1)
       this.unreadDay = today
+      this.hasFaultyPicture ||= PICTURE_FAULTS.has(failure)
       this.unread = PICTURE_FAULTS.has(failure) ? waiting : [...waiting, ...failed]
     }
   }

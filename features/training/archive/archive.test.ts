@@ -61,6 +61,14 @@ test('a round that is archived again replaces its record, and a full storage giv
   expect(TRAINING_ARCHIVE_LIMIT).toBe(2000)
 })
 
+test('rounds that the browser refuses to store stay with the page, and are stored once there is room', () => {
+  useStorage(0)
+  for (let i = 0; i < 3; i++) appendTrainingArchiveRecord(record({ finishedAt: NOON + i }))
+  const entries = useStorage()
+  appendTrainingArchiveRecord(record({ finishedAt: NOON + 3 }))
+  expect(JSON.parse(entries.get(KEY)!)).toHaveLength(4)
+})
+
 test('a round joins those that another tab has archived meanwhile', () => {
   const entries = useStorage()
   appendTrainingArchiveRecord(record({ finishedAt: NOON }))

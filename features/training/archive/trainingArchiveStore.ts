@@ -69,7 +69,14 @@ type Records = readonly TrainingArchiveRecord[]
 const NO_RECORDS: Records = []
 const changes = new Listeners<[]>('training archive', createLogger('trainingArchive'))
 
-let cached: { owner: string; records: Records } | undefined
+interface KnownRounds {
+  owner: string
+  records: Records
+  /** The browser has refused to store them, so they are here alone. */
+  isUnstored?: boolean
+}
+
+let cached: KnownRounds | undefined
 
 onStartFresh(() => (cached = undefined))
 
@@ -151,7 +158,8 @@ export function trainingArchiveOwner(): string {
 
 function read(owner: string): Records {
   const list = parseJson(deviceStore.get(archiveKeyOf(owner)) ?? '')
-  const records = Array.isArray(list) ? list.filter(isArchiveRecord) : []
+  const stored = Array.isArray(list) ? list.filter(isArchiveRecord) : []
+  const records = cached?.isUnstored && cached.owner === owner ? [...stored, ...cached.records] : stored
   return records.length > 0 ? records : NO_RECORDS
 }
 
@@ -159,18 +167,19 @@ function read(owner: string): Records {
 function archive(records: Records, owner: string): void {
   const rounds = [...new Map(records.map((record) => [record.id, record])).values()]
   const newest = rounds.toSorted((a, b) => a.finishedAt - b.finishedAt).slice(-TRAINING_ARCHIVE_LIMIT)
-  cached = { owner, records: store(newest, owner) }
+  const stored = store(newest, owner)
+  cached = stored ? { owner, records: stored } : { owner, records: newest, isUnstored: true }
   changes.emit()
 }
 
-/** A full storage takes what is left without the oldest tenth. Returns what was tried last. */
-function store(records: Records, owner: string): Records {
+/** A full storage takes what is left without the oldest tenth. Returns what was stored, if anything was. */
+function store(records: Records, owner: string): Records | undefined {
   let kept = records
-  for (let write = 1; !deviceStore.set(archiveKeyOf(owner), JSON.stringify(kept)); write++) {
-    if (write === MAX_WRITES || kept.length <= 1) break
+  for (let write = 1; write <= MAX_WRITES && kept.length > 0; write++) {
+    if (deviceStore.set(archiveKeyOf(owner), JSON.stringify(kept))) return kept
     kept = kept.slice(Math.ceil(kept.length / 10))
   }
-  return kept
+  return undefined
 }
 
 function isArchiveRecord(value: unknown): value is TrainingArchiveRecord {

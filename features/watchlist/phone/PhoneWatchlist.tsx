@@ -5,6 +5,7 @@ import { useNowTicker } from '#app/kit/useNowTicker.ts'
 import { PullToRefresh } from '#app/kit/touch/PullToRefresh.tsx'
 import type { HeaderItem, StockItem } from '#features/watchlist/list/marketSections.ts'
 import type { WatchlistController } from '#features/watchlist/useWatchlistController.ts'
+import { getErrorDetail } from '#market-data/facade/MarketDataError.ts'
 import { refreshQuotesInBatches } from '#market-data/quotes/reads/refreshQuotesInBatches.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
@@ -102,5 +103,5 @@ async function refresh({ retryLoadWatchlist, filteredWatchlist }: WatchlistContr
     refreshQuotesInBatches(filteredWatchlist),
     retryLoadWatchlist(),
   ])
-  if (attempted > 0 && succeededBatches === 0) throw errors[0]
+  if (attempted > 0 && succeededBatches === 0) throw new Error(getErrorDetail(errors[0]).message)
 }

@@ -157,9 +157,11 @@ test("a day joins the notes, the watch items and the decisions of two devices, a
       memoMadeFrom: '',
       series,
     })
-  await addMemo('mine', 'c')
-  await addMemo('theirs', 'd')
-  await addMemo('mine!', 'c')
+  // Together they are longer than what may be typed.
+  const [mine, theirs] = ['mine', 'theirs'].map((text) => text.padEnd(1900, '.'))
+  await addMemo(mine!, 'c')
+  await addMemo(theirs!, 'd')
+  await addMemo(`${mine}!`, 'c')
   await save({ sectorMarks: { bank: 'focus' } }, 'sectorMarks/bank')
   await save({ sectorMarks: { cars: 'focus' } }, 'sectorMarks/cars')
 
@@ -171,7 +173,7 @@ test("a day joins the notes, the watch items and the decisions of two devices, a
 
   const day = await read()
   expect(day.notes?.plan?.split('\n').toSorted()).toEqual(['mine!', 'theirs'])
-  expect(day.workflow?.battleMemo?.split('\n').toSorted()).toEqual(['memo', 'mine!', 'theirs'])
+  expect(day.workflow?.battleMemo?.split('\n').toSorted()).toEqual(['memo', `${mine}!`, theirs])
   expect(day.workflow).toMatchObject({
     positionPct: 30,
     sectorMarks: { bank: 'focus', cars: 'focus' },

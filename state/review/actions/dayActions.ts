@@ -12,7 +12,6 @@ import {
 } from '#packages/core/review/records/ReviewDay.ts'
 import {
   EMPTY_REVIEW_WORKFLOW,
-  MAX_MEMO_LENGTH,
   normalizeReviewWorkflow,
   type BattlePlanItem,
   type ReviewWorkflow,
@@ -207,8 +206,7 @@ export function createDayActions(
         ),
       })),
 
-    setBattleMemo: (text) =>
-      updateWorkflow((workflow) => ({ ...workflow, battleMemo: text.slice(0, MAX_MEMO_LENGTH) || null })),
+    setBattleMemo: (text) => updateWorkflow((workflow) => ({ ...workflow, battleMemo: text || null })),
 
     updateHoldingReview(holdingId, patch) {
       const { reviewDate, reviewMarket: market, holdingReviewsByDate, holdings } = get()

@@ -149,7 +149,7 @@ export function normalizeReviewWorkflow(value: unknown): ReviewWorkflow {
     opportunityFilters: normalizeOpportunityFilters(value['opportunityFilters']),
     watchItems: normalizeWatchItems(value['watchItems']),
     battlePlanItems: normalizeBattlePlanItems(value['battlePlanItems']),
-    battleMemo: typeof battleMemo === 'string' ? battleMemo.slice(0, MAX_MEMO_LENGTH) : null,
+    battleMemo: typeof battleMemo === 'string' ? battleMemo : null,
     watchCarryFromDate: cut(value['watchCarryFromDate'], 16) || null,
     watchResonanceTimeframe: normalizeResonanceTimeframe(value['watchResonanceTimeframe']),
     completedAt: isFiniteNumber(completedAt) ? completedAt : null,
