@@ -69,6 +69,8 @@ function isTorn(said: readonly Said[], at: number): boolean {
     behind?.gap === GAPS.none &&
     before.side !== 'behind' &&
     before.value !== 'behind' &&
+    // 왼쪽엔 비트코인 오른쪽엔 이더리움
+    behind.role !== 'place' &&
     !isVerbNext
   )
 }

@@ -355,11 +355,15 @@ function partsOf(words: readonly Said[], verbAt: number, verb: string | undefine
   const isAround = counted > 0 && words.slice(0, counted).some(isCount) && words.slice(counted).some(isCount)
   const border = CHANGING.has(verb) ? (marked >= 0 ? marked : isAround || isShifted ? counted : verbAt) : -1
   const behind = words.slice(Math.max(0, border)).filter(isWord)
+  const part = words.findLastIndex(({ gap }, at) => at <= border && gap >= GAPS.comma)
   const isOld = ({ role }: Word, at: number) => {
     if (instead >= 0) return at < instead === (words[instead]!.value === 'before')
     // "Raise the 2000 alert" doesn't say by how much.
     if (verb === 'raise' || verb === 'lower') return at < border && role === 'number'
-    return at < border && behind.length > 0 && (role === 'number' || role === 'length' || has(behind, role))
+    // 陽線を緑、陰線を赤に are two changes.
+    return (
+      at >= part && at < border && behind.length > 0 && (role === 'number' || role === 'length' || has(behind, role))
+    )
   }
   let isJoined = false
   return words.flatMap((word, at) => {
@@ -428,8 +432,13 @@ function thingsIn(words: readonly Part[], verb: string | undefined): ReadThings 
   const all: Part[] = implied ? [{ ...implied, start: -1, end: -1, gap: GAPS.none }, ...words] : [...words]
   // "Delete the alerts and the RSI"
   const isListed = ({ role, isJoined }: Part) => role === 'indicator' && isJoined && ENDING.has(verb)
+  // Of "support and resistance", the second says more of the first.
+  const canTake = (other: Part, word: Part) => other.role !== word.role || all.indexOf(other) < all.indexOf(word)
   const isTaken = (word: Part) =>
-    !isListed(word) && all.some((other) => other !== word && isThing(other) && takes(other.role, verb, word.role))
+    !isListed(word) &&
+    all.some((other) => {
+      return other !== word && isThing(other) && takes(other.role, verb, word.role) && canTake(other, word)
+    })
   const isHead = (word: Part): word is Part & { role: ThingKind } => {
     // "The chart" is one only where nothing else is named.
     const isAlone = word.role !== 'chart' || all.every((other) => other === word || !isThing(other))

@@ -251,9 +251,18 @@ function readClause(reading: Reading, clause: Clause, at: number, quote: string)
     actions?.length === 0 && things.some(({ kind }) => kind === 'instrument') && at < reading.clauses.length - 1
   if (!actions || (actions.length === 0 && !isOnlyNamed) || isRemark || isQuestion) reading.unclear.push(quote)
   else done.push({ actions, clause })
-  if (MAY_ASK.has(verb) || !has(clause.words, 'verb')) reading.mayAsk.push(quote)
+  const canAsk = MAY_ASK.has(verb) || !has(clause.words, 'verb')
+  if (canAsk && !describesCharts(clause)) reading.mayAsk.push(quote)
   reading.memory = { verb, things }
   remember(spoken, things)
+}
+
+/** "BTC 4h", "BTC and ETH side by side" and "weekly please" tell what the charts are to show. */
+function describesCharts({ verb, things, words }: Clause): boolean {
+  const instruments = things.filter(({ kind }) => kind === 'instrument').length
+  const isOfTimeframe = things.some(({ kind }) => kind === 'timeframe')
+  const isChosen = verb === 'want' && things.every(({ kind }) => CHOICES.has(kind))
+  return isChosen || (instruments === 1 && isOfTimeframe) || (instruments > 1 && has(words, 'beside'))
 }
 
 function actionsOf(
@@ -493,7 +502,10 @@ function withJoined(actions: readonly RequestedAction[]): RequestedAction[] {
       last && 'group' in last && 'group' in action && last.kind === action.kind && last.group === action.group
     if (last?.kind === 'priceColors' && action.kind === 'priceColors' && isPlainColors(last) && isPlainColors(action))
       joined[joined.length - 1] = { ...last, colors: { ...last.colors, ...action.colors } }
-    else if (isSame && 'instrumentIds' in last && 'instrumentIds' in action) {
+    else if (last && areAlike(last, action)) {
+      const numbers = [...last.numbers!, ...(action as AveragesAction).numbers!]
+      joined[joined.length - 1] = { ...last, numbers }
+    } else if (isSame && 'instrumentIds' in last && 'instrumentIds' in action) {
       const instrumentIds = [...(last.instrumentIds ?? []), ...(action.instrumentIds ?? [])]
       joined[joined.length - 1] = { ...last, instrumentIds }
     } else joined.push(action)
@@ -505,6 +517,17 @@ function withJoined(actions: readonly RequestedAction[]): RequestedAction[] {
 function contradict(actions: readonly RequestedAction[]): boolean {
   const plain = actions.map((action) => JSON.stringify({ ...action, quote: '', isShown: undefined }))
   return new Set(plain).size < plain.length
+}
+
+type AveragesAction = ActionOf<'addIndicator'> | ActionOf<'removeIndicator'>
+
+/** "The 5-day line and the 10-day line" are of one indicator. */
+function areAlike(one: RequestedAction, other: RequestedAction): one is AveragesAction {
+  const isOfAverages = (action: RequestedAction) =>
+    'numbers' in action && action.numbers && 'indicatorId' in action && AVERAGES.has(action.indicatorId)
+  const plain = (action: RequestedAction) => JSON.stringify({ ...action, numbers: undefined, quote: '' })
+  const isKind = one.kind === 'addIndicator' || one.kind === 'removeIndicator' || one.kind === 'hideIndicator'
+  return isKind && Boolean(isOfAverages(one) && isOfAverages(other)) && plain(one) === plain(other)
 }
 
 function distinct(actions: readonly RequestedAction[]): RequestedAction[] {

@@ -22,9 +22,8 @@ export function saidIn(words: readonly Word[], text: string): Said[] {
   }
   const said: Said[] = []
   let [gap, isCorrection, isTakenBack]: [Gap, boolean, boolean] = [GAPS.none, false, false]
-  for (const word of withoutPlaces(
-    withoutCourtesy(withNames(withGroupNames(withNewNames(withExceptions(withRefusals(words)))))),
-  )) {
+  const plain = withoutFillers(withoutCourtesy(withExceptions(withRefusals(words))))
+  for (const word of withoutPlaces(withNames(withGroupNames(withNewNames(plain))))) {
     const next = gapOf(word)
     const isFirst = said.length === 0 || gap >= GAPS.comma
     // 最后切到周线 ends a list of requests, and "no, 50" begins with a correction.
@@ -64,6 +63,15 @@ function withoutPlaces(words: readonly Word[]): readonly Word[] {
     return next !== undefined && next.role !== 'verb' && !(next.role in GAP_OF)
   }
   return words.filter((word, at) => !isPlace(word, at))
+}
+
+/** 格線也順便關掉: such a word between a thing and the last verb parts nothing. */
+function withoutFillers(words: readonly Word[]): readonly Word[] {
+  return words.filter((word, at) => {
+    const [next, after] = words.slice(at + 1).filter(({ role }) => role !== 'space' && !SILENT.has(role))
+    const isFiller = word.role === 'link' && word.others?.some(({ role }) => role === 'drop')
+    return !(isFiller && at > 0 && next?.role === 'verb' && (!after || after.role in GAP_OF))
+  })
 }
 
 /** "Can you …?" asks for it, and "…?" alone doubts. */

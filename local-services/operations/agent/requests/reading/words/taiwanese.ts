@@ -16,4 +16,7 @@ alerts . ; 到價警示 警示 到價提醒 到價通知 價格警示 警報
 panel orderflow ; 五檔 五檔報價 委買委賣 最佳五檔
 grid more ; 再多開一張圖 多開一張圖 再開一張圖 再開一個圖 再加一張圖
 strange . ; 這指標 這個指標 這根K棒 從這根開始 這檔以外
+verb draw ; 各拉 各拉一條 各畫一條
+verb step ; 往前 往前走 往前推
+drop . ; 順便
 `
