@@ -23,10 +23,11 @@ import { segmentsOf } from './reading/segments.ts'
 import type { ActionKind, RequestedAction, RequestReading } from './RequestedAction.ts'
 
 /**
- * Above it, a sentence whose words could ask for a change only wants to be told something: "Give me the weekly RSI". Of 32,000
- * questions, the words alone take 118 for requests, and with this limit none. One in 30 requests is answered with figures.
+ * Above it, a part only wants to be told something, though its words could also ask for a change: "Give me the weekly RSI".
+ * Where they can't, the classifier has to be surer still. Of 32,000 questions that it has learnt, two lead to a change.
  */
 const SURE_TO_ASK = 0.6
+const SURE_AGAINST_WORDS = 0.95
 /** Below it, a sentence that isn't understood is answered like a question. */
 const SURE_TO_WANT = 0.4
 /** Beside a question, which may be what all of it is about. */
@@ -114,10 +115,17 @@ function readBesideQuestions(answering: Answering): ReadQuestion {
 function withoutAsked(answering: Answering, read: RequestReading): Pick<ReadQuestion, 'read' | 'questions'> {
   // "And BOLL" is no question where the last answer has added something.
   const isAsked = ({ quote }: RequestedAction) => {
-    return !read.isFollowUp && read.mayAsk.includes(quote) && surelyAsks(answering, quote)
+    const limit = read.mayAsk.includes(quote) ? SURE_TO_ASK : SURE_AGAINST_WORDS
+    return !read.isFollowUp && surelyAsks(answering, quote, limit)
   }
-  const asked = read.actions.filter(isAsked).map(({ quote }) => quote)
-  const actions = read.actions.filter((action) => !isAsked(action))
+  const asked = [...new Set(read.actions.filter(isAsked).map(({ quote }) => quote))]
+  const actions = read.actions.filter(({ quote }) => !asked.includes(quote))
+  const parts = segmentsOf(answering.question)
+  // Half of a clause can't be a question.
+  const isTorn = parts.some(({ text }) => {
+    return asked.some((quote) => text.includes(quote)) && actions.some(({ quote }) => text.includes(quote))
+  })
+  if (isTorn) return { read: { ...read, actions, isUnderstood: false, unclear: asked }, questions: read.questions }
   return { read: { ...read, actions }, questions: [...new Set([...read.questions, ...asked])] }
 }
 
@@ -152,9 +160,9 @@ function kindOf({ reading }: Answering, text: string): Guess<ClauseKind> {
   return classifyClause(text, reading.markets.catalogue)[0]!
 }
 
-function surelyAsks(answering: Answering, part: string): boolean {
+function surelyAsks(answering: Answering, part: string, limit = SURE_TO_ASK): boolean {
   const { kind, probability } = kindOf(answering, part)
-  return kind === 'question' && probability > SURE_TO_ASK
+  return kind === 'question' && probability > limit
 }
 
 function surelyWants(answering: Answering, part: string): boolean {
