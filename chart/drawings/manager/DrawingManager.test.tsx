@@ -82,6 +82,21 @@ test.each<[string, (opened: ReturnType<typeof openWithLines>) => void]>([
   expect(after).not.toEqual(before)
 })
 
+test.each([
+  { name: 'beside a shown one is not copied', selected: ['shown', 'hidden'], copied: 'shown' },
+  { name: 'that is selected alone is copied', selected: ['hidden'], copied: 'hidden' },
+])('a hidden drawing $name', ({ selected, copied }) => {
+  const { manager } = openWithLines('shown', 'hidden')
+  manager.updateTextById('shown', 'shown')
+  manager.updateTextById('hidden', 'hidden')
+  manager.setVisibleByIds(['hidden'], false)
+  for (const id of selected) manager.selectDrawing(manager.getDrawingById(id)!, 'add')
+  manager.copySelected()
+  manager.duplicateSelected()
+  manager.pasteClipboard()
+  expect(manager.exportDrawings().slice(2)).toMatchObject([copied, copied].map((text) => ({ text, visible: true })))
+})
+
 test('quick restyles are one step, and those of one gesture, but a pause or an undo ends the run', () => {
   const { manager, clock, steps } = openWithLines('a')
   const restyle = (lineWidth: number, afterMs: number) => {

@@ -67,11 +67,11 @@ export function setAllLocked(board: DrawingBoard, locked: boolean): boolean {
 }
 
 export function duplicateSelected(board: DrawingBoard): boolean {
-  return addCopies(board, board.selection.getSelected().map(toDrawingRecord), step('copyDrawing')).length > 0
+  return addCopies(board, copyableSelection(board).map(toDrawingRecord), step('copyDrawing')).length > 0
 }
 
 export function copySelected(board: DrawingBoard): void {
-  const selected = board.selection.getSelected()
+  const selected = copyableSelection(board)
   if (selected.length === 0) return
   fillClipboard(board, selected)
   board.clipboardListeners.emit()
@@ -84,6 +84,11 @@ export function pasteClipboard(board: DrawingBoard): boolean {
   return copies.length > 0
 }
 
+/** Hidden drawings are left out, or their copies would appear beside the meant ones. A hidden one alone is meant itself. */
+function copyableSelection({ shownSelection, selection }: DrawingBoard): readonly DrawingObject[] {
+  return shownSelection.length > 0 ? shownSelection : selection.getSelected()
+}
+
 function fillClipboard(board: DrawingBoard, drawings: readonly DrawingObject[]): void {
   board.clipboard = drawings.map(toDrawingRecord)
   board.clipboardLotSize = board.lotSize
@@ -94,7 +99,7 @@ function remove(board: DrawingBoard, drawings: readonly DrawingObject[], name: S
   return board.rearrange(name, (all) => all.filter((drawing) => !doomed.has(drawing)))
 }
 
-/** A drawing that was hidden along with others is no longer selected, or the next Delete would take it unseen. */
+/** A drawing that was hidden along with others is no longer selected, or its tools would stay in the chart. */
 function setGroupVisible(board: DrawingBoard, drawings: readonly DrawingObject[], visible: boolean): number {
   const count = setVisible(board, drawings, visible, step('toggleDrawingsVisibilityBulk'))
   if (!visible) board.forgetUnless((drawing) => drawing.visible)

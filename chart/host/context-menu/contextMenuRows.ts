@@ -138,7 +138,7 @@ const ROWS: { [Kind in keyof MenuSubjects]: MenuRow<MenuSubjects[Kind]>[] } = {
       icon: EyeOff,
       run({ manager }) {
         manager.setVisibleByIds(selectedIds(manager), false)
-        // A Delete would take it unseen.
+        // Its tools would stay in the chart.
         manager.selectDrawing(null)
       },
     },

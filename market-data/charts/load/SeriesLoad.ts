@@ -239,7 +239,7 @@ export class SeriesLoad extends Owner {
       const page = { ...period, countBack, firstDataRequest: false, toMs: bars[0].time }
       const earlier = await readBars(datafeed, item, page)
       bars = earlier.bars.concat(bars)
-      if (earlier.meta.noData || earlier.bars.length === 0) return { ...answer, bars, noMoreHistory: true }
+      if (earlier.bars.length === 0) return { ...answer, bars, noMoreHistory: true }
     }
     return { ...answer, bars }
   }
