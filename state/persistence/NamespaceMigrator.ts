@@ -51,7 +51,7 @@ export class NamespaceMigrator {
     const isSignIn = from !== null && to !== null && isAnonymousNamespace(from) && !isAnonymousNamespace(to)
     if (!isSignIn || this.host.isReadOnly()) return this.observeMigrationFailure(moved, to)
     try {
-      this.host.storage.entries.set(unfinishedCopyName(to), from)
+      if (!isFollowing) this.host.storage.entries.set(unfinishedCopyName(to), from)
     } catch (error) {
       log.warn('The copy cannot be resumed if this tab is closed.', error)
     }
@@ -79,7 +79,8 @@ export class NamespaceMigrator {
 
   private async copy(from: string, to: string, isFollowing = false): Promise<void> {
     await lockAcrossTabs(UNFINISHED_COPY_KEY, () => migrateAnonymousData(from, to, this.createAccess(isFollowing)))
-    this.host.storage.entries.remove(unfinishedCopyName(to))
+    // A tab that only follows leaves the charts to the one that signs in, which may be closed before it has moved them.
+    if (!isFollowing) this.host.storage.entries.remove(unfinishedCopyName(to))
   }
 
   private createAccess(isFollowing: boolean): NamespaceAccess {

@@ -395,24 +395,26 @@ describe('at a sign-in', () => {
     expect(warnings).toMatchObject(isCopied ? [] : [{ reason: 'oversized', message: expect.stringContaining('501') }])
   })
 
-  test('a copy that a closed tab cut off is finished at the next start, and a reload copies nothing', async () => {
-    const { device, manager } = open()
-    await manager.persist('indicators', [LARGE_TEXT])
-    await manager.persist('workspaceMode', 'decide')
-    await new Promise((resolve) => {
-      device.database.before = (operation) => operation === 'set' && new Promise(() => resolve(undefined))
-      manager.setNamespace('ann')
-    })
-    device.database.before = () => {}
-    device.recordUser('ann')
-    expect(await open(device).manager.loadMany(['indicators', 'workspaceMode'])).toEqual({
-      indicators: [LARGE_TEXT],
-      workspaceMode: 'decide',
-    })
+  test.each([{ others: 'no other tab is open' }, { others: 'another one has followed', isFollowed: true }])(
+    'a copy that a closed tab cut off is finished at the next start, and a reload copies nothing, when $others',
+    async ({ isFollowed }) => {
+      const { device, manager } = open()
+      const other = open(device).manager
+      const workspace = { indicators: [LARGE_TEXT], workspaceMode: 'decide', rightPanelActiveTab: 'alerts' }
+      for (const [key, value] of Object.entries(workspace)) await manager.persist(key, value)
+      await new Promise((resolve) => {
+        device.database.before = (operation) => operation === 'set' && new Promise(() => resolve(undefined))
+        manager.setNamespace('ann')
+      })
+      device.database.before = () => {}
+      if (isFollowed) await other.setNamespace('ann', { isFollowing: true }).ready
+      device.recordUser('ann')
+      expect(await open(device).manager.loadMany(Object.keys(workspace))).toEqual(workspace)
 
-    device.seed('__web__', { timeframe: '5m' })
-    expect(await open(device).manager.load('timeframe')).toBeUndefined()
-  })
+      device.seed('__web__', { timeframe: '5m' })
+      expect(await open(device).manager.load('timeframe')).toBeUndefined()
+    },
+  )
 })
 
 describe('a chart window', () => {

@@ -42,22 +42,15 @@ export function joinOwnBars(
 /** What the chart shows beyond the closed bars, in their timeframe. */
 function barsAfter(closed: TimedBars, chart: TimedBars): TimedBars {
   const lastClose = closed.closeTimes.at(-1)!
-  if (mayCross(chart.timeframe, closed.timeframe)) {
-    const newer = closingAfter(chart, lastClose)
-    return resampleCandles(
-      newer.bars.time[0]! < lastClose ? cutOffClosed(newer, closed, chart) : newer,
-      closed.timeframe,
-    )
-  }
+  const newer = closingAfter(chart, lastClose)
+  // An hour that ends after the daily close holds trades after the regular hours, which still belong to that day.
+  const mayCross = isIntraday(closed.timeframe) || isCoarserTimeframe(closed.timeframe, chart.timeframe)
+  if (mayCross && newer.bars.time[0]! < lastClose)
+    return resampleCandles(cutOffClosed(newer, closed, chart), closed.timeframe)
   const joined = resampleCandles(chart, closed.timeframe)
   const { length, time } = joined.bars
   const closeTimeOf = closeTimeReader(chart.instrument, joined.timeframe.period)
   return slice(joined, lastIndexWhere(length, (index) => closeTimeOf(time[index]!) <= lastClose) + 1, length)
-}
-
-/** Whether a bar of the chart may begin in one of the others and end in the next, as 45 minutes do with hours. */
-function mayCross(chart: PineTimeframeInfo, other: PineTimeframeInfo): boolean {
-  return isCoarserTimeframe(other, chart) || (isIntraday(other) && other.seconds % chart.seconds !== 0)
 }
 
 /**

@@ -98,6 +98,8 @@ describe.each([OWN, OTHER])('%s', (symbol) => {
 describe('in a week that begins in one month and ends in the next', () => {
   /** In Hong Kong, an hour has closed in the middle of a bar of 90 minutes. */
   const SECOND = '2026-04-02T03:45:30Z'
+  /** Four hours of trading have ended there, in the middle of a bar of one hour. */
+  const AFTERNOON = '2026-04-02T06:45:30Z'
   /** New York has closed, and opens again in the new month. */
   const LAST_EVENING = '2026-04-30T21:30:00Z'
 
@@ -106,6 +108,7 @@ describe('in a week that begins in one month and ends in the next', () => {
     { symbol: HONG_KONG, now: SECOND, timeframe: '1w', periods: { M: '1mo' } },
     { symbol: HONG_KONG, now: SECOND, timeframe: 'custom_90m', periods: { 120: '2h', D: '1d', W: '1w', M: '1mo' } },
     { symbol: HONG_KONG, now: SECOND, timeframe: 'custom_45m', periods: { 60: '1h', 120: '2h', D: '1d' } },
+    { symbol: HONG_KONG, now: AFTERNOON, timeframe: '1h', periods: { 240: '4h' } },
     { symbol: 'AAPL', now: LAST_EVENING, timeframe: '1w', periods: { M: '1mo' } },
   ] as const)('a chart of $symbol on $timeframe counts each time once, and in its own period', async (row) => {
     const { symbol, timeframe, periods } = row

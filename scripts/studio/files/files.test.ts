@@ -212,13 +212,13 @@ test.each([
 })
 
 test.each([
-  { name: 'an exported file', text: '{"name":"A","code":"plot(1)"}', code: 'plot(1)' },
-  { name: 'plain source', text: 'plot(1)', code: 'before' },
-  { name: 'a file without code', text: '{"code":7}', code: 'before' },
-])('importing $name', async ({ text, code }) => {
+  { name: 'an exported file', text: '{"name":"A","code":"plot(1)"}', code: 'plot(1)', isUnsaved: true },
+  { name: 'plain source', text: 'plot(1)', code: 'before', isUnsaved: false },
+  { name: 'a file without code', text: '{"code":7}', code: 'before', isUnsaved: false },
+])('importing $name', async ({ text, code, isUnsaved }) => {
   await loadScriptIntoStudio({ code: 'before' })
   await importScriptFile(new Blob([text]))
-  expect(store().currentCode).toBe(code)
+  expect({ code: store().currentCode, isUnsaved: isCurrentScriptDirty() }).toEqual({ code, isUnsaved })
 })
 
 test('an exported script names itself, and comes back with its own text', async () => {

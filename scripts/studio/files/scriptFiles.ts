@@ -72,10 +72,12 @@ export async function importScriptFile(file: Blob): Promise<void> {
     .catch(() => undefined)
   if (!persistenceManager.isCurrent(context)) return
   if (typeof code !== 'string' || !code) return void notify.error(t('scriptStudio.fileOps.importInvalidFormat'))
-  await loadScriptIntoStudio(
-    { code },
-    { message: t('scriptStudio.fileOps.importDirtyMessage'), confirmText: t('scriptStudio.fileOps.import') },
-  )
+  const question = {
+    message: t('scriptStudio.fileOps.importDirtyMessage'),
+    confirmText: t('scriptStudio.fileOps.import'),
+  }
+  // Nothing here has saved this text, so it must not count as its own unchanged beginning.
+  if (await loadScriptIntoStudio({ code }, question)) useScriptStore.getState().setDraftBaseline('')
 }
 
 /** Touches only white space that means nothing, since indentation is part of the language. */

@@ -16,7 +16,10 @@ interface NumberFieldOptions {
   min?: number | undefined
   max?: number | undefined
   step?: number | 'any'
-  /** Gets the number at each change, or null for a text that is none. The text itself stays until the field is left. */
+  /**
+   * Gets the number at each change, or null once the field is empty. For a text that can't be read it gets the present value
+   * again. The text itself stays until the field is left.
+   */
   onType: (number: number | null) => void
   /** Gets what was typed when the field is left, or at Enter. */
   onSettle?: (number: number | null) => void
@@ -38,13 +41,14 @@ export function useNumberField({ value, min, max, step = 1, onType, onSettle }: 
   if (typed && !('value' in typed)) setTyped({ ...typed, value })
   else if (typed && !Object.is(typed.value, value)) setTyped(undefined)
   const text = typed?.text ?? String(value ?? '')
+  const read = (next: string) => (next.trim() ? (parseTypedNumber(next) ?? value) : null)
 
   function type(next: string): void {
     setTyped({ text: next })
-    onType(parseTypedNumber(next))
+    onType(read(next))
   }
   function settle(): void {
-    if (typed) onSettle?.(parseTypedNumber(typed.text))
+    if (typed) onSettle?.(read(typed.text))
     setTyped(undefined)
   }
   function onKeyDown(event: KeyboardEvent): void {

@@ -117,17 +117,36 @@ test('a growing text area stays within its rows, and follows its width and being
   await expect.poll(look).toEqual({ lines: 4, overflow: 'hidden' })
 })
 
+function ShareField() {
+  const [value, setValue] = useState<number | null>(1)
+  return (
+    <>
+      <NumberInput
+        aria-label="Share"
+        {...{ value, min: 0.5, max: 2, step: 0.1 }}
+        onType={setValue}
+        onSettle={setValue}
+      />
+      <output>{value}</output>
+    </>
+  )
+}
+
+test.each([
+  { text: '1,5', left: '1' },
+  { text: '2o', left: '1' },
+  { text: ' ', left: '' },
+])('"$text" in a field that holds 1 leaves "$left"', async ({ text, left }) => {
+  await render(<ShareField />)
+  const field = page.getByRole('spinbutton')
+  await field.fill(text)
+  await expect.element(page.getByRole('status')).toHaveTextContent(left)
+  await userEvent.tab()
+  await expect.element(field).toHaveValue(left)
+})
+
 test('a number is read as an input method writes it, and the arrows change it by a step', async () => {
-  function Field() {
-    const [value, setValue] = useState<number | null>(1)
-    return (
-      <>
-        <NumberInput aria-label="Share" value={value} min={0.5} max={2} step={0.1} onType={setValue} />
-        <output>{value}</output>
-      </>
-    )
-  }
-  await render(<Field />)
+  await render(<ShareField />)
   const field = page.getByRole('spinbutton')
   await field.fill('1。5')
   await expect.element(page.getByRole('status')).toHaveTextContent('1.5')
