@@ -50,7 +50,9 @@ const COSTS = {
   behind: 1,
   /** Things of another sort behind a comma. */
   unlike: 1.5,
+  unlikely: 0.2,
 }
+const AVERAGE_VERBS = new Set<string | undefined>(['add', 'create', 'alert'])
 const MOST_READINGS = 8
 
 /** With the first meanings of its words that make sense together. Undefined if a word is left over. */
@@ -206,12 +208,15 @@ function readRequest(found: FoundVerb, clause: Beginning, reading: readonly Said
     verb === undefined && !(isChosen && things.every(({ kind }) => CHOICES.has(kind) || kind === 'instrument'))
   const unjoined = heads.filter((head, at) => head.role === heads[at - 1]?.role && !head.isJoined).length
   const repeated = Math.max(0, reading.filter(isVerb).length - 1)
+  // 加季线 and 跌破月线提醒我 rather mean averages.
+  const isRatherAverage = AVERAGE_VERBS.has(verb) && has(reading, 'timeframe')
   return {
     cost:
       COSTS.clause +
       (isMissing ? COSTS.missing : verb === undefined ? COSTS.bare : 0) +
       repeated * COSTS.repeatedVerb +
       (found.side === 'behind' && found.verbAt < found.words.length ? COSTS.behind : 0) +
+      (isRatherAverage ? COSTS.unlikely : 0) +
       unjoined * COSTS.unjoined,
     needs: isImplied ? 'pauses' : (isMissing ? !has(details, 'it') : isBare) ? 'another clause' : undefined,
     clause: { ...clause, verb, things, details, places: [...clause.places, ...shown] },

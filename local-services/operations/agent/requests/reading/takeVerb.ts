@@ -146,7 +146,7 @@ function withoutWeak(verbs: readonly Said[], words: readonly Said[]): readonly S
   }, verbs)
 }
 
-const OPPOSITES: Record<string, string> = { pause: 'resume', hide: 'show' }
+const OPPOSITES: Record<string, string> = { pause: 'resume', mute: 'resume', hide: 'show' }
 
 /** Each verb once. To cancel a pause is to resume: 取消静音. */
 function joined(verbs: readonly Said[]): readonly Said[] {

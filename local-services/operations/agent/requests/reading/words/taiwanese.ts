@@ -3,10 +3,10 @@ export const TAIWANESE_WORDS = `
 verb show ; 叫出 叫出來
 verb add ; 加進 加進來 加上去 丟進 補上
 verb remove ; 拿掉 拿走 去掉 移掉 刪掉 清掉 換掉
-verb change ; 調成 調到 切成 切到 切換到 改看 換看 換去
+verb change ; 調成 切成 切到 切換到 改看 換看 換去
 verb alert ; 跟我說 跟我講 叫我 通知我 提醒我
 verb undo ; 復原 還原
-undo last ; 剛剛那個 剛剛的 剛剛那步 剛才那個
+undo last ; 剛剛那個 剛剛那步 剛才那個
 grid 1x2 ; 兩個畫面 切成兩個畫面 分割畫面 兩個視窗 分成兩個畫面 左右分割 分割成兩個
 grid #charts ; 分割成#格 切成#格 #個畫面 #格畫面 #個視窗 #分割
 theme dark ; 黑色 背景調成黑色 背景改成黑色 深色系 暗黑
@@ -18,5 +18,5 @@ grid more ; 再多開一張圖 多開一張圖 再開一張圖 再開一個圖 �
 strange . ; 這指標 這個指標 這根K棒 從這根開始 這檔以外
 verb draw ; 各拉 各拉一條 各畫一條
 verb step ; 往前 往前走 往前推
-drop . ; 順便
+drop . ; 順便 好了 那個
 `
