@@ -33,7 +33,8 @@ export function clausesOf(said: readonly Said[]): Clause[] {
       const isTold =
         from > 0 && endsBefore(said, from) && (said[end]?.gap ?? GAPS.end) >= GAPS.comma && asksToTell(words)
       const read = words[0]!.role === 'oops' ? takenBack(words) : isTold ? question(words) : readClause(words)
-      const isAmiss = before && isTorn(said, from) && read && areApart(before.clause, read.clause)
+      const isAmiss =
+        before && isTorn(said, from) && read && (maybePrice(said[from]!) || areApart(before.clause, read.clause))
       const isWhole = read && !isAmiss && !isTornApart(read, said, from, end)
       const found = isWhole && !isDenial ? read : end === from + 1 ? unclear(words) : undefined
       if (!found) continue
@@ -46,6 +47,11 @@ export function clausesOf(said: readonly Said[]): Clause[] {
   const clauses: Clause[] = []
   for (let end = said.length; end > 0; end = best[end]!.from) clauses.push(best[end]!.clause)
   return clauses.reverse()
+}
+
+/** The close of "use the weekly close" is a price. */
+function maybePrice({ side, others = [] }: Said): boolean {
+  return side === 'before' && others.some(({ role }) => role === 'field')
 }
 
 /** Numbers rather belong to what stands before them. */

@@ -40,6 +40,8 @@ const SPELT: Record<string, number> = {
 
 const WRITTEN =
   /(?:\d{1,3}(?:,\d{3})+(?!\d)|\d+)(?:\.\d+)?(?:k(?![a-z])| ?[万만千천百백억](?:\d[千천]?(?!\d)|\d{4}(?!\d)| \d+[천백])?)?|[一二两三四五六七八九十][零一二两三四五六七八九十百千万]*/y
+/** 4块5 */
+const SPOKEN_PRICE = /(\d+)[块元](\d{1,2})(?![\d.])毛?/y
 const PARTS = /\d+(?:\.\d+)?|\D/g
 const SPELT_OUT = new RegExp(`(?:${Object.keys(SPELT).join('|')})(?![a-z])`, 'y')
 
@@ -47,6 +49,9 @@ const SPELT_OUT = new RegExp(`(?:${Object.keys(SPELT).join('|')})(?![a-z])`, 'y'
 export function numberAt(text: string, start: number): NumberWord | undefined {
   const before = text[start - 1] ?? ''
   if (/\d/.test(text[start]!) && /[\d.]/.test(before)) return undefined
+  SPOKEN_PRICE.lastIndex = start
+  const spoken = SPOKEN_PRICE.exec(text)
+  if (spoken) return { value: Number(`${spoken[1]}.${spoken[2]}`), length: spoken[0].length, isPlain: true }
   WRITTEN.lastIndex = start
   const [written] = WRITTEN.exec(text) ?? []
   if (written) {

@@ -86,13 +86,18 @@ function withAlternatives(words: readonly Said[]): readonly Said[] {
 
 /** 四个图都切到5分钟 is about the charts that are there. */
 function withAllCharts(words: readonly Said[]): readonly Said[] {
+  const verb = words.findIndex(isVerb)
   const at = words.findIndex(({ role, value }, place) => {
-    return role === 'grid' && value === '#charts' && words[place + 1]?.role === 'all'
+    return role === 'grid' && value === '#charts' && (words[place + 1]?.role === 'all' || place < verb)
   })
   const isOther = words.some(({ role }) => role !== 'grid' && CHOICES.has(role))
   if (at < 0 || !isOther) return words
   return words.flatMap((word, place) => {
-    return place === at ? { ...word, role: 'place' as const, value: 'all' } : place === at + 1 ? [] : word
+    return place === at
+      ? { ...word, role: 'place' as const, value: 'all' }
+      : place === at + 1 && word.role === 'all'
+        ? []
+        : word
   })
 }
 
@@ -147,7 +152,8 @@ function readWish(found: FoundVerb, clause: Beginning): Read | undefined {
   if (has(words, 'when') || !isOnSide) return undefined
   const things = named.flatMap((word) => (isThing(word) ? { ...thingOf(word), details: [] } : []))
   const details = named.filter((word) => !isThing(word) || word.number !== undefined)
-  if (named.length === 0 && clause.places.length === 0 && clause.kind !== 'forbid') return undefined
+  const isAlone = clause.kind === 'forbid' && clause.verb !== 'set' && clause.verb !== 'see'
+  if (named.length === 0 && clause.places.length === 0 && !isAlone) return undefined
   // "An alert at 1980, and keep the RSI" are two.
   const unlike = things.filter(({ kind, start }, at) => {
     return (
@@ -194,6 +200,7 @@ function readRequest(found: FoundVerb, clause: Beginning, reading: readonly Said
   const read = thingsIn(others, verb)
   if (!read || !standRight(read.heads, found) || !areTogether(read.heads, verb)) return undefined
   const { heads, things, details } = read
+  if (!isMeaningful(things, verb)) return undefined
   const isReplaced = things.some(({ isOld }) => isOld)
   if (verb === 'change' && things.length > 0 && !isReplaced && things.every(isLeftOpen)) return undefined
   if (verb && things.some(({ kind, isOld }) => !isOld && kind !== 'rest' && !canBe(kind, verb))) return undefined
@@ -221,6 +228,19 @@ function readRequest(found: FoundVerb, clause: Beginning, reading: readonly Said
     needs: isImplied ? 'pauses' : (isMissing ? !has(details, 'it') : isBare) ? 'another clause' : undefined,
     clause: { ...clause, verb, things, details, places: [...clause.places, ...shown] },
   }
+}
+
+/** The weekly of "below the weekly average" is an average, and only a new chart is added with a timeframe. */
+function isMeaningful(things: readonly ClauseThing[], verb: string | undefined): boolean {
+  const isAdded =
+    verb === 'add' &&
+    has(
+      things.map(({ kind, value }) => ({ role: kind, value, start: 0, end: 0 })),
+      'timeframe',
+    )
+  const isOfSign = ({ details }: ClauseThing) => has(details, 'indicator') || has(details, 'sign')
+  const isLoose = things.some((thing) => thing.kind === 'alerts' && has(thing.details, 'timeframe') && !isOfSign(thing))
+  return !isLoose && (!isAdded || things.some(({ kind }) => kind === 'grid'))
 }
 
 /** "Change the 20-day average" doesn't say to what. */
@@ -266,9 +286,9 @@ const NAMING = new Set(['rename', 'create', 'change'])
 const SAY_MORE: Record<string, readonly Role[]> = {
   indicators: ['indicator'],
   drawings: ['drawing', 'indicator', 'levels', 'analysis'],
-  analysis: ['analysis'],
-  indicator: ['indicator'],
-  pane: ['indicator', 'volume', 'analysis', 'panel', 'watchlist'],
+  'word analysis': ['analysis'],
+  'word indicator': ['indicator'],
+  'word pane': ['indicator', 'volume', 'analysis', 'panel', 'watchlist'],
 }
 /** By what they say more of anywhere in the clause. */
 const SAY_MORE_ANYWHERE: Record<string, ReadonlySet<Role>> = {
@@ -298,13 +318,17 @@ function withoutGeneral(words: readonly Said[]): readonly Said[] {
   return words.filter((word, at) => {
     const { role, value } = word
     const anywhere = SAY_MORE_ANYWHERE[value]
-    if (anywhere) return !words.some((other) => other.value !== value && anywhere.has(other.role))
+    // "Change the line to candles" has a verb between them.
+    const isNear = (place: number) =>
+      words[place]!.role !== 'type' || !words.slice(Math.min(at, place), Math.max(at, place)).some(isVerb)
+    if (anywhere)
+      return !words.some((other, place) => other.value !== value && anywhere.has(other.role) && isNear(place))
     if (role === 'it' && value === '.' && ANY_GROUP.has(words[at + 1]?.value ?? '') && words[at + 1]!.role === 'group')
       return !words.some((other) => other.role === 'name')
     if (role === 'group' && ANY_GROUP.has(value))
       return !words.some((other) => other.role === role && other.value !== value)
     if (role === 'speed' && value === '.') return !words.some((other) => other.role === role && other.value !== value)
-    const key = role === 'word' ? value : role === 'drawing' && value === 'line' ? 'drawings' : role
+    const key = role === 'word' ? `word ${value}` : role === 'drawing' && value === 'line' ? 'drawings' : role
     const isBeside = (other: Said | undefined, gap: number) => {
       return other !== undefined && gap <= GAPS.blank && SAY_MORE[key]!.includes(other.role) && other.value !== value
     }
@@ -418,6 +442,8 @@ function impliedBy(words: readonly Part[], verb: string | undefined): Implied | 
   if (isAverage) return { role: 'indicator', value: 'MA' }
   // 清一下副图
   if (has(words, 'pane') && !words.some(isThing) && ENDING.has(verb)) return { role: 'indicators', value: '.' }
+  // "Add this stock"
+  if (verb === 'add' && has(words, 'it', 'shown') && words.length === 1) return { role: 'watchlist', value: '.' }
   // "Put it in there"
   if (has(words, 'into') && !has(words, 'instrument')) return { role: 'watchlist', value: '.' }
   // "Where is the support?", "draw it"

@@ -61,7 +61,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('add create', 'period', (thing, { newChart }) => {
       return newChart ? { kind: 'timeframe', timeframe: timeframeOf(thing) } : undefined
     }),
-    row(`${CHOOSES} start play`, 'beside period all both', (thing) => {
+    row(`${CHOOSES} start play`, 'beside period all both some it', (thing) => {
       const charts = thing.charts ?? (says(thing, 'all') || says(thing, 'both') ? (['all'] as const) : undefined)
       return { kind: 'timeframe', timeframe: timeframeOf(thing), ...(charts && { charts }) }
     }),
@@ -132,7 +132,9 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
       return value === 'invertScale' ? { kind: 'display', name: value, isShown: true } : undefined
     }),
   ],
-  panel: [row(`${PUTS} see want change`, 'it', ({ value }) => ({ kind: 'panel', panel: value }))],
+  panel: [
+    row(`${PUTS} see want change`, 'it', ({ value, charts }) => (charts ? undefined : { kind: 'panel', panel: value })),
+  ],
   analysis: [
     row(`${PUTS} want draw start change`, '', ({ value }) => ({
       kind: 'analysis',
@@ -218,7 +220,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row(`${PUTS} draw create set want`, 'number! look', (thing) => {
       return { kind: 'draw', type: 'horizontalLine', prices: numbersOf(thing), look: lookOf(thing) }
     }),
-    row(`${PUTS} draw want see`, 'levels all both it some last', (thing) => {
+    row(`${PUTS} draw want see create set`, 'levels all both it some last', (thing) => {
       const isOne = thing.value !== '.' && !says(thing, 'levels')
       return { kind: 'drawLevels', side: isOne ? (thing.value as 'support' | 'resistance') : undefined }
     }),
@@ -286,7 +288,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
         ? { kind: 'watch', group: nameOf(thing, spoken), instrumentIds: instrumentsMeant(thing, spoken) }
         : undefined
     }),
-    row('- create add set open on want', 'name! watchlist some', (thing, spoken) => {
+    row('- create add open on want', 'name! watchlist some', (thing, spoken) => {
       // "New group: Chips"
       const isNew = thing.verb !== undefined || thing.value === 'new'
       return isNew ? { kind: 'createGroup', group: nameOf(thing, spoken) } : undefined

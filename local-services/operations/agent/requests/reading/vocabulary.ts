@@ -29,12 +29,13 @@ verb remove ; 只删 只删掉 只去掉 删 删掉 删了 删除 删去 删一�
   去下 弄走 下掉 卸掉 砍掉 砍了 去调 取掉 拆掉 拆了 清走 取下来 拿了 弄没 去除掉 移了 作废 丢掉 甩掉 扔掉 干掉吧 清除掉 删光 撤下来 弄干净 ; remove only_remove only_delete
   remove_only delete_only delete drop lose kill get_rid_of get_rid erase take_away take_off take_out scrap ditch bin rub_out
   throw_out dump cut unload strip yank chuck_out take_it_down i'm_done_with pull knock_off ~can_go ~has_to_go ~have_to_go
-  ~should_go ~must_go get_rid_of_it zap nuke trash discard remove_away clear_away
+  ~should_go ~must_go get_rid_of_it zap nuke trash discard remove_away clear_away i'm_finished_with i_am_finished_with
+  done_with_the
 verb needless ; 不要了 不想要了 不需要了 没用了 不用了 用不着了 不必了 没必要了 不需要 没必要 ; i_no_longer_need ~not_needed ~isn't_needed ~aren't_needed
   ~not_necessary ~unnecessary ~no_longer_needed ~is_no_longer_needed ~are_no_longer_needed i_don't_need don't_need
   i_don't_need_the no_need_for i_have_no_use_for
 verb clear ; 清 清除 清掉 清了 清空 清理 清一清 清一下 清干净 全清 全清了 全清掉 清光 清空掉 ; clear wipe clean_up clear_off clear_out empty clean wipe_clean
-verb off ; 关 关了 关掉 关闭 关上 关一下 不看了 全关 关起来 禁用 关了吧 ; close turn_off switch_off turn_of disable deactivate shut switch_it_off
+verb off ; 关 关了 关掉 关闭 关上 关一下 不看了 全关 关起来 禁用 关了吧 停用 ; close turn_off switch_off turn_of disable deactivate shut switch_it_off
 verb hide ; 收起来 收起 隐藏 隐藏掉 隐藏起来 藏 藏起来 隐掉 隐起来 不显示 别显示了 不要显示 别显示 先藏 遮掉 不用显示 收 收一下 遮一下 隐了 隐去 藏一下 藏了 先收 隐身 不看 先不看 不可见 看不见 折叠 折叠起来
   隐藏着 不露出来 隐藏先 设成不可见 设为不可见 设成隐藏 设为隐藏 ; hide make_invisible hide_away don't_show do_not_show stop_showing collapse ~invisible
   ~not_visible
@@ -42,7 +43,7 @@ verb move ; 放到 挪到 移到 提高到 降到 调高到 调低到 上移到 
   slide nudge drop
 verb change ; 换成 换到 换为 换 换一下 换回 换回来 改成 改为 改到 改 改回 改用 切到 切 切一下 切换到 切换成 切换 切成 切回 切去 切换为 切换回 调到 调成 调为 调回 调 变成 变 设成 设为 设置为 设置成 设定为
   参数设成 参数改成 参数改为 周期改成 改设 染成 涂成 转成 转到 跳到 跳去 跳转到 跳回 回到 切回到 弄成 搞成 做成 换上 返回 拉到 换去 调整为 调整到 调整成 定位到 滚动到 返回到 转回 变回 改回去成 画成 显示成 绘制成 统一
-  统一成 统一用 用回 滚到 替换 替换成 替换为 换个 改一下 改一改 调一下 改去 切换去 跳回到 转换成 改造成 变换成 更换为 更换成 ; change switch swap convert turn_into go_to
+  统一成 统一用 用回 滚到 替换 替换成 替换为 换个 改一下 改一改 调一下 改去 切换去 跳回到 转换成 改造成 变换成 更换为 更换成 回 ; change switch swap convert turn_into go_to
   go_back_to back_to move_to swap_to change_to switch_to switch_over_to switch_back_to flip_to flip jump_to jump_back_to
   replace adjust tweak turn_it_into set_it_to take_it_to return_to take_me_back_to get_back_to let's_go_to scroll_to
   scroll_back_to zoom_in_to zoom_into zoom_to flip_the put_on put_it_on put_them_on zoom_out_to switch_me_to bring_it_to
@@ -59,7 +60,7 @@ verb alert ; 通知 提醒 提醒我 提醒我一声 通知我 通知我一声 �
   drop_me_a_message drop_me_a_line holler beep_me ring_me shout_at_me shout_if shout_when sound_an_alert wake_me_up
   wake_me_up_if wake_me_up_when inform_me let_me_hear sound_the_alarm give_me_a_ping give_me_a_nudge send_me_an_alert
   send_me_a_notification send_a_notification send_an_alert i_want_to_know i_want_an_alert heads_up_if heads_up_when
-verb follow ; 关注 关注一下 收藏 收藏一下 标个星 收一下 追踪 追踪一下 加星 加星标 标星 标星号 加个星 打个星 点个星 收了 ; follow star bookmark track add_a_star
+verb follow ; 关注 关注一下 收藏 收藏一下 标个星 收一下 追踪 追踪一下 加星 加星标 标星 标星号 加个星 打个星 点个星 收了 收藏下 关注下 ; follow star bookmark track add_a_star
   mark_with_a_star favourite favorite
 verb guard ; 盯着 盯一下 盯着点 帮我盯着 盯住 盯 看着点 留意 留意一下 盯着看 盯上 ; watch keep_an_eye_on keep_watching
 verb unfollow ; 不再关注 取消关注 取关 不追踪了 取消追踪 取消收藏 不关注了 ; unfollow stop_following stop_watching unstar unwatch stop_tracking
@@ -114,11 +115,12 @@ ask ? ; 吗 呢 嘛 么 ;
 can . ; 可以 能 能不能 可不可以 能否 可否 行吗 可以吗 好吗 能帮我 可以帮我 ; can_you could_you would_you can_i can_we could_i could_we would_you_mind
   will_you may_i
 remark . ; 太乱 太乱了 太多 太多了 太小 太小了 太花 太花了 太挤了 看不清 看不清楚 碍事 挡住了 烦 好烦 烦人 没用 没什么用 用不上 用不上了 不好看 太丑 太丑了 太刺眼 刺眼 太亮了 太暗了 截图前 开会 开会中 在开会
-  开会呢 眼睛疼 眼睛累 看腻了 太细 太细了 太粗 太粗了 太淡 太淡了 太浅 太深 太暗 太亮 太大了 太大 看着累 看着烦 占地方 太占地方 不好看了 太空 太空了 看着舒服 太慢 太慢了 太快 太快了 录屏 录屏了 ; too_noisy
-  too_many too_cluttered too_busy too_messy too_bright too_dark too_small cluttered is_ugly ugly they_disturb in_the_way
-  are_in_the_way is_in_the_way they're_in_the_way it's_in_the_way annoying distracting my_eyes_hurt i_never_use i_never_use_it
-  i_never_use_them i_don't_use i_don't_use_it it's_too_noisy it's_too_bright i'm_in_a_meeting in_a_meeting is_annoying useless
-  too_thin too_thick too_light too_faint too_big too_large takes_up_too_much_space too_slow too_fast
+  开会呢 眼睛疼 眼睛累 看腻了 太细 太细了 太粗 太粗了 太淡 太淡了 太浅 太深 太暗 太亮 太大了 太大 看着累 看着烦 占地方 太占地方 不好看了 太空 太空了 看着舒服 太慢 太慢了 太快 太快了 录屏 录屏了 噪音太多 太吵 太吵了
+  睡觉了 我睡了 睡了 随缘 要睡了 挡住 挡住K线 挡住K线了 ; too_noisy too_many too_cluttered too_busy too_messy too_bright too_dark too_small
+  cluttered is_ugly ugly they_disturb in_the_way are_in_the_way is_in_the_way they're_in_the_way it's_in_the_way annoying
+  distracting my_eyes_hurt i_never_use i_never_use_it i_never_use_them i_don't_use i_don't_use_it it's_too_noisy
+  it's_too_bright i'm_in_a_meeting in_a_meeting is_annoying useless too_thin too_thick too_light too_faint too_big too_large
+  takes_up_too_much_space too_slow too_fast i'm_going_to_sleep i'm_off_to_bed
 strange . ; 以后 之后 以前 之前 刚才 上次 每次 每天 每周 到时 明天 还是 自动 一半 买 卖 用不上 错了 画错 你画的 你标的 你加的 程序画的 放量 缩量 爆量 好还是 ; after unless before until
   later tomorrow log_in log_out log_off earlier maybe automatically while there great more like plan price_target broker trade
   short shirt stock_market stocks chat shot snow alter your yours in_a_grid into_a_grid bands band on_top_of on_top_of_it
@@ -131,12 +133,12 @@ timeframe #H ; #小时 #小时线 #小时图 #小时K线 #小时K #小时的 #�
   #-hr #h_chart #hr_chart #_hour_chart #-hour_chart #_hr_chart #_hour_candles #_hour_bars #-hour_candles #h_candles
 timeframe 1h ; 小时线 小时图 小时K 小时K线 ; hourly hourly_chart hourly_bars hourly_candles
 timeframe 30m ; 半小时 半小时线 半小时图 ; half_hourly half_hour half-hour half-hourly
-timeframe 1d ; 日线 日K 日K线 日图 日线图 日级别 日线级别 天图 日的 天K线 一天一根 一天一根的 ; daily 1d day_chart daily_chart daily_bars daily_candles
+timeframe 1d ; 日线 日K 日K线 日图 日线图 日级别 日线级别 天图 日的 天K线 一天一根 一天一根的 日线上 ; daily 1d day_chart daily_chart daily_bars daily_candles
   one_day 1_day_candle 1_day_candles 1_day_chart 1_day_bars day_candles dailies daily_view one_day_chart 1-day 1-day_chart
-timeframe 1w ; 周线 周K 周K线 周图 周先 周线图 周的 周线级别 周级别 一周一根 一周一根的 一个礼拜一根的 ; weekly 1w 1wk week_chart weekly_chart weekly_bars
+timeframe 1w ; 周线 周K 周K线 周图 周先 周线图 周的 周线级别 周级别 一周一根 一周一根的 一个礼拜一根的 周线上 ; weekly 1w 1wk week_chart weekly_chart weekly_bars
   weekly_candles wekly weekly_view weeklies 1-week 1-week_chart one_week_chart
-timeframe 1mo ; 月线 月K 月K线 月图 月线图 月线级别 月级别 一个月一根 一个月一根的 ; monthly 1mo month_chart monthly_chart monthly_bars monthly_candles
-  monthly_view 1-month 1-month_chart one_month_chart
+timeframe 1mo ; 月线 月K 月K线 月图 月线图 月线级别 月级别 一个月一根 一个月一根的 月线上 ; monthly 1mo month_chart monthly_chart monthly_bars
+  monthly_candles monthly_view 1-month 1-month_chart one_month_chart
 timeframe 1q ; 季K 季线图 季K线 ; quarterly quarterly_chart
 timeframe 1y ; 年K 年线图 年K线 ; yearly yearly_chart annual_chart
 timeframe longer ; 大一级 高一级 大一级别 更大的周期 大周期 更长的周期 长一点的周期 大一点的周期 下一个周期 大一级的周期 升一级 升一个级别 大一个级别 高一个级别 周期放大一级 周期调大一点 周期大一点 周期调大
@@ -164,7 +166,7 @@ type bars ; ; bars
 type renko ; 砖形图 砖块图 砖图 砖型图 ; renko renko_chart renko_bricks
 type kagi ; 卡吉图 ; kagi kagi_chart
 type point_figure ; 点数图 圈叉图 OX图 ; point_and_figure point_&_figure p&f point_and_figure_chart
-type range ; 区间图 等幅K线 ; range_bars
+type range ; 区间图 等幅K线 range_bar ; range_bars range_bar
 type line_break ; 新价线 三线反转图 新三价线 新价线图 新三价线图 ; line_break three_line_break
 type baseline ; 基线图 基准线 基准线图 ; baseline baseline_chart
 type step ; 阶梯线 阶梯图 ; step_line step_chart
@@ -207,6 +209,7 @@ grid #charts ; #个图 #张图 #图 #格 #个图表 #张图表 #画面 #个窗�
 grid 2x1 ; 2x1 上下两个 上下两个图 上下两张图 上下分屏 上下两格 上下并排 上下排列 2行1列 二行一列 2x1布局 2乘1 ; stacked_charts one_above_the_other 2x1
   top_and_bottom 2_by_1 2x1_grid 2x1_layout 2_by_1_grid 2_by_1_layout
 grid 2x2 ; 四宫格 田字格 一分为四 两行两列 2行2列 二行二列 2x2 2x2布局 2乘2 ; 2x2 four_way_split 2x2_grid 2_by_2 2x2_layout 2_by_2_grid 2_by_2_layout
+  split_it_in_four split_in_four split_into_four in_four
 grid 3x3 ; 九宫格 3x3 3行3列 三行三列 3x3布局 3乘3 ; 3x3 3_by_3 3x3_grid 3x3_layout 3_by_3_grid 3_by_3_layout
 grid 2x3 ; 六宫格 2行3列 两行三列 2x3 二行三列 2x3布局 2乘3 ; 2x3 2_by_3 2x3_grid 2x3_layout 2_by_3_grid 2_by_3_layout
 grid 1x3 ; 一行三个 三个并排 一排三个 1x3 1行3列 一行三列 1x3布局 1乘3 ; 1x3 three_charts_in_a_row 1_by_3 1x3_grid 1x3_layout 1_by_3_grid
@@ -256,16 +259,17 @@ panel education ; 课程 学习中心 教学 教程 教学页面 课程页 ; les
 analysis CHANLUN ; 缠论 缠论分析 缠中说禅 缠论画线 ; chanlun chan_lun chan_theory chan
 analysis SMC ; 聪明钱 聪明钱概念 ; smart_money smc smart_money_concepts
 analysis DOW_THEORY ; 道氏理论 道氏 ; dow_theory
-analysis PATTERNS ; 形态 形态识别 型态识别 K线形态 型态辨识 形态分析 型态 型态分析 K线形态识别 ; patterns pattern_recognition chart_patterns
+analysis PATTERNS ; 形态 形态识别 型态识别 K线形态 型态辨识 形态分析 型态 型态分析 K线形态识别 K线型态 经典形态 ; patterns pattern_recognition chart_patterns
   candlestick_patterns candle_patterns pattern_detection
 analysis RESONANCE ; 共振 共振分析 ; resonance
-analysis DIVERGENCE_PANEL ; 背离 背离分析 背离面板 背离检测 MACD背离 RSI背离 KDJ背离 背离信号 背离提示 KDJ的背离 MACD的背离 RSI的背离 ; divergence divergences
-  divergence_panel macd_divergence rsi_divergence macd_divergences rsi_divergences divergence_lines
+analysis DIVERGENCE_PANEL ; 背离 背离分析 背离面板 背离检测 MACD背离 RSI背离 KDJ背离 背离信号 背离提示 KDJ的背离 MACD的背离 RSI的背离 隐藏背离 顶底背离 ; divergence
+  divergences divergence_panel macd_divergence rsi_divergence macd_divergences rsi_divergences divergence_lines
 analysis VOLUME_PROFILE ; 成交量分布 分价量 分价量图 ; volume_profile volume_by_price
 analysis WYCKOFF ; 威科夫 威科夫分析 威可夫 威科夫理论 ; wyckoff wyckoff_phases
 analysis MAIN_FORCE ; 主力行为 主力分析 ; main_force
 hidden . ; 隐藏的 隐藏掉的 藏起来的 藏着的 之前隐藏的 刚才隐藏的 隐藏着的 藏的 刚隐藏的 ; hidden the_hidden
-analysisPart CHANLUN ; 中枢 笔 线段 买卖点 分型 背驰 顶底分型 一买二买三买 笔和线段 笔和中枢 ; strokes pivot_zones buy_and_sell_points fractals
+analysisPart CHANLUN ; 中枢 笔 线段 买卖点 分型 背驰 顶底分型 一买二买三买 笔和线段 笔和中枢 段 ; strokes pivot_zones buy_and_sell_points fractals buy_points
+  sell_points
 analysisPart WYCKOFF ; 吸筹 派发 吸筹派发阶段 吸筹阶段 派发阶段 威科夫阶段 ; accumulation distribution phases wyckoff_phase
 analysisPart PATTERNS ; 十字星 锤子线 吞没 吞没形态 头肩顶 头肩底 双底 双顶 W底 旗形 三角形 晨星 头肩 杯柄 杯柄形态 孕线 三角形态 楔形 双针探底 早晨之星 黄昏之星 锤子 十字星形态 ; dojis doji
   hammers engulfing engulfing_candles head_and_shoulders double_bottoms double_tops triangles flags cup_and_handle triangle
@@ -293,7 +297,8 @@ levels . ; 支撑压力 支撑阻力 关键位 关键价位 支撑位和压力�
 levels support ; 支撑 支撑位 支撑线 支撑价位 ; support support_level support_levels support_line
 levels resistance ; 压力 压力位 阻力 阻力位 压力线 阻力线 ; resistance resistance_level resistance_levels resistance_line
 alerts one ;  ; alert price_alert alarm reminder notification
-alerts . ; 的通知 提醒 预警 警报 警示 报警 到价警示 到价提醒 价格提醒 价格预警 到价 闹钟 到价通知 价格警示 ; alerts price_alerts alarms reminders notifications
+alerts . ; 的通知 提醒 预警 警报 警示 报警 到价警示 到价提醒 价格提醒 价格预警 到价 闹钟 到价通知 价格警示 提醒线 预警线 提醒价 预警价 提醒价格 ; alerts price_alerts alarms reminders
+  notifications
 watchlist . ; 自选 自选股 自选里 自选里头 观察列表 观察名单 列表 自选单 观察清单 自选股里 自选名单 关注列表 收藏夹 收藏 关注 我的自选 自选股名单 自选的 自选股列表里 自选列表里 自选里的 自选股的 存自选 自选列表
   自选清单 自选股列表 自选股清单 ; watchlist watch_list my_list list my_watchlist on_my_watchlist on_the_list on_my_list on_the_watchlist
   favorites favourites favs watch-list my_watch_list the_list my_favorites my_favourites favourites_list favorites_list
@@ -375,13 +380,14 @@ relation cross ; 到 到了 碰到 达到 价格到 到达 触及 来到 触到 
   gets_there breaks reach hit touch at is_at trades_at goes_to gets_back_to goes gets moves trades comes climbs_back
   falls_back gets_back is_trading
 relation rises ; 涨 涨了 上涨 涨超 涨幅达到 涨幅超过 涨幅到 上涨超过 涨超过 再涨 拉升 上涨了 涨幅 涨幅超 ; rises gains climbs goes_up goes_up_by jumps is_up
-  rises_by up gains_more_than rises_more_than is_up_by pumps moves_up rallies rises_over rise gain climb
+  rises_by up gains_more_than rises_more_than is_up_by pumps moves_up rallies rises_over rise gain climb higher
 relation falls ; 跌 跌了 下跌 跌超 跌幅达到 跌幅超过 跌幅到 下跌超过 跌超过 再跌 回撤 下跌了 跌幅 ; drops falls dips goes_down goes_down_by loses is_down
   drops_by falls_by down drops_more_than falls_more_than is_down_by dumps crashes declines tanks slides drops_over falls_over
-  fall drop_by fall_by dip lose
+  fall drop_by fall_by dip lose lower
 sign golden_cross ; 金叉 黄金交叉 形成金叉 出现金叉 ; golden_cross bullish_cross crosses_up bullish_crossover makes_a_golden_cross
-  has_a_golden_cross
+  has_a_golden_cross golden_crosses
 sign death_cross ; 死叉 死亡交叉 形成死叉 出现死叉 ; death_cross dead_cross bearish_cross crosses_down bearish_crossover makes_a_death_cross
+  death_crosses
 sign bullish_divergence ; 底背离 ; bullish_divergence
 sign bearish_divergence ; 顶背离 ; bearish_divergence
 sign overbought ; 超买 进入超买 ; overbought gets_overbought is_overbought
@@ -479,7 +485,7 @@ link . ; 但 但是 不过 然后 接着 顺便 顺手 另外 还有 并且 并 
 also . ; 也 也要 ; too also as_well as_well_please
 or . ; 或 或者 ; or
 beside . ; 并排 并列 一起看 同屏 放一起 左右并排 同时看 对照 对着看 对比着看 ; next_to_each_other side_by_side beside_each_other together side-by-side
-  in_one_window in_one_view on_one_screen on_the_same_screen in_the_same_window
+  in_one_window in_one_view on_one_screen on_the_same_screen in_the_same_window beside next_to
 oops mean ; 我是说 我的意思是 ; sorry i_mean i_meant sorry_i_meant
 oops . ; 不对 不对不对 哦不 说错了 啊不是 算了 不是不是 打错了 ; no_wait no_sorry oops scratch_that actually no, actually_no wait_no never_mind
   nevermind
@@ -489,18 +495,19 @@ drop . ; 着 一下子 赶紧 赶快 一下吧 麻烦把 我把 给它 那边 �
   级别 那根 我的 让 给 时间 就好 就行 就可以 咱 个 张 给我把 帮我把 帮我看 帮 我想 麻烦帮我 请问 我们 直接 马上 立刻 重新 暂时 稍微 再次 出来 上去 主题 股票 类型 图表类型 样式 模式 页面 哈喽 你好 拜托 一会儿
   有点 中 之间 这里 那里 期间 那个 默认用 样子 这样 哎 嗯 诶 走势 行情 股 试试 试一下 看看效果 一层 一套 还是 好点 不错 算了吧 这边 这样子 您 麻烦您 劳驾 回来 更 想要的 行 那种 种 一些 些 旁边那个 多 请您 得
   过来 过去 一眼 走起 安排 安排上 样式的 一组 这组 的那个 显示为 就 上的 上面 图上 布局 图表布局 背景 千万 别忘了 不要忘了 别忘记 别忘 汇率 品种 皮肤 自定义 重要的 主要的 一下哈 ETF 手画的 手绘的 最好 稍 走势图
-  赶紧把 全都给我 页 帮我再 顺带帮我 现价图 够了 要不 要不然 一堆 那一堆 这一堆 ; the a an my me i i'd i'll i_would like_to would could you in of now want need
-  put let's let ok okay here so just 's s we're kindly hey as_well for_now on_here turn take theme chart_type timeframe
-  time_frame interval little bit a_little a_bit of_the as_a color_of colour_of have yes yeah quickly mate sir bars with_the
-  got gotta wanna on_the_candles mode to_my from_my we again go quick quickly_please hi hello cheers right_now and_please
-  style it_please wait well then_please stock ticker over_to when_you_can on_it temporarily i'd_like_to i_want_to want_to
-  i_need_to i_would_like_to need_to like_to screen display_mode at instead ye yep yup dear buddy there one's lets let's_see
-  try now_please if_you_can if_possible real_quick right_away straight_away asap um ok_so alright cool nice perfect today's
-  mode_please simple be would_be_nice nice_to_have fine more yet around rather again_please new let_us show_us don't_forget_to
-  do_not_forget_to remember_to our currency_pair exchange_rate skin custom important main_the hand-drawn lah page
-  instead_please real_quickly just_now_please also_please if_you_would cheers_thanks for_a_sec for_a_minute for_a_moment
+  赶紧把 全都给我 页 帮我再 顺带帮我 现价图 够了 要不 要不然 一堆 那一堆 这一堆 分别 往 临时 一键 图层 看趋势 起 一遍 ; the a an my me i i'd i'll i_would like_to would could
+  you in of now want need put let's let ok okay here so just 's s we're kindly hey as_well for_now on_here turn take theme
+  chart_type timeframe time_frame interval little bit a_little a_bit of_the as_a color_of colour_of have yes yeah quickly mate
+  sir bars with_the got gotta wanna on_the_candles mode to_my from_my we again go quick quickly_please hi hello cheers
+  right_now and_please style it_please wait well then_please stock ticker over_to when_you_can on_it temporarily i'd_like_to
+  i_want_to want_to i_need_to i_would_like_to need_to like_to screen display_mode at instead ye yep yup dear buddy there one's
+  lets let's_see try now_please if_you_can if_possible real_quick right_away straight_away asap um ok_so alright cool nice
+  perfect today's mode_please simple be would_be_nice nice_to_have fine more yet around rather again_please new let_us show_us
+  don't_forget_to do_not_forget_to remember_to our currency_pair exchange_rate skin custom important main_the hand-drawn lah
+  page instead_please real_quickly just_now_please also_please if_you_would cheers_thanks for_a_sec for_a_minute for_a_moment
   for_a_while for_a_bit for_the_moment the_whole both_the is_enough from anymore any_more any_longer i've_set i_set i_drew
-  i've_drawn i_made the_start_of start_of the_beginning_of beginning_of
+  i've_drawn i_made the_start_of start_of the_beginning_of beginning_of lemme if_available if_you_have_it if_that's_possible
+  layer session i_just_added i_added
 drop object ; 把 将 ;
 drop polite ; 吧 呗 哈 啊 呀 哦 啦 谢谢 谢了 感谢 嘛 噻 喽 咯 行吧 ; for_me thanks thank_you thanks_a_lot thx ty cheers_mate lah mate_please
   pretty_please
