@@ -85,7 +85,7 @@ const NO_CALENDAR: Texts = {
 const NO_MARKET: Texts = {
   'zh-CN': '整个市场的数据，这里只有A股、港股和美股的。',
   'zh-TW': '整個市場的資料，這裡只有A股、港股和美股的。',
-  en: 'Figures of a whole market are there for mainland China, Hong Kong and the US only.',
+  en: 'Market-wide figures are known here for mainland China, Hong Kong and the US only.',
   ja: '市場全体のデータがあるのは、中国本土、香港、米国だけです。',
   ko: '시장 전체의 수치는 중국 본토, 홍콩, 미국만 있습니다.',
 }

@@ -746,10 +746,10 @@ test.each<[symbol: string, language: 'en' | 'ja' | 'ko' | 'zh-TW', text: string,
   ['2330.TW', 'zh-TW', '2377最近有新聞嗎', /黛衡電氣/],
   // The mainland's figures would pass for those of another market.
   ['005930.KR', 'ko', '오늘 제일 많이 떨어진 종목 뭐야', /^시장 전체의 수치는 중국 본토, 홍콩, 미국만/],
-  ['7203.JP', 'en', 'Does it beat the market?', /^Figures of a whole market are there for/],
+  ['7203.JP', 'en', 'Does it beat the market?', /^Market-wide figures are known here for/],
   ['7203.JP', 'en', 'Does AAPL beat the market?', /S&P 500/],
   ['7203.JP', 'en', 'Which Hong Kong stocks rose the most?', /HKD/],
-  ['600519.SH', 'en', 'Which Japanese stocks rose the most?', /^Figures of a whole market are there for/],
+  ['600519.SH', 'en', 'Which Japanese stocks rose the most?', /^Market-wide figures are known here for/],
 ])('beside %s, in %s: "%s"', async (symbol, responseLanguage, text, leads) => {
   const context = chartOf(services, symbol)
   expect(look(await agent.answer(question({ question: text, origin: 'typed', context, responseLanguage })))).toMatch(
