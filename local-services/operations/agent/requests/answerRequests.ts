@@ -1,5 +1,6 @@
 // What a typed question asks to be done, in place of a language model.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { NEXT_LISTED, placeFor, settingsTabIn } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
 import { NO_ORDERS } from '#local-services/operations/agent/answerer/helpTopic.ts'
 import { isOrder } from '#local-services/operations/agent/answerer/requests/requestIn.ts'
@@ -136,7 +137,7 @@ async function answerOtherwise(
   answer: (question: string) => Promise<void>,
 ): Promise<void> {
   const { question } = answering
-  if (!read.isUnderstood && read.isAsking) return answer(question)
+  if (!read.isUnderstood && (read.isAsking || showsOneDay(question))) return answer(question)
   const { kind, probability } = kindOf(answering, question)
   const otherwise = OTHERWISE[kind]
   const isQuestion = otherwise === 'question' && probability > SURE_TO_ASK
@@ -154,6 +155,12 @@ async function answerOtherwise(
   const context = contextOf(answering)
   const offers = offersOf(answering, read).filter((text) => !isAnswered || readRequest(text, context).hasVerb)
   answering.followUps = [...offers, ...answering.followUps].slice(0, MAX_OFFERS)
+}
+
+/** "Show the volume on February 13": a chart has all days, so that this asks for the figure. */
+function showsOneDay(text: string): boolean {
+  const verbs = segmentsOf(text).flatMap(({ words }) => words.filter(({ role }) => role === 'verb'))
+  return withoutDates(text) !== text && verbs.every(({ value }) => value === 'show' || value === 'see')
 }
 
 function kindOf({ reading }: Answering, text: string): Guess<ClauseKind> {
