@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { InvalidField } from '#local-services/http/Refusal.ts'
 import type { Turns } from '#local-services/http/turns.ts'
+import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'
 import type { Operations } from '#local-services/operations/Operations.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
@@ -83,7 +84,7 @@ export class RuleBook {
       content,
       instrumentId: this.check(content, rule),
       ...(content.webhookUrl !== rule.content.webhookUrl && { undeliveredCount: 0 }),
-      ...(watchesOther && { storedAtMs: nowMs, armedAtMs: nowMs, checkedUntilMs: undefined }),
+      ...(watchesOther && { storedAtMs: nowMs, armedAtMs: this.startOf(rule), checkedUntilMs: undefined }),
       ...this.changeOfRun(rule, run),
     })
   }
@@ -104,10 +105,16 @@ export class RuleBook {
         deliveryFailure: undefined,
         checkedUntilMs: undefined,
         undeliveredCount: 0,
-        armedAtMs: this.operations.alerts.evaluator.nowMs,
+        armedAtMs: this.startOf(rule),
       }
     }
     return isRunning && (run === 'paused' || run === 'fired') ? stoppedAs(run) : undefined
+  }
+
+  /** A hit of the present tick belongs to the run that ends. The next run would take it for its own, and wait after it. */
+  private startOf({ lastHitMs }: StoredRule): number {
+    const { nowMs } = this.operations.alerts.evaluator
+    return lastHitMs === nowMs ? nowMs + TICK_MS : nowMs
   }
 
   remove(rule: StoredRule): StoredRule {

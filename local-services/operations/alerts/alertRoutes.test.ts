@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
+import { TICK_MS } from '#local-services/market/prices/DayPath.ts'
 import type { AlertRuleVersion, CloudAlertRule } from '#packages/core/wire/alerts.ts'
 import { toPushedNotification, type NotificationPage } from '#packages/core/wire/notifications.ts'
 import { OPERATIONS_ROUTES as ROUTES } from '#packages/core/wire/operationsRoutes.ts'
-import { openAlerts, ruleOf } from './alerts.testing.ts'
+import { openAlerts, ruleOf, START_MS } from './alerts.testing.ts'
 
 const at = (price: number, more = {}) => ruleOf('a', 'price_above', { price }, more)
 const hitting = (clientId: string) =>
@@ -21,9 +22,10 @@ test('an outdated copy changes nothing, other content on it is a conflict, and a
 })
 
 test('a device that was away does not re-arm a rule that has fired', async () => {
-  const { sync } = await openAlerts()
+  const { sync, jumpTo } = await openAlerts()
   await sync([hitting('a')])
   expect((await sync([hitting('a')])).data).toMatchObject([{ enabled: false, triggerCount: 1, ruleVersion: 1 }])
+  await jumpTo(START_MS + TICK_MS)
   const resumed = await sync([at(1e6, { enablementIntent: 'user_resume' })])
   expect(resumed.data).toMatchObject([{ enabled: true, lastEvaluationStatus: 'ready_unmatched' }])
 })

@@ -55,7 +55,6 @@ test.each<{ by: string; change: (alerts: Alerts, rule: CloudAlertRule) => Promis
   const find = async () => (await alerts.rules())[0]!
   const tick = () => alerts.jumpTo(alerts.services.clock.now() + TICK_MS)
   while ((await find()).enabled) await tick()
-  await tick()
   await change(alerts, await find())
   await alerts.tickUntil(END_MS)
   const { statusReason, triggerCount } = await find()

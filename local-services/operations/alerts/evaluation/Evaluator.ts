@@ -190,7 +190,8 @@ export class Evaluator {
       feed: new Feed(market, instrument),
       watches: new Set(),
     }
-    const place = [watched.feed, Math.min(checkedUntilMs, this.nowMs), this.record] as const
+    // A rule may begin with the next tick, but not later: the markets' clock may have been set back.
+    const place = [watched.feed, Math.min(checkedUntilMs, this.nowMs + TICK_MS), this.record] as const
     const watch =
       plan.kind === 'strategy'
         ? new StrategyWatch(
