@@ -1,9 +1,9 @@
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { placesOfDays } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { actionsBefore } from '#local-services/operations/agent/requests/actionsBefore.ts'
 import { readWatchlistGroups } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
+import { daysIn } from './daysIn.ts'
 import type { Meaning } from './knownWords.ts'
 import { instrumentNamesOf } from './instrumentNames.ts'
 import type { ReadingContext } from './readRequest.ts'
@@ -36,9 +36,4 @@ export function contextOf(answering: Answering): ReadingContext {
     shownId: answering.instrument()?.instrumentId,
     chartCount: request.layout?.panes.length ?? 1,
   }
-}
-
-/** "From last month on" begins there. Elsewhere, "up from last month" compares with it. */
-export function daysIn(text: string) {
-  return placesOfDays(text.replaceAll(/\bfrom /g, '     '))
 }

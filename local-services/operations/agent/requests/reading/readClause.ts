@@ -170,7 +170,11 @@ function readWish(found: FoundVerb, clause: Beginning): Read | undefined {
 function readRequest(found: FoundVerb, clause: Beginning, reading: readonly Said[]): Read | undefined {
   // "The RSI on the chart please"
   const isOnChart =
-    (found.verb === undefined || found.isTo) && has(found.words, 'chart') && has(found.words, 'indicator')
+    (found.verb === undefined || found.verb === 'set' || found.isTo) &&
+    has(found.words, 'chart') &&
+    has(found.words, 'indicator') &&
+    !has(found.words, 'look') &&
+    !has(found.words, 'number')
   const named = found.words.filter(names)
   // 7203を追加、ウォッチリストに
   if (found.isTo && named.length === 1 && named[0]!.role === 'watchlist') return undefined

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
-import { daysIn } from './contextOf.ts'
+import { daysIn } from './daysIn.ts'
 import { instrumentNamesOf } from './instrumentNames.ts'
 import { readRequest } from './readRequest.ts'
 

@@ -18,7 +18,7 @@ verb put ; 加入 放进 放入 丢进 收进 收到 加进 加到 归到 扔进
 verb overlay ; 叠加 叠个 叠上 叠 叠加一下 再叠 叠加上 对比一下 比较 比较一下 放一张图 放一张图上 放在一张图 放在一张图上 放在同一张图 放在同一张图上 放同一张图 ; overlay superimpose compare
 verb want ; 要 要个 要一个 我要 我想要 想要 给我来个 please pls plz 来个 来一个 整 整一个 整个 弄个 弄 ; i_want i_need i'd_like i_would_like can_i_have
   can_i_get could_i_have could_i_get give_me get_me gimme give need want i'd_prefer i_prefer prefer i'd_rather_have
-  i'd_rather_see i'd_love i'd_love_to_see
+  i'd_rather_see i'd_love i'd_love_to_see please pls plz
 verb see ; 来 用 看 看看 看一下 看下 瞧瞧 看一看 去看 去 ; see look_at have_a_look_at check_out view take_me_to
 verb show ; 取消隐藏 显示 显示一下 查看 想看 想看看 我想看 我想看看 我要看 让我看看 给我看 给我看看 调出 调出来 调出来 叫出来 整出来 亮出来 放出来 显示出来 展示 弹出 切出 看到 找出来 放回来 恢复显示 展开 解除隐藏
   叫回来 打开显示 找 找出 识别 检测 重新出现 出现 亮 显示回来 识别下 识别出来 ; show bring bring_up display pull_up show_me load let_me_see use unhide call_up
@@ -97,7 +97,7 @@ forbid remove ; 别删 先别删 先不删 不要删 先不要删 不删 别删�
   no_need_to_remove
 forbid hide ; 别隐藏 不要隐藏 不隐藏 ; don't_hide
 forbid add ; 别加 不要加 不加 先别加 别加上 不要加上 先不加 不用加 ; don't_add without_adding do_not_add not_add
-particle on ;  ; on back_on again_on
+particle on ;  ; on back_on again_on up
 particle back ;  ; back
 particle off ;  ; off off_of gone away
 particle out ; ; out_of out outta
@@ -142,11 +142,13 @@ timeframe 1mo ; 月线 月K 月K线 月图 月线图 月线级别 月级别 一�
 timeframe 1q ; 季K 季线图 季K线 ; quarterly quarterly_chart
 timeframe 1y ; 年K 年线图 年K线 ; yearly yearly_chart annual_chart
 timeframe longer ; 大一级 高一级 大一级别 更大的周期 大周期 更长的周期 长一点的周期 大一点的周期 下一个周期 大一级的周期 升一级 升一个级别 大一个级别 高一个级别 周期放大一级 周期调大一点 周期大一点 周期调大
-  周期再大一点 周期放大 ; higher_timeframe next_higher_timeframe longer_timeframe bigger_timeframe bigger_time_frame one_timeframe_up
-  next_timeframe longer_time_frame higher_time_frame one_timeframe_higher timeframe_higher up_a_timeframe up_one_timeframe
+  周期再大一点 周期放大 大点的周期 长点的周期 更大周期 ; higher_timeframe next_higher_timeframe longer_timeframe bigger_timeframe bigger_time_frame
+  one_timeframe_up next_timeframe longer_time_frame higher_time_frame one_timeframe_higher timeframe_higher up_a_timeframe
+  up_one_timeframe
 timeframe shorter ; 小一级 低一级 更小的周期 小周期 更短的周期 短一点的周期 小一点的周期 上一个周期 小一级的周期 降一级 降一个级别 小一个级别 降低一级 低一个级别 周期缩小一级 周期调小一点 周期小一点 周期调小
-  周期再小一点 周期缩小 ; lower_timeframe shorter_timeframe smaller_timeframe smaller_time_frame one_timeframe_down previous_timeframe
-  shorter_time_frame lower_time_frame one_timeframe_lower timeframe_lower down_a_timeframe down_one_timeframe
+  周期再小一点 周期缩小 小点的周期 短点的周期 更小周期 ; lower_timeframe shorter_timeframe smaller_timeframe smaller_time_frame one_timeframe_down
+  previous_timeframe shorter_time_frame lower_time_frame one_timeframe_lower timeframe_lower down_a_timeframe
+  down_one_timeframe
 timeframe 1q ; 季线 ;
 timeframe #D ; #天K线 #天K #日K线 #日K #天图 ; #day_chart #day_candles #day_bars #d_chart
 timeframe #W ; #周K线 #周K ; #week_chart #week_candles #week_bars
@@ -156,7 +158,7 @@ type candle ; 蜡烛图 K线图 实心K线 普通K线 阴阳烛 普通蜡烛图 
 type candles ; K线 K棒 蜡烛 k线 阴阳线 ; candles candle
 type hollow ; 空心K线 空心 空心蜡烛 空心蜡烛图 空心K 空心K棒 空心K线图 ; hollow_candles hollow hollow_candlesticks hollow_candle unfilled_candles
 type line ; 折线图 折线 收盘价线 线图 收盘价连线 收盘线 线形图 曲线图 变成线 收盘价折线 折线走势图 换成线 改成线 切成线 ; line_chart simple_line simple_line_chart
-  a_line_chart line_graph line_view as_a_line to_a_line into_a_line a_simple_line line_charts
+  a_line_chart line_graph line_view as_a_line to_a_line into_a_line a_simple_line line_charts it_a_line it_a_line_chart
 type heikinashi ; 平均K线 平均K 平均K线图 平均K棒 平均蜡烛图 HA蜡烛 ; heikin_ashi heikinashi heiken_ashi hiekin_ashi heikin-ashi heikin
   heikin_ashi_candles heiken ha_candles
 type markers ; 带标记的折线图 带圆点的线图 带圆点的折线图 ; line_with_markers line_with_dots
@@ -198,8 +200,9 @@ direction up ; 涨 上涨 阳线 上涨的K线 上涨的K棒 涨的 阳线颜色
   rising_bars up_bars bullish_candles green_candles up_candle
 direction down ; 跌 下跌 阴线 下跌的K线 下跌的K棒 跌的 下跌K线 跌的K线 阴线颜色 下跌蜡烛 阴K ; falling_prices falling_candles down_candles falling
   falling_bars down_bars bearish_candles down_candle
-grid 1x1 ; 1x1 单图 一张图 一个图 #张图就好 单个图 单屏 一格 只看一张图 取消分屏 取消分割 退出分屏 不分屏 不要分屏 1行1列 一行一列 1x1布局 1乘1 ; single_chart one_chart 1_chart
-  just_one_chart unsplit unsplit_the_screen no_split 1x1 1_by_1 1x1_grid 1x1_layout 1_by_1_grid 1_by_1_layout
+grid 1x1 ; 1x1 单图 一张图 一个图 #张图就好 单个图 单屏 一格 只看一张图 取消分屏 取消分割 退出分屏 不分屏 不要分屏 1行1列 一行一列 1x1布局 1乘1 只留一个图 只留一张图 只保留一个图 只要一个图 留一个图就行 ;
+  single_chart one_chart 1_chart just_one_chart unsplit unsplit_the_screen no_split 1x1 1_by_1 1x1_grid 1x1_layout 1_by_1_grid
+  1_by_1_layout
 grid 1x2 ; 1x2 左右两个 两格 两图 双图 分屏 左右两个图 左右两张图 左右分屏 双屏 二分屏 两分屏 两个窗口 左右两格 1行2列 一行二列 1x2布局 1乘2 ; split_screen split_the_screen
   splitscreen split_view 2x1_layout split_the_chart 1x2 1_by_2 1x2_grid 1x2_layout 1_by_2_grid 1_by_2_layout
   split_the_screen_in_two split_in_two split_in_half split_it_in_two split_the_chart_in_two two_charts
@@ -225,7 +228,8 @@ grid next ; 旁边 旁边再开一个 旁边再开一个图 旁边开一个图 �
   under_this_one beside_that alongside_it
 view in ; 放大 放大一点 图放大 拉近 拉近一点 放大点 放大一些 放大看 ; zoom_in zoom closer zoom_in_closer zoom_in_more get_closer enlarge magnify bigger
   make_it_bigger make_the_chart_bigger blow_up
-view out ; 缩小 缩小一点 拉远 拉远一点 缩小点 缩小一些 ; zoom_out zoom_out_more zoom_back_out make_it_smaller make_the_chart_smaller
+view out ; 缩小 缩小一点 拉远 拉远一点 缩小点 缩小一些 更多历史 更多的历史 看更多历史 看更多 ; zoom_out zoom_out_more zoom_back_out make_it_smaller
+  make_the_chart_smaller more_history more_of_the_history further_back show_more
 view newest ; 最新 最新的K线 最新K线 最新的 最新那根 最新行情 最新一根 最新价 最右边的K线 最新的K棒 最新位置 现在的K线 拖到最右边 拉到最右边 移到最右边 滚到最右边 最右侧 最右端 ; latest_bar
   latest_candle latest_bars latest newest_bar newest_candle the_latest most_recent_bar most_recent_candle latest_price
   current_bar latest_candles newest latest_data the_latest_bar the_latest_candle the_newest_bar the_newest_candle today
@@ -408,8 +412,8 @@ look purple ; 紫 紫色 紫色的 ; purple violet in_purple
 look pink ; 粉 粉色 粉红色 粉红 粉色的 ; pink in_pink
 look grey ; 灰 灰色 灰色的 ; grey gray in_grey in_gray
 look white ; 白 白色 白色的 ; white in_white
-look thick ; 加粗一点 粗 粗一点 加粗 粗点 线粗一点 弄粗 弄粗一点 粗一些 变粗 变粗一点 粗的 更粗 调粗 ; thick thicker bold wider bolder fatter
-look thin ; 细 细一点 细点 细一些 变细 变细一点 更细 调细 ; thin thinner narrower finer
+look thick ; 加粗一点 粗 粗一点 加粗 粗点 线粗一点 弄粗 弄粗一点 粗一些 变粗 变粗一点 粗的 更粗 调粗 ; thick thicker bold wider bolder fatter thicken thicken_the
+look thin ; 细 细一点 细点 细一些 变细 变细一点 更细 调细 ; thin thinner narrower finer thin_out slim
 look dashed ; 虚线 ; dashed dashed_line dashes a_dashed_line
 look dotted ; 点线 ; dotted dotted_line a_dotted_line
 look solid ; 实线 ; solid solid_line a_solid_line
@@ -510,6 +514,6 @@ drop . ; 着 一下子 赶紧 赶快 一下吧 麻烦把 我把 给它 那边 �
   layer session i_just_added i_added
 drop object ; 把 将 ;
 drop polite ; 吧 呗 哈 啊 呀 哦 啦 谢谢 谢了 感谢 嘛 噻 喽 咯 行吧 ; for_me thanks thank_you thanks_a_lot thx ty cheers_mate lah mate_please
-  pretty_please
+  pretty_please please pls plz
 drop of ; 的 ;
 `
