@@ -116,6 +116,7 @@ function readBesideQuestions(answering: Answering): ReadQuestion {
 function withoutAsked(answering: Answering, read: RequestReading): Pick<ReadQuestion, 'read' | 'questions'> {
   // "And BOLL" is no question where the last answer has added something.
   const isAsked = ({ quote }: RequestedAction) => {
+    if (describesChart(read, quote)) return false
     const limit = read.mayAsk.includes(quote) ? SURE_TO_ASK : SURE_AGAINST_WORDS
     return !read.isFollowUp && surelyAsks(answering, quote, limit)
   }
@@ -128,6 +129,12 @@ function withoutAsked(answering: Answering, read: RequestReading): Pick<ReadQues
   })
   if (isTorn) return { read: { ...read, actions, isUnderstood: false, unclear: asked }, questions: read.questions }
   return { read: { ...read, actions }, questions: [...new Set([...read.questions, ...asked])] }
+}
+
+/** "BTC 4h" tells what a chart is to show. */
+function describesChart({ actions }: RequestReading, quote: string): boolean {
+  const kinds = actions.flatMap((action) => (action.quote === quote ? action.kind : []))
+  return kinds.includes('show') && (kinds.includes('timeframe') || kinds.includes('grid'))
 }
 
 /** For what can't be carried out as it was said: most of it is a question. */

@@ -252,17 +252,11 @@ function readClause(reading: Reading, clause: Clause, at: number, quote: string)
   if (!actions || (actions.length === 0 && !isOnlyNamed) || isRemark || isQuestion) reading.unclear.push(quote)
   else done.push({ actions, clause })
   const canAsk = MAY_ASK.has(verb) || !has(clause.words, 'verb')
-  if (canAsk && !describesCharts(clause)) reading.mayAsk.push(quote)
+  // "Weekly please"
+  const isChosen = verb === 'want' && things.every(({ kind }) => CHOICES.has(kind))
+  if (canAsk && !isChosen) reading.mayAsk.push(quote)
   reading.memory = { verb, things }
   remember(spoken, things)
-}
-
-/** "BTC 4h", "BTC and ETH side by side" and "weekly please" tell what the charts are to show. */
-function describesCharts({ verb, things, words }: Clause): boolean {
-  const instruments = things.filter(({ kind }) => kind === 'instrument').length
-  const isOfTimeframe = things.some(({ kind }) => kind === 'timeframe')
-  const isChosen = verb === 'want' && things.every(({ kind }) => CHOICES.has(kind))
-  return isChosen || (instruments === 1 && isOfTimeframe) || (instruments > 1 && has(words, 'beside'))
 }
 
 function actionsOf(
