@@ -63,7 +63,9 @@ export function AddHoldingSearch({ market: reviewMarket, isHeld, onSelect }: Add
         )}
         {found.length === 0 && !loading && !failed && keyword && (
           <p className="add-holding__hint">
-            {t('reviewFlow.addHolding.heldTypes')} {t('chartUi.quickSearch.invented')}
+            {t('reviewFlow.addHolding.heldTypes')}
+            <br />
+            {t('chartUi.quickSearch.invented')}
           </p>
         )}
       </div>

@@ -196,13 +196,13 @@ function Totals({ counted, currency, nowMs, closes }: TotalsProps) {
     <section className="holdings-total">
       <span>{[profitDayLabel(pastDay, t), currency].filter(Boolean).join(' · ')}</span>
       <strong data-tone={valueTone(todayPnl)}>{formatSignedAmount(todayPnl)}</strong>
+      {unknownCount > 0 && <span>{t('holdingDay.view.withoutDayProfit', { n: unknownCount })}</span>}
       <span>
         {t('reviewFlow.holdingsStep.summary.marketValue')} <b>{formatHoldingNumber(marketValue)}</b>
       </span>
       <span>
         {t('holdingDay.pane.total')} <b data-tone={valueTone(pnl)}>{formatSignedAmount(pnl)}</b>
       </span>
-      {unknownCount > 0 && <span>{t('holdingDay.view.withoutDayProfit', { n: unknownCount })}</span>}
       {unpricedCount > 0 && <span>{t('holdingDay.view.withoutPrice', { n: unpricedCount })}</span>}
     </section>
   )
