@@ -1,5 +1,6 @@
 // Cuts the words of a text into clauses with one verb each: "hide the volume | add RSI and MACD". Each word belongs to one.
-import { readClause, type Clause, type Read } from './readClause.ts'
+import type { Clause, Read } from './Clause.ts'
+import { readClause } from './readClause.ts'
 import { GAPS, type Said } from './saidIn.ts'
 import { ENDING } from './takeVerb.ts'
 import { isVerb } from './Word.ts'

@@ -1,7 +1,7 @@
 // "No, 50", "oops, I meant the MACD": what the last answer has done is set right.
 import type { RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
 import type { Spoken } from './AskedThing.ts'
-import type { Clause, ClauseThing } from './readClause.ts'
+import type { Clause, ClauseThing } from './Clause.ts'
 import { actionsFor } from './things.ts'
 
 const OPPOSITES: Record<string, string> = { add: 'remove', remove: 'add', hide: 'show', show: 'hide' }

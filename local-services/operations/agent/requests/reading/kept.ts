@@ -5,7 +5,7 @@ import type {
   Kept,
   RequestedAction,
 } from '#local-services/operations/agent/requests/RequestedAction.ts'
-import type { Clause } from './readClause.ts'
+import type { Clause } from './Clause.ts'
 import { AVERAGES, type Role, type ThingKind, type Word } from './Word.ts'
 
 const TAKES_AWAY = /^(?:remove|hide|pause|close|unwatch|delete)/

@@ -1,7 +1,7 @@
 // What the last answer has done, in the form in which a clause names it. "It", "and BOLL" and "no, 50" are about that.
 import type { RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
 import type { Detail } from './AskedThing.ts'
-import type { ClauseThing } from './readClause.ts'
+import type { ClauseThing } from './Clause.ts'
 import type { Role, ThingKind } from './Word.ts'
 
 export interface Remembered {

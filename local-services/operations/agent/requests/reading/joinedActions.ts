@@ -1,0 +1,51 @@
+// Makes one change of several that belong together, and finds those that contradict one another.
+import type { ActionOf, RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
+import { AVERAGES } from './Word.ts'
+
+// --- The actions
+
+type PlainColors = ActionOf<'priceColors'> & { colors: object }
+
+const isPlainColors = (action: ActionOf<'priceColors'>): action is PlainColors => typeof action.colors === 'object'
+
+/** "Put AAPL and BTC into it" is one change of the watchlist, and "up red, down green" one of the colors. */
+export function withJoined(actions: readonly RequestedAction[]): RequestedAction[] {
+  const joined: RequestedAction[] = []
+  for (const action of actions) {
+    const last = joined.at(-1)
+    const isSame =
+      last && 'group' in last && 'group' in action && last.kind === action.kind && last.group === action.group
+    if (last?.kind === 'priceColors' && action.kind === 'priceColors' && isPlainColors(last) && isPlainColors(action))
+      joined[joined.length - 1] = { ...last, colors: { ...last.colors, ...action.colors } }
+    else if (last && areAlike(last, action)) {
+      const numbers = [...last.numbers!, ...(action as AveragesAction).numbers!]
+      joined[joined.length - 1] = { ...last, numbers }
+    } else if (isSame && 'instrumentIds' in last && 'instrumentIds' in action) {
+      const instrumentIds = [...(last.instrumentIds ?? []), ...(action.instrumentIds ?? [])]
+      joined[joined.length - 1] = { ...last, instrumentIds }
+    } else joined.push(action)
+  }
+  return joined
+}
+
+/** 다우 이론 표시 꺼줘, cut at the wrong place, shows it and hides it. */
+export function contradict(actions: readonly RequestedAction[]): boolean {
+  const plain = actions.map((action) => JSON.stringify({ ...action, quote: '', isShown: undefined }))
+  return new Set(plain).size < plain.length
+}
+
+type AveragesAction = ActionOf<'addIndicator'> | ActionOf<'removeIndicator'>
+
+/** "The 5-day line and the 10-day line" are of one indicator. */
+function areAlike(one: RequestedAction, other: RequestedAction): one is AveragesAction {
+  const isOfAverages = (action: RequestedAction) =>
+    'numbers' in action && action.numbers && 'indicatorId' in action && AVERAGES.has(action.indicatorId)
+  const plain = (action: RequestedAction) => JSON.stringify({ ...action, numbers: undefined, quote: '' })
+  const isKind = one.kind === 'addIndicator' || one.kind === 'removeIndicator' || one.kind === 'hideIndicator'
+  return isKind && Boolean(isOfAverages(one) && isOfAverages(other)) && plain(one) === plain(other)
+}
+
+export function distinct(actions: readonly RequestedAction[]): RequestedAction[] {
+  const texts = actions.map((action) => JSON.stringify({ ...action, quote: '' }))
+  return actions.filter((_, place) => texts.indexOf(texts[place]!) === place)
+}

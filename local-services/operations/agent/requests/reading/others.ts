@@ -1,0 +1,67 @@
+// "Only the RSI", "keep the RSI, delete the rest": what becomes of the others.
+import type { Clause, ClauseThing } from './Clause.ts'
+import { takesAway } from './kept.ts'
+import { NO_THING, textOf, type Reading } from './Reading.ts'
+import { actionsFor } from './things.ts'
+import { AVERAGES, type ThingKind } from './Word.ts'
+
+// --- The others
+
+/** "Keep the RSI, delete the rest", RSI만 남기고 다 지워줘 */
+export function isAboutOthers({ things, details, spared }: Clause, before: Clause | undefined): boolean {
+  const isAll = things.length === 0 && details.every(({ role }) => role === 'all')
+  const isSpared = spared.length > 0 || before?.kind === 'keep' || before?.kind === 'only'
+  return things.some(({ kind }) => kind === 'rest') || (isAll && isSpared)
+}
+
+const SORTS: Partial<Record<ThingKind, readonly ThingKind[]>> = {
+  indicator: ['indicators'],
+  indicators: ['indicators'],
+  drawing: ['drawings'],
+  drawings: ['drawings'],
+  alerts: ['alerts'],
+  // "Only the candles"
+  type: ['indicators', 'drawings'],
+}
+
+/** They are of the same sorts as what was named. */
+export function othersOf(clauses: readonly Clause[]): ThingKind[] {
+  const kinds = clauses.flatMap(({ things, spared }) => [
+    ...things.map(({ kind }) => kind),
+    ...spared.map(({ role }) => role),
+  ])
+  // "Keep the RSI alert, delete the others"
+  if (kinds.includes('alerts')) return ['alerts']
+  return [...new Set(kinds.flatMap((kind) => SORTS[kind as ThingKind] ?? []))]
+}
+
+/** "Only the RSI" lets the others go, unless another clause says what becomes of them. */
+export function letOthersGo({ clauses, done, text, charts, spoken, unclear }: Reading): void {
+  const only = clauses.find(({ kind }) => kind === 'only')
+  if (!only || done.some(({ actions }) => actions.some(takesAway))) return
+  const quote = textOf(text, only.words)
+  const ask = (thing: Pick<ClauseThing, 'kind'>, verb: string) =>
+    actionsFor({ ...NO_THING, ...thing, verb, quote, charts }, spoken) ?? []
+  const isHidden = only.verb === 'hide'
+  const others = othersOf(clauses).flatMap((kind) => ask({ kind }, isHidden ? 'hide' : 'remove'))
+  const indicators = only.things.filter(({ kind }) => kind === 'indicator')
+  const shown = isHidden ? indicators.flatMap((thing) => ask(thing, 'show')) : []
+  const averages = averagesAlone(only)
+  const actions = averages
+    ? ask(averages, 'set')
+    : only.places.length > 0
+      ? ask({ kind: 'chart' }, 'only')
+      : [...shown, ...others]
+  if (actions.length === 0) unclear.push(quote)
+  done.push({ actions, clause: only })
+}
+
+/** "Only the 20-day average" lets the other averages go. */
+function averagesAlone({ things, details }: Clause): ClauseThing | undefined {
+  const [first] = things
+  const numbers = details.filter(({ number }) => number !== undefined)
+  const isMeant = first && AVERAGES.has(first.value) && things.every(({ value }) => value === first.value)
+  return isMeant && numbers.length > 0
+    ? { ...first, details: numbers.map((word) => ({ ...word, role: 'number', isOld: false })) }
+    : undefined
+}

@@ -1,0 +1,162 @@
+// Finds out what each clause of a text asks for, with what was said before it: "make it red", "and the MACD".
+import type { ChartMeant } from '#local-services/operations/agent/requests/RequestedAction.ts'
+import type { Detail, Spoken } from './AskedThing.ts'
+import type { Clause, ClauseThing } from './Clause.ts'
+import { corrected } from './corrected.ts'
+import { isAboutOthers, othersOf } from './others.ts'
+import { NO_THING, type Reading } from './Reading.ts'
+import { actionsOf } from './replaced.ts'
+import { ADDING, CHOICES, ENDING } from './takeVerb.ts'
+import { canBe, takes } from './things.ts'
+import { AVERAGES, has, type ThingKind } from './Word.ts'
+
+/** "Show me the weekly RSI" may ask for the chart and for a figure. */
+const MAY_ASK = new Set([undefined, 'show', 'see', 'want', 'open'])
+
+/** Adds what a clause asks for, or what of it wasn't understood. */
+export function takeClause(reading: Reading, clause: Clause, at: number, quote: string): void {
+  const { done, spoken, memory } = reading
+  if (clause.kind === 'unclear') return takeUnclear(reading, clause, quote)
+  if (clause.places.length > 0) reading.charts = chartsOf(clause)
+  const isCorrection = clause.words[0]!.isCorrection === true
+  // "Add the RSI, no, the MACD"
+  const takenBack = isCorrection || clause.kind === 'taken back' ? done.pop() : undefined
+  if (clause.kind !== 'do' || isTopic(clause, reading.clauses[at + 1])) {
+    if (clause.things.length > 0) reading.memory = { ...memory, things: clause.things }
+    return
+  }
+  const verb = verbOf(reading, clause, at, takenBack !== undefined)
+  const things = thingsOf(reading, clause, verb, at)
+  // "Cancel the alert at 2100, make it 2200"
+  if (verb === 'change' && clause.things.length === 0 && ENDING.has(memory.verb)) done.pop()
+  const isOfLastAnswer = isCorrection && !takenBack && at === 0
+  const isIncomplete = clause.things.length === 0 || (clause.verb === undefined && verb !== undefined)
+  if (at === 0 && memory.things.length > 0 && (isOfLastAnswer || isIncomplete)) reading.restsOnBefore = true
+  const actions =
+    (isOfLastAnswer && corrected(clause, memory, quote, spoken)) || actionsOf(reading, things, verb, quote)
+  // AAPL不看了，从自选里去掉 only names it first.
+  const isNaming = at < reading.clauses.length - 1 && things.some(({ kind }) => kind === 'instrument')
+  const isAnything = actions !== undefined && (actions.length > 0 || isNaming)
+  if (isAnything && !mayTell(reading, clause, verb, at)) done.push({ actions, clause })
+  else reading.unclear.push(quote)
+  const canAsk = MAY_ASK.has(verb) || !has(clause.words, 'verb')
+  // "Weekly please"
+  const isChosen = verb === 'want' && things.every(({ kind }) => CHOICES.has(kind))
+  if (canAsk && !isChosen) reading.mayAsk.push(quote)
+  reading.memory = { verb, things }
+  remember(spoken, things)
+}
+
+function takeUnclear(reading: Reading, { words }: Clause, quote: string): void {
+  if (words.every(({ value }) => value === '?')) reading.isDoubted = true
+  else reading[has(words, 'unknown') ? 'unknown' : 'unclear'].push(quote)
+}
+
+/** "The volume profile, turn it on" */
+function isTopic({ verb, things }: Clause, next: Clause | undefined): boolean {
+  return verb === undefined && things.length > 0 && next?.things.length === 0 && has(next.details, 'it')
+}
+
+/** "No indicators" may only tell what is there, and "AAPL" asks how it is. */
+function mayTell({ clauses }: Reading, { things, words }: Clause, verb: string | undefined, at: number): boolean {
+  const isOf = (...kinds: ThingKind[]) => things.some(({ kind }) => kinds.includes(kind))
+  const isAlone = clauses.length === 1 && words.length === 1
+  return (
+    at === 0 && ((verb === 'without' && isOf('indicators', 'drawings')) || (isAlone && !verb && isOf('instrument')))
+  )
+}
+
+function chartsOf({ places }: Clause): ChartMeant[] {
+  return places.map(({ role, value }) => {
+    if (role === 'instrument') return { showing: value }
+    return /^\d$/.test(value) ? { number: Number(value) } : (value as ChartMeant)
+  })
+}
+
+const isOfWatchlist = ({ things }: Reading['memory']) => things.some(({ kind }) => kind === 'watchlist')
+
+/** A clause without a verb has that of the one before ("hide RSI, MACD") or of the one behind ("RSI、MACDを消して"). */
+function verbOf(
+  { clauses, memory, goesOn }: Reading,
+  { verb, things, details }: Clause,
+  at: number,
+  isCorrection: boolean,
+): string | undefined {
+  // "Remove the MACD and change to KDJ"
+  const isInstead = verb === 'change' && ENDING.has(clauses[at - 1]?.verb) && things.every(isPlainIndicator)
+  if (verb !== undefined) return isInstead && things.length > 0 ? 'add' : verb
+  const isWhole = ({ kind }: ClauseThing) => CHOICES.has(kind) || kind === 'view' || kind === 'days' || kind === 'bars'
+  // "Line to 84 please, it's at 80 now"
+  const isRemark = things.length === 0 && has(details, 'it') && has(details, 'number')
+  if (at > 0 && isRemark) return undefined
+  const areChosen = things.length > 0 && things.every(isWhole)
+  if (isCorrection || (at === 0 && goesOn && !areChosen)) {
+    // "Weekly", "MACD too"
+    const isOther = memory.things.every(({ kind }) => things.every((thing) => thing.kind !== kind))
+    if (things.length === 0 || !isOther) return memory.verb
+    // "Then Sony"
+    return things.every(({ kind }) => kind === 'instrument') && !isOfWatchlist(memory) ? 'show' : 'add'
+  }
+  if (things.length > 0 && things.every(({ kind }) => canBe(kind, undefined))) return undefined
+  const before = clauses.slice(0, at).findLast((clause) => clause.verb)
+  const behind = clauses.slice(at + 1).find((clause) => clause.verb)
+  if (things.length === 0) return undefined
+  return before && !before.isVerbLast ? before.verb : behind?.isVerbLast ? behind.verb : before?.verb
+}
+
+const isPlainIndicator = ({ kind, details }: ClauseThing) => kind === 'indicator' && details.length === 0
+
+/** With what "it", a bare color or a bare verb is about. */
+function thingsOf({ clauses, memory }: Reading, clause: Clause, verb: string | undefined, at: number) {
+  const { things, details } = clause
+  if (isAboutOthers(clause, clauses[at - 1])) return othersOf(clauses).map((kind) => ({ ...NO_THING, kind }))
+  const [only] = things
+  // 线加粗 behind "RSI" is about that one's line.
+  const isItsLine =
+    things.length === 1 &&
+    only!.value === 'line' &&
+    only!.details.length > 0 &&
+    only!.details.every(({ role }) => role === 'look')
+  if (isItsLine && memory.things[0]?.kind === 'indicator')
+    return memory.things.map((thing): ClauseThing => ({ ...thing, details: saidAgain(thing, only!.details) }))
+  if (things.length > 0) return things
+  const isTaken = (kind: ThingKind) =>
+    details.every(({ role }) => role === 'it' || role === 'all' || role === 'both' || takes(kind, verb, role))
+  // "Remove the 50" is about an average or a line.
+  const isCounted = ENDING.has(verb) && details.some(({ role }) => role === 'number' || role === 'length')
+  return memory.things
+    .filter(({ kind, value }) => isTaken(kind) && !(isCounted && kind === 'indicator' && !AVERAGES.has(value)))
+    .map((thing): ClauseThing => ({ ...thing, isOld: false, details: saidAgain(thing, details, verb) }))
+}
+
+const OF_ONE = new Set<ThingKind>(['alerts', 'drawing', 'watchlist', 'group'])
+
+/** What is said now, with what tells which of several things was spoken of before. */
+function saidAgain({ kind, value, details }: ClauseThing, said: readonly Detail[], verb?: string): Detail[] {
+  const tellsWhich = OF_ONE.has(kind) || AVERAGES.has(value)
+  const isChanged = said.some(({ role }) => role === 'number' || role === 'length' || role === 'look')
+  const isCounted = said.some(({ role }) => role === 'number' || role === 'length')
+  const known = details.filter(({ role, isOld }) => {
+    return (
+      !isOld &&
+      ((role === 'number' && !(isCounted && (ENDING.has(verb) || ADDING.has(verb)))) ||
+        role === 'instrument' ||
+        role === 'name')
+    )
+  })
+  const which = known.map((word) => ({ ...word, isOld: isChanged && word.role === 'number' }))
+  return [...(tellsWhich ? which : []), ...said]
+}
+
+function remember(spoken: Spoken, things: readonly ClauseThing[]): void {
+  const details = things.flatMap((thing) => thing.details)
+  const named = [
+    ...things.flatMap(({ kind, value }) => (kind === 'instrument' ? value : [])),
+    ...details.flatMap(({ role, value }) => (role === 'instrument' ? value : [])),
+  ]
+  if (named.length > 0) spoken.instrumentIds = named
+  const line = things.find(({ kind }) => kind === 'drawing')
+  spoken.price = line?.details.find(({ role, isOld }) => role === 'number' && !isOld)?.number ?? spoken.price
+  const group = things.find(({ kind }) => kind === 'group')?.details.findLast(({ role }) => role === 'name')
+  if (group) spoken.group = spoken.textOf(group)
+}
