@@ -5,16 +5,20 @@ import { idsNamedIn } from '#local-services/operations/agent/answerer/namesInQue
 import { priceIn } from '#local-services/operations/agent/answerer/prices.ts'
 import type { AgentAction, UserDrawingEdit } from '#packages/core/agent/actions/AgentAction.ts'
 import type { ChartOp, IndicatorOp } from '#packages/core/agent/actions/ChartOp.ts'
+import type { Turn } from '#packages/core/agent/Turn.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { ChartType } from '#packages/core/chart/ChartSettings.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { Look, RequestedAction } from './RequestedAction.ts'
 
+const ALL = /\b(?:all|everything)\b|全|都|すべて|모두|전부|다 /i
+const THEM = /\b(?:them|those|these|both)\b|它们|它們|那些|这些|這些|それら|그것들/i
+
 /** Of an answer that has only told figures, the instruments that it was about are as good as shown. */
-export function actionsBefore(answering: Answering): RequestedAction[] {
+export function actionsBefore(answering: Answering): readonly RequestedAction[] {
   const last = lastAnswered(answering)
-  const done = last ? turnActions(last).filter(({ state }) => state === 'applied' || state === 'pending') : []
-  const requests = done.flatMap((action) => requestsFor(action))
+  const done = last ? doneIn(last) : []
+  const requests = done.length > 0 ? severalMeant(answering, done.flatMap(requestsFor)) : []
   const price = priceIn(answering.question)
   // "How's BTC?", "add RSI", "alert me at 90k": only a price as far away is still about bitcoin.
   if (done.length > 0 && !isFarFrom(answering, price)) return requests
@@ -22,6 +26,20 @@ export function actionsBefore(answering: Answering): RequestedAction[] {
   // After "How's BTC?", an alert at 2100 is for the share of the chart that trades there.
   const meant = spokenOf.filter((id) => !isFarFrom(answering, price, id) || isFarFrom(answering, price))
   return [...requests, ...meant.map((instrumentId) => ({ kind: 'show' as const, instrumentId, quote: '' }))]
+}
+
+function doneIn(turn: Turn): AgentAction[] {
+  return turnActions(turn).filter(({ state }) => state === 'applied' || state === 'pending')
+}
+
+/** After "add RSI" and "add MACD", "remove them" is about both, and "remove them all" about lines drawn earlier as well. */
+function severalMeant({ question, reading }: Answering, last: readonly RequestedAction[]): readonly RequestedAction[] {
+  const areAll = ALL.test(question)
+  if (!areAll && (last.length !== 1 || !THEM.test(question))) return last
+  const turns = reading.earlierTurns().map((turn) => doneIn(turn).flatMap(requestsFor))
+  const isLike = (actions: readonly RequestedAction[]) => actions.every(({ kind }) => kind === last[0]?.kind)
+  const end = turns.findLastIndex((actions) => !areAll && !isLike(actions))
+  return turns.slice(end + 1).flat()
 }
 
 function requestsFor(action: AgentAction): RequestedAction[] {

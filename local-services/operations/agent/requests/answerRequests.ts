@@ -2,6 +2,7 @@
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { NEXT_LISTED, placeFor, settingsTabIn } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
+import { toldFigures } from '#local-services/operations/agent/answerer/followUps.ts'
 import { NO_ORDERS } from '#local-services/operations/agent/answerer/helpTopic.ts'
 import { isOrder } from '#local-services/operations/agent/answerer/requests/requestIn.ts'
 import { UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
@@ -14,6 +15,7 @@ import { plainText } from '#local-services/operations/agent/wording/plainText.ts
 import { ABOUT_ALERT, CAN_DRAW, OTHER_SETTINGS, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
 import { fillText, joinList, type Texts } from '#local-services/operations/api/languages.ts'
+import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import { questionsAbout } from './questionsAbout.ts'
 import { carryOut } from './carryOut.ts'
 import { pressedButtonIn, type PressedButton } from './pressedButton.ts'
@@ -69,6 +71,10 @@ export async function answerRequests(answering: Answering, answer: (question: st
     return
   }
   const { read, questions, isAskedFirst } = pressed ? readButton(answering, pressed) : readBesideQuestions(answering)
+  // "What's the RSI?" and then "weekly" still wants to be told.
+  const before = answering.reading.earlierTurns().at(-1)
+  const isToldMore = !pressed && !read.hasVerb && before !== undefined && toldFigures(before)
+  if (isToldMore && turnActions(before).length === 0) return answer(question)
   if (!read.isUnderstood || read.actions.length === 0) return answerOtherwise(answering, read, answer)
   const asked = questions.flatMap((text) => questionsAbout(answering, text, isAskedFirst ? [] : read.actions))
   if (isAskedFirst) await answer(asked.join('\n'))
@@ -100,7 +106,7 @@ function readBesideQuestions(answering: Answering): ReadQuestion {
   const whole = withoutAsked(answering, readRequest(question, context))
   if (whole.read.isUnderstood) return { ...whole, isAskedFirst: false }
   const parts = segmentsOf(question).map(({ text }) => text)
-  const asking = parts.filter((part) => surelyAsks(answering, part))
+  const asking = parts.filter((part) => surelyAsks(answering, part) && !namesUnknown(readRequest(part, context)))
   const read = readRequest(
     asking.reduce((rest, part) => rest.replace(part, ' '), question),
     context,
@@ -112,22 +118,25 @@ function readBesideQuestions(answering: Answering): ReadQuestion {
   return { read, questions: [...asking, ...read.questions], isAskedFirst: parts[0] === asking[0] }
 }
 
+/** "And Gree, put it on my watchlist": a name that isn't known asks nothing. */
+function namesUnknown(read: RequestReading): boolean {
+  return !read.isUnderstood && !read.isAsking && read.unclear.length > 0
+}
+
 /** "Give me the weekly RSI" has the words of a request, and wants to be told a figure. */
 function withoutAsked(answering: Answering, read: RequestReading): Pick<ReadQuestion, 'read' | 'questions'> {
   // "And BOLL" is no question where the last answer has added something.
+  const parts = segmentsOf(answering.question).map(({ text }) => text)
   const isAsked = ({ quote }: RequestedAction) => {
     if (describesChart(read, quote)) return false
     const limit = read.mayAsk.includes(quote) ? SURE_TO_ASK : SURE_AGAINST_WORDS
-    return !read.isFollowUp && surelyAsks(answering, quote, limit)
+    // Half of a clause can't be a question: "Open the volume profile on 4h".
+    const clause = parts.find((part) => part.includes(quote))
+    const isShared = read.actions.some((other) => other.quote !== quote && clause?.includes(other.quote))
+    return !read.isFollowUp && surelyAsks(answering, isShared && clause ? clause : quote, limit)
   }
   const asked = [...new Set(read.actions.filter(isAsked).map(({ quote }) => quote))]
   const actions = read.actions.filter(({ quote }) => !asked.includes(quote))
-  const parts = segmentsOf(answering.question)
-  // Half of a clause can't be a question.
-  const isTorn = parts.some(({ text }) => {
-    return asked.some((quote) => text.includes(quote)) && actions.some(({ quote }) => text.includes(quote))
-  })
-  if (isTorn) return { read: { ...read, actions, isUnderstood: false, unclear: asked }, questions: read.questions }
   return { read: { ...read, actions }, questions: [...new Set([...read.questions, ...asked])] }
 }
 

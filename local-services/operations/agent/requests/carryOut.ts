@@ -12,7 +12,7 @@ import { DRAWING_ACTIONS } from './drawingActions.ts'
 import { isMeant } from './drawingsMeant.ts'
 import { INDICATOR_ACTIONS } from './indicatorActions.ts'
 import { REPLAY_ACTIONS } from './replayActions.ts'
-import type { ActionKind, Kept, RequestedAction } from './RequestedAction.ts'
+import type { ActionKind, AlertsMeant, Kept, RequestedAction } from './RequestedAction.ts'
 import { SETTINGS_ACTIONS } from './settingsActions.ts'
 import { UNDO_ACTIONS } from './undoAction.ts'
 import { WATCHLIST_ACTIONS } from './watchlistActions.ts'
@@ -83,16 +83,20 @@ export async function carryOut(
 
 async function carryOutOne(
   answering: Answering,
-  action: RequestedAction,
+  asked: RequestedAction,
   { around, spokenOf }: { around: Around; spokenOf: string[] },
 ): Promise<void> {
-  const { kind, quote, charts } = action
+  const { kind, quote, charts } = asked
   const { reading, proposals, steps } = answering
   answering.quote = quote
   // The page carries out nothing of a chart for a question that came without one.
   if (!reading.request.context && !WITHOUT_CHART.has(kind)) return tell(answering, REFUSALS.noChart)
   const named = charts && chartsMeant(charts, reading.request, spokenOf)
   if (charts && !named) return tell(answering, REFUSALS.whichChart)
+  // "Pause the alerts on the right chart" is about those of what it shows.
+  const shown = panesOf(reading.request).filter(({ chartId }) => named?.includes(chartId))
+  const isOfShown = named && /Alerts?$/.test(kind) && !(asked as AlertsMeant).instrumentIds
+  const action = isOfShown ? { ...asked, instrumentIds: shown.map(({ instrumentId }) => instrumentId) } : asked
   const before = {
     text: answering.text,
     proposals: proposals.length,
@@ -108,7 +112,8 @@ async function carryOutOne(
   }
   if (named) {
     spokenOf.push(...named)
-    await keepTimeframes(answering, before.panes)
+    // "This chart" is named by whoever looks at no other.
+    if (charts?.some((chart) => chart !== 'this')) await keepTimeframes(answering, before.panes)
   }
   answering.turnTo()
   const isChanged = proposals.length > before.proposals

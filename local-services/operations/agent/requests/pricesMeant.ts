@@ -12,8 +12,8 @@ import type { Adjustment } from '#packages/core/wire/bars.ts'
 import { chartBars } from './chartDays.ts'
 import type { Move, PriceMeant } from './RequestedAction.ts'
 
-/** No price goes so far. "The 0.618" is a level of something else. */
-const FARTHEST = 1000
+/** No price goes so far. "The 0.618" is a level of something else, and "wake me up at 7" names the hour. */
+const FARTHEST = 20
 
 export function isNoPriceOf({ reading }: Answering, instrument: Instrument, price: number): boolean {
   const ratio = price / reading.markets.quoteIn(instrument, 'qfq').last
