@@ -389,6 +389,8 @@ function setParam(thing: AskedThing): Done | undefined {
 
 function setIndicator(thing: AskedThing): Done | undefined {
   const [numbers, look] = [numbersOf(thing), lookOf(thing)]
+  // 이평선 20만 may mean "only 20", and nobody wants an average of 200,000 days.
+  if (AVERAGES.has(thing.value) && numbers?.some((number) => number > LONGEST_AVERAGE)) return undefined
   // "That average" is one of several, and only its period tells which.
   if (says(thing, 'some') && !oldNumbersOf(thing)) return undefined
   return numbers || look

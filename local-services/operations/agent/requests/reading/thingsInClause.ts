@@ -30,9 +30,12 @@ export function partsOf(words: readonly Said[], verbAt: number, verb: string | u
   const isAround = counted > 0 && words.slice(0, counted).some(isCount) && words.slice(counted).some(isCount)
   const border = CHANGING.has(verb) ? (marked >= 0 ? marked : isAround || isShifted ? counted : verbAt) : -1
   const behind = words.slice(Math.max(0, border)).filter(isWord)
+  // RSIをMACDの代わりに入れて: what stands before を is new.
+  const taker = words.findLastIndex(({ role }, at) => role === 'object' && at < instead)
   const part = words.findLastIndex(({ gap }, at) => at <= border && gap >= GAPS.comma)
   const isOld = ({ role }: Word, at: number) => {
-    if (instead >= 0) return at < instead === (words[instead]!.value === 'before')
+    if (instead >= 0 && words[instead]!.value === 'before') return at > taker && at < instead
+    if (instead >= 0) return at > instead
     // "Raise the 2000 alert" doesn't say by how much.
     if (verb === 'raise' || verb === 'lower') return at < border && role === 'number'
     // 陽線を緑、陰線を赤に are two changes.
