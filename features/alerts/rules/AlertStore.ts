@@ -310,12 +310,15 @@ function readStored(stored: unknown, held: readonly Alert[]): StoredAlerts {
     const { lastEvaluatedAt, lastEvaluationStatus, lastEvaluator } = heldById.get(alert.id) ?? alert
     return { ...alert, lastEvaluatedAt, lastEvaluationStatus, lastEvaluator }
   }
+  // Another device's record may still have a rule that was deleted here, with its hits.
   const deletedIds = deletedClientIds.read()
   const alerts = entries<Alert>('alerts').filter(({ id }) => !deletedIds.includes(id))
+  const hits = <Hit extends TriggerEntry>(name: string) =>
+    entries<Hit>(name).filter(({ alertId }) => !deletedIds.includes(alertId))
   return {
     alerts: withRules(alerts.map(normalizeAlert), unsentRules.read()).map(withChecks),
-    notifications: entries('notifications'),
-    history: entries('history'),
+    notifications: hits('notifications'),
+    history: hits('history'),
     notificationsClearedAt: time('notificationsClearedAt'),
     historyClearedAt: time('historyClearedAt'),
   }

@@ -25,11 +25,11 @@ const NAMES = {
 
 const TEXTS = {
   some: text(
-    '{total} 笔持仓中的 {count} 笔',
-    '{total} 筆持股中的 {count} 筆',
-    '{count} of {total} holdings',
-    '{total}件の保有銘柄のうち{count}件',
-    '보유 종목 {total}개 중 {count}개',
+    '{total} 笔持仓中算得出盈亏的 {count} 笔',
+    '{total} 筆持股中算得出損益的 {count} 筆',
+    'Of {total} holdings, the {count} with a known result',
+    '{total}件の保有銘柄のうち損益が分かる{count}件',
+    '보유 종목 {total}개 중 손익을 알 수 있는 {count}개',
   ),
   these: text('这些股票', '這些股票', 'These stocks', 'これらの銘柄', '이 종목들'),
   won: text(
