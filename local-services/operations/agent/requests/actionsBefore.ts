@@ -12,7 +12,8 @@ import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import type { Look, RequestedAction } from './RequestedAction.ts'
 
 const ALL = /\b(?:all|everything)\b|全|都|すべて|모두|전부|다 /i
-const THEM = /\b(?:them|those|these|both)\b|它们|它們|那些|这些|這些|それら|그것들/i
+const THEM =
+  /\b(?:them|those|these|both)\b|它们|它們|那些|这些|這些|それら|그것들|両方|どっちも|둘 ?다|[两兩]个都|兩個都/i
 
 /** Of an answer that has only told figures, the instruments that it was about are as good as shown. */
 export function actionsBefore(answering: Answering): readonly RequestedAction[] {

@@ -78,6 +78,7 @@ function isTorn(said: readonly Said[], at: number): boolean {
     before.value !== 'behind' &&
     // 왼쪽엔 비트코인 오른쪽엔 이더리움
     behind.role !== 'place' &&
+    before.role !== 'remark' &&
     !isVerbNext
   )
 }

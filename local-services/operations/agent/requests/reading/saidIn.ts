@@ -62,7 +62,13 @@ function withoutPlaces(words: readonly Word[]): readonly Word[] {
     const next = words.slice(at + 1).find((word) => word.role !== 'space' && !SILENT.has(word.role))
     return next !== undefined && next.role !== 'verb' && !(next.role in GAP_OF)
   }
-  return words.filter((word, at) => !isPlace(word, at))
+  return words.filter((word, at) => !isPlace(word, at)).map(asGoal)
+}
+
+/** The で of 50で tells what something is to be, and that of 50で知らせて when. */
+function asGoal(word: Word, at: number, words: readonly Word[]): Word {
+  const goal = word.role === 'relation' && word.others?.find(({ role }) => role === 'to')
+  return goal && words.slice(at + 1).every(({ role }) => SILENT.has(role) || role === 'stop') ? goal : word
 }
 
 /** 格線也順便關掉: such a word between a thing and the last verb parts nothing. */

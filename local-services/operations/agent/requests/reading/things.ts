@@ -185,6 +185,10 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
   rest: [row(`${TAKES} pause resume show keep`, 'all both', () => undefined)],
   drawing: [
     row('- set change', 'look! all both number old it some', (thing) => {
+      // "A red line at 2100" is a new one.
+      const isNew =
+        thing.verb === undefined && says(thing, 'number') && detailsOf(thing, 'look')[0]!.start < thing.start
+      if (isNew) return undefined
       return drawingsMeant(thing).map((meant) => ({ kind: 'setDrawings', look: lookOf(thing)!, ...meant }))
     }),
     row('move change', 'number! old it some purpose', moveDrawing),

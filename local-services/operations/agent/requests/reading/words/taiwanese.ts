@@ -19,4 +19,5 @@ strange . ; 這指標 這個指標 這根K棒 從這根開始 這檔以外
 verb draw ; 各拉 各拉一條 各畫一條
 verb step ; 往前 往前走 往前推
 drop . ; 順便 好了 那個
+drawing rectangle ; 框起來 框住 框一下 圈起來 畫個框 框出來
 `
