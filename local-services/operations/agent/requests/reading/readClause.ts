@@ -105,6 +105,9 @@ function readWish(found: FoundVerb, clause: Beginning): Read | undefined {
   const details = named.filter((word) => !isThing(word) || word.number !== undefined)
   const isAlone = clause.kind === 'forbid' && clause.verb !== 'set' && clause.verb !== 'see'
   if (named.length === 0 && clause.places.length === 0 && !isAlone) return undefined
+  // "Only the averages on the daily chart"
+  const isOfTimeframe = things.some(({ kind, value }) => CHOICES.has(kind) && value !== 'candles')
+  if (clause.kind === 'only' && isOfTimeframe && things.length > 1) return undefined
   // "An alert at 1980, and keep the RSI" are two.
   const unlike = things.filter(({ kind, start }, at) => {
     return (
@@ -113,7 +116,7 @@ function readWish(found: FoundVerb, clause: Beginning): Read | undefined {
   })
   return {
     cost: COSTS.clause + unlike.length * COSTS.unlike,
-    needs: undefined,
+    needs: clause.kind === 'only' && found.side === undefined ? 'another clause' : undefined,
     clause: { ...clause, things, details },
   }
 }
@@ -172,7 +175,8 @@ function verbMeant({ verb, isTo, words }: FoundVerb): string | undefined {
   const isOnChart = (verb === undefined || verb === 'set' || isTo) && has(words, 'chart') && has(words, 'indicator')
   if (isOnChart && !isChanged) return 'add'
   // "Compare BTC and ETH side by side"
-  if ((verb === 'add' || verb === 'overlay') && has(words, 'beside') && has(words, 'instrument')) return 'show'
+  if ((verb === 'add' || verb === 'overlay' || verb === 'compare') && has(words, 'beside') && has(words, 'instrument'))
+    return 'show'
   // "Add it to the Banks group" is no wish for a new one.
   const isInto = verb === 'put' || (verb === 'add' && (has(words, 'to') || has(words, 'group', 'in')))
   if (isInto && has(words, 'group')) return 'move'

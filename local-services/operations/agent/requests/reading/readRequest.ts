@@ -79,7 +79,7 @@ export function readRequest(question: string, context: ReadingContext): RequestR
   }
   if (!reading.isDoubted && unknown.length + unclear.length === 0) return { ...result, isUnderstood: true }
   const isWaiting = asked.every(({ kind }) => kind !== 'alert') && said.some(waits)
-  const isAsking = has(said, 'ask')
+  const isAsking = has(said, 'ask') || has(said, 'verb', 'compare')
   return { ...result, isUnderstood: false, unclear: unknown.length > 0 ? unknown : unclear, isWaiting, isAsking }
 }
 
@@ -126,10 +126,15 @@ function canBeOffered(clause: Clause, clauses: readonly Clause[]): boolean {
 
 function beginReading(text: string, context: ReadingContext, clauses: readonly Clause[], goesOn: boolean): Reading {
   const { before, isReplaying, chartCount = 1, shownId } = context
-  const last = before.flatMap((action) => remembered(action) ?? [])
-  const things = before.length > 0 ? last.map(({ thing }) => thing) : thingsAskedAbout(context)
   // Who was told of a share may mean it, also where no chart shows it.
-  const instrumentIds = before.flatMap((one) => (one.kind === 'show' && one.quote === '' ? one.instrumentId : []))
+  const told = before.flatMap((action) => (action.kind === 'show' && action.quote === '' ? action : []))
+  const made = before.filter((action) => action.quote !== '')
+  const done = (made.length > 0 ? made : told).flatMap((action) => remembered(action) ?? [])
+  // "It" is what took the place of another.
+  const stays = done.filter(({ verb }) => verb !== 'remove')
+  const last = stays.length > 0 ? stays : done
+  const things = before.length > 0 ? last.map(({ thing }) => thing) : thingsAskedAbout(context)
+  const instrumentIds = told.map(({ instrumentId }) => instrumentId)
   return {
     text,
     clauses,

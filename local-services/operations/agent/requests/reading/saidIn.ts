@@ -1,5 +1,5 @@
 // The words of a text that say something, with what stands between them.
-import { has, type Role, type Word } from './Word.ts'
+import { has, isThing, type Role, type Word } from './Word.ts'
 
 export const GAPS = { none: 0, blank: 1, and: 2, comma: 3, link: 4, end: 5 } as const
 export type Gap = (typeof GAPS)[keyof typeof GAPS]
@@ -32,6 +32,13 @@ export function saidIn(words: readonly Word[], text: string): Said[] {
       gap = Math.max(gap, next) as Gap
       // "No, 50", "Delete them. No, pause them"
       const last = said.at(-1)
+      // "Not the MACD, the RSI"
+      const [first, second, ...more] = said
+      const isNotIt = first?.value === 'is' && second !== undefined && more.length === 0 && isThing(second)
+      if (next >= GAPS.comma && isNotIt) {
+        said.length = 0
+        ;[gap, isCorrection] = [GAPS.link, true]
+      }
       const isLastAlone = last?.role === 'not' && (said.length === 1 || last.gap >= GAPS.comma)
       if (next >= GAPS.comma && isLastAlone) {
         said.pop()

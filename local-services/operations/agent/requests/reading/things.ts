@@ -191,9 +191,9 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
       if (isNew) return undefined
       return drawingsMeant(thing).map((meant) => ({ kind: 'setDrawings', look: lookOf(thing)!, ...meant }))
     }),
-    row('move change', 'number! old it some purpose', moveDrawing),
+    row('move change', 'number! old it some purpose all both', moveDrawing),
     row('set', 'number! old! it some purpose', moveDrawing),
-    row('raise lower', 'number percent old it some purpose', shiftDrawing),
+    row('raise lower', 'number percent old it some purpose all both', shiftDrawing),
     row('- draw create add see want', 'number days field latest look name some levels purpose between', drawLines),
     row('show open on see', 'all both it', (thing) => {
       return drawingsMeant(thing).map((meant) => ({ kind: 'showDrawings', ...meant }))
@@ -230,7 +230,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     }),
   ],
   alerts: [
-    row('change move set', 'number! old instrument it indicator', (thing, spoken) => {
+    row('change move set', 'number! old instrument it indicator all both', (thing, spoken) => {
       const [to, ...others] = numbersOf(thing) ?? []
       const old = oldNumbersOf(thing)
       // "Set an alert at 2200" is a new one.
@@ -244,7 +244,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
       'number percent instrument relation sign indicator timeframe band field days latest levels when it some purpose repeat once',
       alertsIn,
     ),
-    row('raise lower', 'number percent old instrument it indicator', (thing, spoken) => {
+    row('raise lower', 'number percent old instrument it indicator all both', (thing, spoken) => {
       const to = shiftOf(thing)
       return to === undefined
         ? undefined

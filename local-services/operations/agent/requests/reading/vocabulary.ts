@@ -15,7 +15,8 @@ verb add ; 加 加上 加个 加一个 再加个 添加 添 添上 添个 增加
   with w/
 verb put ; 加入 放进 放入 丢进 收进 收到 加进 加到 归到 扔进 扔到 存到 存进 塞进 塞到 丢到 归入 添加到 添进 放去 ; drop_it_into drop_it_in drop_this_into drop_this_in
   drop_them_into stick_it_in pop_it_in put_it_in put_it_into put_this_in put_this_into throw_it_in
-verb overlay ; 叠加 叠个 叠上 叠 叠加一下 再叠 叠加上 对比一下 比较 比较一下 放一张图 放一张图上 放在一张图 放在一张图上 放在同一张图 放在同一张图上 放同一张图 ; overlay superimpose compare
+verb overlay ; 叠加 叠个 叠上 叠 叠加一下 再叠 叠加上 放一张图 放一张图上 放在一张图 放在一张图上 放在同一张图 放在同一张图上 放同一张图 ; overlay superimpose
+verb compare ; 对比一下 比较 比较一下 比一比 ; compare
 verb want ; 要 要个 要一个 我要 我想要 想要 给我来个 please pls plz 来个 来一个 整 整一个 整个 弄个 弄 ; i_want i_need i'd_like i_would_like can_i_have
   can_i_get could_i_have could_i_get give_me get_me gimme give need want i'd_prefer i_prefer prefer i'd_rather_have
   i'd_rather_see i'd_love i'd_love_to_see please pls plz
@@ -101,8 +102,9 @@ particle on ;  ; on back_on again_on up
 particle back ;  ; back
 particle off ;  ; off off_of gone away
 particle out ; ; out_of out outta
+not is ; 不是 并不是 ; isn't it's_not not_the
 not want ; 不要 不带 不要带 别要 也不要 ; no without
-not . ; 不再 别再 不要再 不 别 不用 不想 勿 甭 不是 先别 不必 不需要 无需 没必要 无须 ; don't not never isn't do_not none no_need_to
+not . ; 不再 别再 不要再 不 别 不用 不想 勿 甭 先别 不必 不需要 无需 没必要 无须 ; don't not never do_not none no_need_to
 instead behind ; 而不是 代替 替掉 取代 替代 ; instead_of rather_than
 when . ; 如果 要是 等 的时候 时 时候 的话 等它 一旦 只要 当 时候就 ; if when once as_soon_as whenever in_case
 except after ; 除了 除 ; except but_leave but_not everything_but all_but except_for apart_from other_than besides
@@ -491,8 +493,8 @@ or . ; 或 或者 ; or
 beside . ; 并排 并列 一起看 同屏 放一起 左右并排 同时看 对照 对着看 对比着看 ; next_to_each_other side_by_side beside_each_other together side-by-side
   in_one_window in_one_view on_one_screen on_the_same_screen in_the_same_window beside next_to
 oops mean ; 我是说 我的意思是 ; sorry i_mean i_meant sorry_i_meant
-oops . ; 不对 不对不对 哦不 说错了 啊不是 算了 不是不是 打错了 ; no_wait no_sorry oops scratch_that actually no, actually_no wait_no never_mind
-  nevermind
+oops . ; 不对 不对不对 哦不 说错了 啊不是 算了 不是不是 打错了 不是这个 错了 弄错了 搞错了 ; no_wait no_sorry oops scratch_that actually no, actually_no wait_no
+  never_mind nevermind that's_wrong that's_not_it not_that not_that_one wrong_one
 and . ; 再 和 跟 与 以及 、 及 & 还有个 外加 ; and n & as_well_as and_the +
 called . ; 叫 叫做 名叫 取名 就叫 名字叫 名为 叫作 命名为 取名叫 ; called named name_it call_it titled
 drop . ; 着 一下子 赶紧 赶快 一下吧 麻烦把 我把 给它 那边 标的 想 了 从 是 当前 现在 请 帮我 帮忙 麻烦你 麻烦 给我 我 你 一下 先 在 里 那张 那 一声 起来 好 请帮我 又 还 每 块 待会儿还要用 地方 到图上
@@ -511,7 +513,7 @@ drop . ; 着 一下子 赶紧 赶快 一下吧 麻烦把 我把 给它 那边 �
   page instead_please real_quickly just_now_please also_please if_you_would cheers_thanks for_a_sec for_a_minute for_a_moment
   for_a_while for_a_bit for_the_moment the_whole both_the is_enough from anymore any_more any_longer i've_set i_set i_drew
   i've_drawn i_made the_start_of start_of the_beginning_of beginning_of lemme if_available if_you_have_it if_that's_possible
-  layer session i_just_added i_added
+  layer session i_just_added i_added sse: szse: hkex: nasdaq: nyse:
 drop object ; 把 将 ;
 drop polite ; 吧 呗 哈 啊 呀 哦 啦 谢谢 谢了 感谢 嘛 噻 喽 咯 行吧 ; for_me thanks thank_you thanks_a_lot thx ty cheers_mate lah mate_please
   pretty_please please pls plz

@@ -1,0 +1,59 @@
+import { afterAll, expect, test } from 'vitest'
+import { requestReading } from './requestReading.ts'
+import { openWorkspaces } from './workspaces.testing.ts'
+
+requestReading.isNew = true
+const { services, talkIn } = await openWorkspaces()
+afterAll(() => services.close())
+
+/** What each answer changes. Most texts set the one before right. */
+const CHANGES = [
+  'add KDJ',
+  'remove KDJ; add OBV',
+  'set OBV look',
+  'set OBV look',
+  'draw horizontalLine 1900',
+  'erase; draw horizontalLine 1950',
+  'timeframe 1w',
+  'timeframe 1mo',
+  'timeframe 1w',
+  'hide MACD',
+  'add MACD; hide RSI',
+  'type line',
+  'type area',
+  'watch ETH/USDT',
+  'watch BTC/USDT',
+]
+
+test.each([
+  [
+    'en',
+    'Add KDJ|No, OBV|Make it red|No, blue|Draw a line at 1900|Make it 1950|Switch to weekly|Actually, monthly|' +
+      'Put that back|Hide the MACD|I meant the RSI|Line chart|No, area|Add ETH to my watchlist|Sorry, BTC',
+  ],
+  [
+    'zh-CN',
+    '加个KDJ|不对，OBV|改成红色|不，蓝色|在1900画条线|改到1950|切到周线|不对，月线|' +
+      '改回来|隐藏MACD|不是MACD，是RSI|折线图|不对，面积图|把ETH加自选|说错了，BTC',
+  ],
+  [
+    'zh-TW',
+    '加個KDJ|不對，OBV|改成紅色|不，藍色|在1900畫條線|改到1950|切到週線|不對，月線|' +
+      '改回來|隱藏MACD|不是MACD，是RSI|折線圖|不對，面積圖|把ETH加自選|說錯了，BTC',
+  ],
+  [
+    'ja',
+    'KDJを追加して|いや、OBV|赤にして|やっぱり青|1900に線を引いて|1950にして|週足にして|やっぱり月足|' +
+      '元に戻して|MACDを隠して|間違えた、RSI|ラインチャート|いや、エリア|ETHをウォッチリストに追加|違う、BTC',
+  ],
+  [
+    'ko',
+    'KDJ 추가해줘|아니, OBV|빨간색으로 바꿔줘|아니, 파란색|1900에 선 그어줘|1950으로 바꿔줘|주봉으로|아니, 월봉|' +
+      '되돌려줘|MACD 숨겨줘|아니, RSI|라인 차트|아니, 영역 차트|ETH 관심종목에 추가|아니, BTC',
+  ],
+])('in %s, corrections are about what was done last', async (language, texts) => {
+  const talk = talkIn('plain', { responseLanguage: language })
+  const changes: string[] = []
+  for (const text of texts.split('|')) changes.push((await talk.say(text)).changes)
+  expect(changes).toEqual(CHANGES)
+})
