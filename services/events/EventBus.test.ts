@@ -1,7 +1,9 @@
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { EventBus } from './EventBus.ts'
 
-const openBus = () => new EventBus<{ tick: number; health: string; done: undefined }>(['health'])
+const openBus = () => new EventBus<{ tick: number; health: string; done: undefined; result: object }>(['health'])
 
 test('a failing handler is reported and the others still run, each once', () => {
   const reported = vi.spyOn(console, 'error').mockReturnValue()
@@ -56,4 +58,14 @@ test('keeps the last sticky payload until cleared, and the newest 50 events beyo
   expect(bus.getLastEvent('health')).toBeUndefined()
   expect(bus.getRecentEvents()).toHaveLength(50)
   expect(bus.getRecentEvents('tick')[0]?.event).toBe(2)
+})
+
+test('the recent events keep no large payload in memory', async () => {
+  const bus = openBus()
+  bus.emit('result', { values: new Float64Array(1000) })
+  // A reference stays strong until the present task has ended.
+  await new Promise((resolve) => setTimeout(resolve))
+  setFlagsFromString('--expose-gc')
+  runInNewContext('gc')()
+  expect(bus.getRecentEvents('result')).toMatchObject([{ key: 'result', event: undefined }])
 })

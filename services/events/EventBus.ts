@@ -1,3 +1,4 @@
+import { holdWeakly, readHeld } from '#packages/core/lifetime/holdWeakly.ts'
 import type { Release } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 
@@ -9,6 +10,7 @@ type Handler<Payload> = (payload: Payload) => unknown
 
 interface RecentEvent<Events> {
   key: keyof Events
+  /** Undefined also once the payload has gone from memory. */
   event: Events[keyof Events] | undefined
   time: number
 }
@@ -20,7 +22,8 @@ interface RecentEvent<Events> {
 export class EventBus<Events> {
   private readonly handlers = new Map<keyof Events, Set<Handler<never>>>()
   private readonly lastStickyEvents = new Map<keyof Events, unknown>()
-  private readonly recentEvents: RecentEvent<Events>[] = []
+  /** `held` is what `holdWeakly` has made of the payload, which may be the whole result of a script. */
+  private readonly recentEvents: { key: keyof Events; held: unknown; time: number }[] = []
 
   /** The last payload of a sticky key is kept for subscribers that come late. */
   constructor(private readonly stickyKeys: readonly string[] = []) {}
@@ -48,7 +51,7 @@ export class EventBus<Events> {
     key: Key,
     ...[payload]: undefined extends Events[Key] ? [Events[Key]?] : [Events[Key]]
   ): void {
-    this.recentEvents.push({ key, event: payload, time: Date.now() })
+    this.recentEvents.push({ key, held: holdWeakly(payload), time: Date.now() })
     if (this.recentEvents.length > MAX_RECENT) this.recentEvents.shift()
     if (this.stickyKeys.includes(key)) this.lastStickyEvents.set(key, payload)
 
@@ -70,7 +73,9 @@ export class EventBus<Events> {
 
   /** Returns the recent events, oldest first. */
   getRecentEvents(key?: keyof Events): RecentEvent<Events>[] {
-    return this.recentEvents.filter((entry) => key === undefined || entry.key === key)
+    return this.recentEvents
+      .filter((entry) => key === undefined || entry.key === key)
+      .map(({ key, held, time }) => ({ key, event: readHeld(held) as Events[keyof Events] | undefined, time }))
   }
 
   /** Forgets what was sent. The handlers stay, since some modules subscribe only once, when they are loaded. */

@@ -1,3 +1,4 @@
+import { holdWeakly, readHeld } from '#packages/core/lifetime/holdWeakly.ts'
 import { Owner } from '#packages/core/lifetime/Owner.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { isJsonObject } from '#packages/core/records/readFields.ts'
@@ -35,7 +36,7 @@ const log = createLogger('ScriptResultBridge')
  * answers each request once, and asks for another run when the chart has moved on from the result's bars.
  */
 export class ScriptResultBridge extends Owner {
-  /** `subject` is what `holdWeakly` has made of the output or the expected id that the receipt answered. */
+  /** `subject` is the output or the expected id that the receipt answered. Outputs are large, so `holdWeakly` keeps it. */
   private readonly receipts = new Map<string, { receipt: ScriptApplyReceipt; subject: unknown }>()
   private applied: { knowledge: SeriesKnowledge | null; request?: ScriptApplyRequest } | undefined
   private rerun: 'idle' | 'running' = 'idle'
@@ -79,7 +80,7 @@ export class ScriptResultBridge extends Owner {
     const known = this.receipts.get(requestId)
     if (known) {
       const { operation, state, sourceHash: knownHash } = known.receipt
-      if (operation !== 'apply' || knownHash !== sourceHash || !isHeld(known.subject, output))
+      if (operation !== 'apply' || knownHash !== sourceHash || readHeld(known.subject) !== output)
         return reject('request_conflict')
       if (state === 'applied' && this.applied?.request?.requestId !== requestId) return reject('output_superseded')
       return request.reply(known.receipt)
@@ -114,7 +115,8 @@ export class ScriptResultBridge extends Owner {
     if (this.chart.isDisposed) return reject('chart_unavailable')
     if (this.chart.chartIndex !== MAIN_CHART_INDEX || chartId !== this.chart.chartId) return reject('target_mismatch')
     const known = this.receipts.get(requestId)
-    if (known?.receipt.operation === 'clear' && isHeld(known.subject, expectedId)) return request.reply(known.receipt)
+    if (known?.receipt.operation === 'clear' && readHeld(known.subject) === expectedId)
+      return request.reply(known.receipt)
     if (known) return reject('request_conflict')
     if (expectedId !== undefined && expectedId !== this.applied?.request?.requestId) return reject('output_superseded')
     try {
@@ -186,15 +188,6 @@ export class ScriptResultBridge extends Owner {
         if (this.isRerunPending) this.requestRerun()
       })
   }
-}
-
-/** Outputs can be large, and each new bar brings one, so a receipt must not keep its own in memory. */
-function holdWeakly(subject: unknown): unknown {
-  return typeof subject === 'object' && subject !== null ? new WeakRef(subject) : subject
-}
-
-function isHeld(held: unknown, subject: unknown): boolean {
-  return (held instanceof WeakRef ? held.deref() : held) === subject
 }
 
 export function validateScriptApplyRequest(
