@@ -24,9 +24,10 @@ const LEDGER = [
   holding('600526.SH', ['buy 200 @8 2026-12-01'], { status: 'hidden' }),
   holding('000001.SZ', ['buy 1300 @11 2026-12-01', `sell 1300 @${SALE_PRICE} 2026-12-16`]),
   holding('600666.SH', ['buy 100 @10 2025-05-06']),
-  // Nobody knows what this one was worth before the day.
-  holding('000253.SZ', ['opening 100 @5 2026-12-16']),
+  holding('000253.SZ', ['opening 100 @5 2026-12-15']),
   holding('AAPL', ['buy 10 @180 2026-12-01'], { market: 'US', currency: 'USD' }),
+  // Nobody knows whether this one was held before the day.
+  holding('00700.HK', ['opening 100 @300 2026-12-16'], { currency: 'HKD' }),
 ]
 
 function quoteOf(symbol: string): { last: number; previousClose: number } {
@@ -40,12 +41,13 @@ function sumOnPaper() {
     typeof quoteOf
   >[]
   const changeOf = (quote: ReturnType<typeof quoteOf>) => quote.last - quote.previousClose
-  const today = 100 * changeOf(shown!) + 200 * changeOf(hidden!) + 1300 * (SALE_PRICE - sold!.previousClose)
-  const earning = 100 * shown!.last + 200 * hidden!.last + 100 * suspended!.previousClose
+  const ofSale = 1300 * (SALE_PRICE - sold!.previousClose)
+  const today = 100 * changeOf(shown!) + 200 * changeOf(hidden!) + 100 * changeOf(added!) + ofSale
+  const value = 100 * shown!.last + 200 * hidden!.last + 100 * suspended!.previousClose + 100 * added!.last
   return {
     today: formatSignedAmount(today),
-    value: formatHoldingNumber(earning + 100 * added!.last),
-    percent: formatSignedPercent((today / (earning + 1300 * SALE_PRICE - today)) * 100),
+    value: formatHoldingNumber(value),
+    percent: formatSignedPercent((today / (value + 1300 * SALE_PRICE - today)) * 100),
   }
 }
 
@@ -97,6 +99,8 @@ test('every screen adds up the hidden, the sold, the suspended and the foreign h
   const pane = page.locator('.holdings-total', { hasText: 'CNY' })
   await pane.getByText(today, { exact: true }).waitFor()
   await pane.getByText(value, { exact: true }).waitFor()
+  const entered = page.locator('.holdings-total', { hasText: 'HKD' })
+  await entered.getByText('without a profit of the day: 1').waitFor()
 
   await page.getByRole('button', { name: 'Show all figures' }).click()
   const wide = page.locator('.holdings-summary')
