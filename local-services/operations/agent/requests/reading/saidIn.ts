@@ -64,12 +64,29 @@ const SILENT = new Set<Role>(['drop', 'ending', 'also'])
  * says where something is to be, as in 1900に線を引いて.
  */
 function withoutPlaces(words: readonly Word[]): readonly Word[] {
+  const isDone = (at: number) => endsRequest(words, at)
   const isPlace = ({ role, value }: Word, at: number) => {
     if (role !== 'to' || value !== 'behind') return false
     const next = words.slice(at + 1).find((word) => word.role !== 'space' && !SILENT.has(word.role))
-    return next !== undefined && next.role !== 'verb' && !(next.role in GAP_OF)
+    return next !== undefined && next.role !== 'verb' && !(next.role in GAP_OF) && !isDone(at)
   }
-  return words.filter((word, at) => !isPlace(word, at)).map(asGoal)
+  return words
+    .flatMap((word, at) =>
+      isPlace(word, at) ? [] : isDone(at) ? [word, { ...word, role: 'link' as const, value: '' }] : word,
+    )
+    .map(asGoal)
+}
+
+const AT_PRICES = new Set<Role>(['drawing', 'drawings', 'levels', 'alerts', 'look', 'some', 'purpose', 'all'])
+
+/** In RSIは21にKDJを消して, something else is said behind the number, and no line or alert is to be there. */
+function endsRequest(words: readonly Word[], at: number): boolean {
+  const { role, value } = words[at]!
+  const next = words.slice(at + 1).find((word) => word.role !== 'space' && !SILENT.has(word.role))
+  const isNumber = words.slice(0, at).findLast((word) => word.role !== 'space')?.role === 'number'
+  return (
+    role === 'to' && value === 'behind' && isNumber && next !== undefined && isThing(next) && !AT_PRICES.has(next.role)
+  )
 }
 
 /** The で of 50で tells what something is to be, and that of 50で知らせて when. */
@@ -94,7 +111,8 @@ function withoutCourtesy(words: readonly Word[]): readonly Word[] {
 }
 
 /** "Rather than delete it" forbids it. */
-function withRefusals(words: readonly Word[]): readonly Word[] {
+function withRefusals(given: readonly Word[]): readonly Word[] {
+  const words = withDenials(given)
   const isRefused = (at: number) => {
     const before = words.slice(0, at).findLast(({ role }) => role !== 'space' && role !== 'drop')
     return before?.role === 'instead' && before.value === 'behind'
@@ -105,6 +123,17 @@ function withRefusals(words: readonly Word[]): readonly Word[] {
   return has(refused, 'forbid')
     ? refused.filter(({ role }, at) => role !== 'instead' || !isRefusedNext(refused, at))
     : words
+}
+
+/** RSIを消す代わりに and 지우는 대신 deny the verb before them. A 代わりに that follows none says nothing. */
+function withDenials(words: readonly Word[]): readonly Word[] {
+  const isInstead = (word: Word | undefined) => word?.role === 'instead' && word.value !== 'behind'
+  const isSaid = ({ role }: Word) => role !== 'space' && role !== 'ending'
+  return words.flatMap((word, at) => {
+    if (word.role === 'verb' && isInstead(words.slice(at + 1).find(isSaid))) return { ...word, role: 'forbid' as const }
+    const isBehindVerb = words.slice(0, at).findLast(isSaid)?.role === 'verb'
+    return isInstead(word) && (isBehindVerb || word.value === 'alone') ? [] : word
+  })
 }
 
 function isRefusedNext(words: readonly Word[], at: number): boolean {

@@ -186,7 +186,9 @@ const TOGETHER = new Set<Role>([...CHOICES, 'instrument'])
 
 /** "AAPL weekly" are two things of one chart, and "the volume alert" is one that no word here names. */
 export function areTogether(heads: readonly Part[], verb: string | undefined): boolean {
-  const inOrder = heads.filter(({ start }) => start >= 0).toSorted((one, other) => one.start - other.start)
+  // 선 말고 알림 지워줘 is about the alerts.
+  const isMeant = ({ start, isOld }: Part) => start >= 0 && !(isOld && ENDING.has(verb))
+  const inOrder = heads.filter(isMeant).toSorted((one, other) => one.start - other.start)
   // "Add BTC and a chart" doesn't say where it is to go.
   const isMixed =
     verb === 'add' &&

@@ -51,7 +51,7 @@ verb change ; 换成 换到 换为 换 换一下 换回 换回来 改成 改为 
   set_back_to reset_to flip_over_to swap_over_to swap_back_to go_with drop_down_to go_down_to step_down_to go_up_to move_up_to
   move_down_to step_up_to
 verb set ; 分成 一分为 拆成 分 用 ; make set paint colour color turn put_it_on put_them_on split divide get
-verb draw ; 标成 标为 画 画个 画一个 拉个 画出 画出来 画上 标出 标出来 标一下 标上 标记 标记出来 标个 标 各画 划 划线 画一下 框 框出 框出来 圈出 画线 划条线 拉一下 涂 ; draw mark mark_out
+verb draw ; 标成 标为 画 画个 画一个 拉个 画出 画出来 画上 标出 标出来 标一下 标上 标记 标记出来 标个 标 各画 划 划线 画一下 圈出 画线 划条线 拉一下 涂 ; draw mark mark_out
   mark_off plot sketch highlight trace
 verb alert ; 通知 提醒 提醒我 提醒我一声 通知我 通知我一声 喊我 喊我一声 叫我 叫我一声 叫我一下 告诉我 告诉我一声 就告诉我 提示我 跟我讲 跟我说 跟我说一声 再通知我一声 提醒我一下 提醒一下我 提醒一下 通知一下 说一声
   吱一声 喊一声 叫一声 告知我 让我知道 报警 叫醒我 响一下 响铃 发消息 提醒下 通知下 喊一嗓子 响 告诉我一下 提个醒 报个警 知会我 发个提醒 发提醒 发个通知 发通知 发个消息 发条消息 发消息给我 发个提醒给我 推送 推送给我 捎个信
@@ -288,7 +288,7 @@ drawing trendLine ; 趋势线 条趋势线 一条趋势线 斜线 下降趋势�
   downtrend_line uptrend_line down_trend_line up_trend_line downtrend_lines uptrend_lines trend-lines
 drawing fibonacci ; 斐波那契 斐波 黄金分割 斐波那契回撤 费波那契 黄金分割线 斐波那契线 斐波那契回调 斐波那契回撤线 费波南希 费氏 斐波纳契 ; fib fibonacci fib_retracement
   fibonacci_retracement fib_levels fibs fibonacci_levels fib_retracements fibonacci_retracements fibo retracement
-drawing rectangle ; 矩形 方框 框框 区间 箱体 长方形 方块 区域 框 个框 一个框 画个框 ; box rectangle boxes rectangles zone zones
+drawing rectangle ; 框 框出 框出来 框起来 框住 矩形 方框 框框 区间 箱体 长方形 方块 区域 框 个框 一个框 画个框 ; box rectangle boxes rectangles zone zones
 drawing verticalLine ; 竖线 垂直线 ; vertical_line vertical_lines
 drawing arrow ; 箭头 ; arrow arrows
 drawing parallelChannel ; 平行通道 通道 通道线 ; channel parallel_channel
