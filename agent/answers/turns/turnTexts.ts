@@ -12,7 +12,10 @@ import { isRecord } from '#packages/core/records/isRecord.ts'
 import type { AnswerSections, Turn } from '#packages/core/agent/Turn.ts'
 import { boundChartLabel } from './contextLabel.ts'
 
-/** The answer as it is put on the clipboard: without markers, and with the moment that it is about. */
+/**
+ * The answer as it is put on the clipboard: without markers, and with the moment that it is about. Its chart is named first, as
+ * on the screen, since the last of its tables may be about something else.
+ */
 export function copiedAnswer(turn: Turn, text: string, sections: AnswerSections | undefined): string {
   const answer = text
     .replace(`[[${KEY_LEVELS_SLOT}]]`, writeKeyLevels(turn, sections))
@@ -23,10 +26,21 @@ export function copiedAnswer(turn: Turn, text: string, sections: AnswerSections 
   const structures = structureItemsOf(turn).map((item) =>
     structureAnalysisText(item, t, { name: subjectOf(turn, item.instrumentId) }),
   )
-  return [...structures, withoutMarkers(answer).trim(), copyFooter(turn)].filter(Boolean).join('\n\n')
+  const asOf = answerAsOf(turn)?.asOf
+  return [
+    boundChartLabel(turn),
+    ...structures,
+    withoutMarkers(answer).trim(),
+    asOf && t('chartAgent.compliance.asOf', { time: asOf }),
+  ]
+    .filter(Boolean)
+    .join('\n\n')
 }
 
-/** One table of an answer as it is put on the clipboard: with tabs between its cells, as spreadsheets take them. */
+/**
+ * One table of an answer as it is put on the clipboard: with tabs between its cells, as spreadsheets take them. It may be about
+ * something else than the answer's chart, so its own title says what it shows.
+ */
 export function copiedBlock(turn: Turn, text: string, block: AnswerBlock): string {
   const lines = text.split('\n').flatMap((line) => {
     const cells = /^\|(.*)\|$/
@@ -36,7 +50,14 @@ export function copiedBlock(turn: Turn, text: string, block: AnswerBlock): strin
     if (!cells) return line
     return cells.every((cell) => /^:?-{3,}:?$/.test(cell)) ? [] : cells.join('\t')
   })
-  return [lines.join('\n'), copyFooter(turn, block)].filter(Boolean).join('\n\n')
+  const asOf = blockAsOf(turn, block)
+  const facts = [block.title, asOf && t('chartAgent.compliance.asOf', { time: asOf })].filter(Boolean).join(' · ')
+  return [lines.join('\n'), facts].filter(Boolean).join('\n\n')
+}
+
+/** Up to when the figures of a block reach. */
+export function blockAsOf(turn: Turn, { sources }: AnswerBlock): string | undefined {
+  return sources.find((source) => source.asOf)?.asOf ?? answerAsOf(turn)?.asOf
 }
 
 /** Takes out the places of evidence and of blocks, also the beginning of one that is still being written. */
@@ -65,16 +86,6 @@ function writeKeyLevels(turn: Turn, sections: AnswerSections | undefined): strin
     ),
   ])
   return lines.length > 0 ? [t('chartAgent.answer.keyLevels'), ...lines].join('\n') : ''
-}
-
-/**
- * Says in a copied text what it is about, and up to when its figures reach. An answer is about its chart, while each of its
- * blocks may be about something else.
- */
-export function copyFooter(turn: Turn, block?: AnswerBlock): string {
-  const asOf = block?.sources.find((source) => source.asOf)?.asOf ?? answerAsOf(turn)?.asOf
-  const facts = [block ? block.title : boundChartLabel(turn), asOf && t('chartAgent.compliance.asOf', { time: asOf })]
-  return facts.filter(Boolean).join(' · ')
 }
 
 /**

@@ -387,9 +387,7 @@ test('a block is exported with its source, and opens no instrument during a repl
     serverNotes: [{ code: 'rows_truncated', rowsShown: 30, rowsTotal: 49 }],
     note: 'Without funds',
   })
-  expect(await saved[0]!.text()).toContain(
-    'Showing 30 of 49 rows\nWithout funds\nSource: Quotes\nAs of: 10:00\nAs of 10:00',
-  )
+  expect(await saved[0]!.text()).toContain('Showing 30 of 49 rows\nWithout funds\nSource: Quotes\nAs of: 10:00')
   await act(() => useAppStore.setState({ replayMode: true }))
   expect(result.current.instrumentDisabledReason!('a')).toBe('Symbols cannot change during replay or training')
 })

@@ -10,7 +10,7 @@ import type { AnswerBlock } from '#packages/core/agent/blocks/AnswerBlock.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { toCsv } from '#packages/core/records/toCsv.ts'
 import { answerBlockToTable } from './answerBlockToTable.ts'
-import { copiedBlock, copyFooter } from './turnTexts.ts'
+import { blockAsOf, copiedBlock } from './turnTexts.ts'
 
 /** Characters that no file system minds are kept, whatever the script. */
 const NOT_IN_FILE_NAMES = /[^\p{L}\p{N}]+/gu
@@ -41,13 +41,13 @@ export function useAnswerBlockActions(
 function saveBlock(block: AnswerBlock, turn: Turn): void {
   const { header, rows } = answerBlockToTable(block)
   const sources = block.sources.map(({ label }) => label).join(t('configUi.common.listSeparator'))
-  const asOf = block.sources.find((source) => source.asOf)?.asOf
+  const asOf = blockAsOf(turn, block)
   const notes = [
+    block.title,
     ...serverNoteTexts(block, t),
     block.note,
     t('chartAgent.answerBlocks.csv.source', { sources }),
     asOf && t('chartAgent.answerBlocks.csv.asOf', { asOf }),
-    copyFooter(turn, block),
   ]
   const text = toCsv([header, ...rows, [], ...notes.filter(Boolean).map((note) => [note])])
   const name = (block.title ?? block.sources[0]?.label ?? block.id).replaceAll(NOT_IN_FILE_NAMES, '-')

@@ -10,38 +10,69 @@ const HEAD = 'thead tr, :has(> [role="columnheader"])'
 const UNSEEN = '.visually-hidden'
 
 /**
- * Puts the rows of a table on the clipboard as spreadsheets take them, with tabs between the cells. The browser's own copy
- * would lack the instruments' names, since these are buttons, and a spreadsheet takes its "−0.61%" for a word.
+ * Puts selected rows of tables on the clipboard as spreadsheets take them, with tabs between the cells, and the text around
+ * them as it is. The browser's own copy would lack the instruments' names, since these are buttons, and a spreadsheet takes its
+ * "−0.61%" for a word. Without two cells of one table in it, a selection is left to the browser.
  */
 export function copyTablesWithTabs(): Release {
   return listen(document, 'copy', (event: ClipboardEvent) => {
     // A field has a selection of its own, beside which some browsers keep that of the page.
     if (event.target instanceof Element && event.target.matches('input, textarea')) return
     const selection = document.getSelection()
-    const rows = selection && !selection.isCollapsed ? selectedRows(selection.getRangeAt(0)) : []
-    if (rows.length === 0) return
-    event.clipboardData?.setData('text/plain', withPlainMinus(writeRows(rows)))
+    const tables = selection && !selection.isCollapsed ? selectedTables(selection.getRangeAt(0)) : []
+    if (tables.length === 0) return
+    event.clipboardData?.setData('text/plain', withPlainMinus(writeSelection(selection!, tables)))
     event.preventDefault()
+  })
+}
+
+interface SelectedTable {
+  table: Element
+  rows: Element[]
+}
+
+function selectedTables(range: Range): SelectedTable[] {
+  const { commonAncestorContainer: common } = range
+  const root = common instanceof Element ? common : common.parentElement
+  const around = root?.closest(TABLE)
+  const tables = around ? [around] : [...(root?.querySelectorAll(TABLE) ?? [])]
+  return tables.flatMap((table) => {
+    const rows = table.checkVisibility() ? selectedRows(range, table) : []
+    return rows.length > 0 ? { table, rows } : []
   })
 }
 
 /**
  * Whole rows, because a selection can't begin on the button with the name. Neither can it take in the heads, by which a table
- * is sorted, so these come with all rows. There are none where the selection holds less or more than a table.
+ * is sorted, so these come with all rows.
  */
-function selectedRows(range: Range): Element[] {
-  const { commonAncestorContainer: common } = range
-  const root = common instanceof Element ? common : common.parentElement
-  const around = root?.closest(TABLE)
-  const tables = around ? [around] : [...(root?.querySelectorAll(TABLE) ?? [])]
-  const whole = range.toString().trim()
-  const table = tables.find((one) => whole !== '' && textWithin(range, one) === whole)
-  const cells = [...(table?.querySelectorAll(CELL) ?? [])].filter((cell) => textWithin(range, cell) !== '')
+function selectedRows(range: Range, table: Element): Element[] {
+  const cells = [...table.querySelectorAll(CELL)].filter((cell) => textWithin(range, cell) !== '')
   if (cells.length < 2) return []
   const selected = new Set(cells.map((cell) => cell.closest(ROW)))
-  const rows = [...table!.querySelectorAll(ROW)]
+  const rows = [...table.querySelectorAll(ROW)]
   const isWhole = rows.every((row) => selected.has(row) || row.matches(HEAD))
   return isWhole ? rows : rows.filter((row) => selected.has(row))
+}
+
+/** Only a selection tells its text as it is shown, with the breaks of its lines. So each part is selected for a moment. */
+function writeSelection(selection: Selection, tables: readonly SelectedTable[]): string {
+  const { anchorNode, anchorOffset, focusNode, focusOffset } = selection
+  const rest = selection.getRangeAt(0).cloneRange()
+  const textOf = (range: Range) => {
+    selection.removeAllRanges()
+    selection.addRange(range)
+    return selection.toString().trim()
+  }
+  const parts = tables.flatMap(({ table, rows }) => {
+    const before = rest.cloneRange()
+    before.setEndBefore(table)
+    rest.setStartAfter(table)
+    return [textOf(before), writeRows(rows)]
+  })
+  parts.push(textOf(rest))
+  selection.setBaseAndExtent(anchorNode!, anchorOffset, focusNode!, focusOffset)
+  return parts.filter(Boolean).join('\n\n')
 }
 
 function textWithin(range: Range, element: Element): string {
