@@ -101,7 +101,7 @@ export function ownerOf(thing: AskedThing, { instrumentIds, shownId }: Spoken): 
   const [it] = detailsOf(thing, 'it')
   const shown = shownId === undefined ? undefined : [shownId]
   if (it?.value === 'its' && instrumentIds.length > 0) return instrumentIds
-  return it && it.value !== '.' ? shown : undefined
+  return it?.value === 'shown' || it?.value === 'its' ? shown : undefined
 }
 
 type Field = 'open' | 'high' | 'low' | 'close'
@@ -109,14 +109,22 @@ const LEVELS = ['support', 'resistance'] as const
 
 /** "At 1900 and 2000", "at yesterday's high", "at the support" */
 export function pricesOf(thing: AskedThing, { price, textOf }: Spoken): PriceMeant[] {
-  const [days] = detailsOf(thing, 'days').map(textOf)
-  const prices = thing.details.flatMap(({ role, value, number, isOld }): readonly PriceMeant[] => {
+  const daysOf = (at: number) => {
+    // "From June's low to September's high"
+    const isOfDays = ({ role }: Detail) => role === 'days'
+    const own = thing.details.slice(0, at).findLast(isOfDays) ?? thing.details.slice(at).find(isOfDays)
+    return own && textOf(own)
+  }
+  const prices = thing.details.flatMap(({ role, value, number, isOld }, at): readonly PriceMeant[] => {
     if (isOld) return []
     switch (role) {
       case 'number':
         return [number!]
       case 'field':
-        return (value === 'highLow' ? (['high', 'low'] as const) : [value as Field]).map((of) => ({ of, days }))
+        return (value === 'highLow' ? (['high', 'low'] as const) : [value as Field]).map((of) => ({
+          of,
+          days: daysOf(at),
+        }))
       case 'levels':
         return LEVELS.flatMap((level) => (value === '.' || value === level ? { level } : []))
       case 'latest':

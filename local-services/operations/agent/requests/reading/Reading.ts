@@ -32,6 +32,11 @@ export interface Reading {
   charts: readonly ChartMeant[] | undefined
 }
 
+export function chartMeant({ role, value }: Pick<Word, 'role' | 'value'>): ChartMeant {
+  if (role === 'instrument') return { showing: value }
+  return /^\d$/.test(value) ? { number: Number(value) } : (value as ChartMeant)
+}
+
 export const NO_THING = { value: '.', isOld: false, details: [], start: 0, end: 0 }
 
 export function textOf(text: string, words: readonly Word[]): string {

@@ -27,6 +27,10 @@ export function alertsIn(thing: AskedThing, spoken: Spoken): Done[] | undefined 
   const subjects = thing.details.filter(({ role }) => role === 'instrument' || role === 'it')
   const areApart = subjects.length > 1 && instrumentsOf(thing) !== undefined && (conditions?.length ?? 0) > 1
   if (!conditions || conditions.length === 0 || (areApart && subjects.length !== conditions.length)) return undefined
+  // "At 2100 or when AAPL is under 200" may be about two.
+  const places = ['number', 'when', 'instrument'].map((role) => thing.details.findIndex((word) => word.role === role))
+  if (conditions.length > 1 && !areApart && places.every((place, at) => place >= 0 && place >= (places[at - 1] ?? 0)))
+    return undefined
   const isRepeated = says(thing, 'repeat') || undefined
   return conditions.map((condition, place) => {
     return {

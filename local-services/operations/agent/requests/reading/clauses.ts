@@ -3,7 +3,7 @@ import type { Clause, Read } from './Clause.ts'
 import { readClause } from './readClause.ts'
 import { GAPS, type Said } from './saidIn.ts'
 import { ENDING } from './takeVerb.ts'
-import { isVerb } from './Word.ts'
+import { isVerb, type Role } from './Word.ts'
 
 const UNCLEAR_COST = 8
 /** What a clause costs that goes on behind each of the gaps, and one that begins there. */
@@ -35,7 +35,10 @@ export function clausesOf(said: readonly Said[]): Clause[] {
         from > 0 && endsBefore(said, from) && (said[end]?.gap ?? GAPS.end) >= GAPS.comma && asksToTell(words)
       const read = words[0]!.role === 'oops' ? takenBack(words) : isTold ? question(words) : readClause(words)
       const isAmiss =
-        before && isTorn(said, from) && read && (maybePrice(said[from]!) || areApart(before.clause, read.clause))
+        before &&
+        isTorn(said, from) &&
+        read &&
+        (BEGINS_NOTHING.has(said[from]!.role) || maybePrice(said[from]!) || areApart(before.clause, read.clause))
       const isWhole = read && !isAmiss && !isTornApart(read, said, from, end)
       const found = isWhole && !isDenial ? read : end === from + 1 ? unclear(words) : undefined
       if (!found) continue
@@ -49,6 +52,8 @@ export function clausesOf(said: readonly Said[]): Clause[] {
   for (let end = said.length; end > 0; end = best[end]!.from) clauses.push(best[end]!.clause)
   return clauses.reverse()
 }
+
+const BEGINS_NOTHING = new Set<Role>(['just', 'to'])
 
 /** The close of "use the weekly close" is a price. */
 function maybePrice({ side, others = [] }: Said): boolean {

@@ -1,11 +1,13 @@
 // What a text wants to stay as it is, collected from all of its clauses before anything is done.
 import type {
   ActionOf,
+  ChartMeant,
   DrawingsMeant,
   Kept,
   RequestedAction,
 } from '#local-services/operations/agent/requests/RequestedAction.ts'
 import type { Clause } from './Clause.ts'
+import { chartMeant } from './Reading.ts'
 import { AVERAGES, type Role, type ThingKind, type Word } from './Word.ts'
 
 const TAKES_AWAY = /^(?:remove|hide|pause|close|unwatch|delete)/
@@ -13,6 +15,8 @@ export const takesAway = ({ kind }: RequestedAction) => TAKES_AWAY.test(kind)
 
 export interface KeptThings {
   kept: Kept
+  /** Of these, nothing may change: "all averages red, except the 20". */
+  spared: ReadonlySet<string>
   /** The words don't tell what it is: "all but the last one". */
   isOpen: boolean
 }
@@ -33,11 +37,19 @@ export function keptBy(clauses: readonly Clause[], actions: readonly RequestedAc
     isOpen ||= words.some(({ role }) => OPEN.has(role))
     collect(collected, words, ends)
   }
-  return { kept: { ...collected, charts: [] }, isOpen }
+  const spared = new Set(clauses.flatMap((clause) => clause.spared.map(({ value }) => value)))
+  return { spared, kept: { ...collected, charts: clauses.flatMap((clause) => chartsKeptBy(clause)) }, isOpen }
+}
+
+/** "All but the left one", "leave the right chart alone" */
+function chartsKeptBy({ kind, spared, details, places }: Clause): readonly ChartMeant[] {
+  const isWish = kind === 'keep' || kind === 'forbid'
+  const words = isWish ? [...places, ...details] : spared
+  return words.flatMap((word) => (word.role === 'place' ? chartMeant(word) : []))
 }
 
 function wordsKeptBy({ kind, verb, things, details, spared }: Clause, isHidden: boolean): readonly Named[] {
-  if (kind === 'do') return spared
+  if (kind === 'do' || (kind === 'forbid' && (verb === 'alert' || verb === 'needless'))) return spared
   // Who hides all indicators "but doesn't delete the RSI" hides that one, too.
   if (kind === 'ask' || kind === 'unclear' || kind === 'named' || (kind === 'forbid' && verb === 'remove' && isHidden))
     return []
@@ -84,11 +96,17 @@ function drawingOf(type: string, price: number | undefined): DrawingsMeant {
 }
 
 /** Without those that touch what is to stay. */
-export function withoutKept(actions: readonly RequestedAction[], { kept, isOpen }: KeptThings): RequestedAction[] {
+export function withoutKept(
+  actions: readonly RequestedAction[],
+  { kept, spared, isOpen }: KeptThings,
+): RequestedAction[] {
   return actions.flatMap((action): readonly RequestedAction[] => {
     const own = 'indicatorId' in action && kept.indicators.find(({ indicatorId }) => indicatorId === action.indicatorId)
     if (takesAway(action) && isOpen) return []
-    if (!own || action.kind === 'addIndicator' || action.kind === 'removeAlerts') return [action]
+    if (!own) return [action]
+    // "Don't hide the averages, make them red"
+    const isFree = !takesAway(action) && !spared.has(own.indicatorId) && !own.numbers
+    if (isFree || action.kind === 'addIndicator' || action.kind === 'removeAlerts') return [action]
     const { numbers } = action as ActionOf<'removeIndicator'>
     // "Only the 20-day average"
     if (action.kind === 'setIndicator' && numbers?.every((number) => own.numbers?.includes(number))) return [action]

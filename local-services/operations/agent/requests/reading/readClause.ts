@@ -49,6 +49,7 @@ function readingsOf(words: readonly Said[]): Said[][] {
   return readings
 }
 
+const ALL_CHARTS: Word = { role: 'place', value: 'all', start: -1, end: -1 }
 const STRANGE = new Set<Role>(['unknown', 'strange', 'ask', 'or', 'called', 'calledBefore'])
 
 function readWith(given: readonly Said[], all: readonly Said[]): Read | undefined {
@@ -57,8 +58,11 @@ function readWith(given: readonly Said[], all: readonly Said[]): Read | undefine
   // "Thicker lines for" goes on.
   const last = reading.at(-1)!
   if (last.role === 'to' && last.value === '.') return undefined
-  const places = reading.filter(({ role }) => role === 'place')
-  const { spared, rest } = takeException(reading.filter(({ role }) => role !== 'place'))
+  const { spared, rest: others } = takeException(reading)
+  const rest = others.filter(({ role }) => role !== 'place')
+  // "All but the left one"
+  const isOfCharts = has(spared, 'place') && rest.length > 0
+  const places: readonly Word[] = isOfCharts ? [ALL_CHARTS] : others.filter(({ role }) => role === 'place')
   // "Delete all indicators, but not the RSI"
   if (spared.length > 0 && rest.length === 0)
     return readWish(
@@ -83,6 +87,8 @@ function readWith(given: readonly Said[], all: readonly Said[]): Read | undefine
 
 /** "Too many lines, …": the next clause may be about them. */
 function readRemark(words: readonly Said[], at: number, clause: Beginning): Read | undefined {
+  // "If it's no use, delete it"
+  if (has(words, 'when')) return undefined
   const isWhole = words.slice(at + 1).every(({ gap, role }) => gap < GAPS.comma || role === 'remark')
   if (!isWhole || words.some((word) => isVerb(word) || word.role === 'not')) return undefined
   const things = words.flatMap((word) => (isThing(word) && word.role !== 'chart' ? thingOf(word) : []))
@@ -103,6 +109,10 @@ function readWish(found: FoundVerb, clause: Beginning): Read | undefined {
   if (has(words, 'when') || !isOnSide) return undefined
   const things = named.flatMap((word) => (isThing(word) ? { ...thingOf(word), details: [] } : []))
   const details = named.filter((word) => !isThing(word) || word.number !== undefined)
+  // "Don't remove the RSI, only the KDJ"
+  if (clause.kind === 'forbid' && has(words, 'just')) return undefined
+  // "Only the 60-day average, in red"
+  if (clause.kind === 'only' && has(words, 'look')) return undefined
   const isAlone = clause.kind === 'forbid' && clause.verb !== 'set' && clause.verb !== 'see'
   if (named.length === 0 && clause.places.length === 0 && !isAlone) return undefined
   // "Only the averages on the daily chart"
@@ -123,7 +133,10 @@ function readWish(found: FoundVerb, clause: Beginning): Read | undefined {
 
 function readRequest(found: FoundVerb, clause: Beginning, reading: readonly Said[]): Read | undefined {
   const verb = verbMeant(found)
-  const isAmiss = isElsewhere(found, verb) || (has(reading, 'just') && !canBeAlone(found.words, verb))
+  // "Add this to my watchlist and the right one, too" names two shares.
+  if (clause.places.length > 0 && has(found.words, 'it') && has(found.words, 'watchlist')) return undefined
+  const isOnOne = has(found.words, 'indicator') && has(found.words, 'timeframe')
+  const isAmiss = isElsewhere(found, verb) || (has(reading, 'just') && (isOnOne || !canBeAlone(found.words, verb)))
   if (isAmiss) return undefined
   const parts = withImplied(partsOf(found.words, found.verbAt, verb), found, clause)
   const { shown, others } = takeShown(parts, verb)
@@ -239,7 +252,11 @@ const BORDERS = new Set<Role>(['all', 'rest', 'indicators', 'drawings', 'alerts'
 
 /** "All but the RSI", "RSI 以外": what is to be spared, and the words without it. */
 function takeException(words: readonly Said[]): { spared: readonly Said[]; rest: readonly Said[] } {
-  const at = words.findIndex(({ role }) => role === 'except')
+  const at = words.findIndex(({ role, value }, place) => {
+    // "Every alert that isn't for AAPL"
+    const isNot = role === 'not' && value === 'is' && words[place + 1]?.role === 'instrument' && words.some(isVerb)
+    return role === 'except' || isNot
+  })
   if (at < 0) return { spared: [], rest: words }
   if (words[at]!.value === 'before') {
     const start = words.slice(0, at).findLastIndex(isVerb) + 1

@@ -133,7 +133,7 @@ function beginReading(text: string, context: ReadingContext, clauses: readonly C
   // "It" is what took the place of another.
   const stays = done.filter(({ verb }) => verb !== 'remove')
   const last = stays.length > 0 ? stays : done
-  const things = before.length > 0 ? last.map(({ thing }) => thing) : thingsAskedAbout(context)
+  const things = [...(made.length > 0 ? [] : thingsAskedAbout(context)), ...last.map(({ thing }) => thing)]
   const instrumentIds = told.map(({ instrumentId }) => instrumentId)
   return {
     text,

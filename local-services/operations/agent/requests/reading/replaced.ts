@@ -16,6 +16,11 @@ export function actionsOf(
   const grid = things.find(({ kind }) => kind === 'grid')?.value
   if (grid === 'more') spoken.newChart = 'last'
   if (grid === 'next') spoken.newChart = spoken.chartCount > 1 ? 'other' : 'last'
+  // "Delete the lines and alerts of AAPL" beside another chart
+  const instruments = things.flatMap(({ details }) => details.filter(({ role }) => role === 'instrument'))
+  const isOfOther = instruments.some(({ value }) => value !== spoken.shownId)
+  if (ENDING.has(verb) && isOfOther && things.some(({ kind }) => kind === 'drawing' || kind === 'drawings'))
+    return undefined
   const replaced = things.filter(({ isOld }) => isOld)
   const changed = changedAverage(things, replaced)
   if (changed) return actionsFor({ ...changed, verb: 'change', quote, charts }, spoken)

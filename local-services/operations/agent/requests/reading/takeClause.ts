@@ -1,10 +1,10 @@
 // Finds out what each clause of a text asks for, with what was said before it: "make it red", "and the MACD".
-import type { ChartMeant } from '#local-services/operations/agent/requests/RequestedAction.ts'
 import type { Detail, Spoken } from './AskedThing.ts'
 import type { Clause, ClauseThing } from './Clause.ts'
 import { corrected } from './corrected.ts'
 import { isAboutOthers, othersOf } from './others.ts'
-import { NO_THING, type Reading } from './Reading.ts'
+import { chartMeant, NO_THING, type Reading } from './Reading.ts'
+import { takesAway } from './kept.ts'
 import { actionsOf } from './replaced.ts'
 import { ADDING, CHOICES, ENDING } from './takeVerb.ts'
 import { canBe, takes } from './things.ts'
@@ -14,10 +14,12 @@ import { AVERAGES, has, type ThingKind } from './Word.ts'
 const MAY_ASK = new Set([undefined, 'show', 'see', 'want', 'open'])
 
 /** Adds what a clause asks for, or what of it wasn't understood. */
-export function takeClause(reading: Reading, clause: Clause, at: number, quote: string): void {
+export function takeClause(reading: Reading, given: Clause, at: number, quote: string): void {
   const { done, spoken, memory } = reading
+  const clause = isAboutAlerts(given) && done.every(({ actions }) => actions.every(takesAway)) ? withVerb(given) : given
   if (clause.kind === 'unclear') return takeUnclear(reading, clause, quote)
-  if (clause.places.length > 0) reading.charts = chartsOf(clause)
+  const isWish = clause.kind === 'keep' || clause.kind === 'forbid'
+  if (clause.places.length > 0 && !isWish) reading.charts = clause.places.map(chartMeant)
   const isCorrection = clause.words[0]!.isCorrection === true
   // "Add the RSI, no, the MACD"
   const takenBack = isCorrection || clause.kind === 'taken back' ? done.pop() : undefined
@@ -28,7 +30,8 @@ export function takeClause(reading: Reading, clause: Clause, at: number, quote: 
   const verb = verbOf(reading, clause, at, takenBack !== undefined)
   const things = thingsOf(reading, clause, verb, at)
   // "Cancel the alert at 2100, make it 2200"
-  if (verb === 'change' && clause.things.length === 0 && ENDING.has(memory.verb)) done.pop()
+  const hasEnded = ENDING.has(memory.verb) || memory.verb === 'pause' || memory.verb === 'without'
+  if (verb === 'change' && clause.things.length === 0 && hasEnded) done.pop()
   const isOfLastAnswer = isCorrection && !takenBack && at === 0
   const isIncomplete = clause.things.length === 0 || (clause.verb === undefined && verb !== undefined)
   if (at === 0 && memory.things.length > 0 && (isOfLastAnswer || isIncomplete)) reading.restsOnBefore = true
@@ -45,6 +48,15 @@ export function takeClause(reading: Reading, clause: Clause, at: number, quote: 
   if (canAsk && !isChosen) reading.mayAsk.push(quote)
   reading.memory = { verb, things }
   remember(spoken, things)
+}
+
+/** "Draw a line, no alert needed" asks for none, and "no alerts, please" ends them. */
+function isAboutAlerts({ kind, verb, details }: Clause): boolean {
+  return kind === 'forbid' && details.length === 0 && (verb === 'alert' || verb === 'needless')
+}
+
+function withVerb(clause: Clause): Clause {
+  return { ...clause, kind: 'do', verb: clause.verb === 'alert' ? 'pause' : 'remove' }
 }
 
 function takeUnclear(reading: Reading, { words }: Clause, quote: string): void {
@@ -64,13 +76,6 @@ function mayTell({ clauses }: Reading, { things, words }: Clause, verb: string |
   return (
     at === 0 && ((verb === 'without' && isOf('indicators', 'drawings')) || (isAlone && !verb && isOf('instrument')))
   )
-}
-
-function chartsOf({ places }: Clause): ChartMeant[] {
-  return places.map(({ role, value }) => {
-    if (role === 'instrument') return { showing: value }
-    return /^\d$/.test(value) ? { number: Number(value) } : (value as ChartMeant)
-  })
 }
 
 const isOfWatchlist = ({ things }: Reading['memory']) => things.some(({ kind }) => kind === 'watchlist')
@@ -119,7 +124,8 @@ function thingsOf({ clauses, memory }: Reading, clause: Clause, verb: string | u
     only!.details.every(({ role }) => role === 'look')
   if (isItsLine && memory.things[0]?.kind === 'indicator')
     return memory.things.map((thing): ClauseThing => ({ ...thing, details: saidAgain(thing, only!.details) }))
-  if (things.length > 0) return things
+  // "The right one too" alone says nothing of them.
+  if (things.length > 0 || (verb === undefined && details.length === 0)) return things
   const isTaken = (kind: ThingKind) =>
     details.every(({ role }) => role === 'it' || role === 'all' || role === 'both' || takes(kind, verb, role))
   // "Remove the 50" is about an average or a line.

@@ -46,6 +46,12 @@ export function takeVerb(given: readonly Said[]): FoundVerb | undefined {
   const words = withParticle(given)
   const verbs = words.filter(isVerb)
   const nots = words.filter(({ role }) => role === 'not')
+  // "Don't hide the averages, make them red" are two.
+  const isTwo =
+    has(verbs, 'forbid') &&
+    verbs.length > 1 &&
+    words.some(({ start, gap }) => start > verbs[0]!.start && gap >= GAPS.comma)
+  if (isTwo) return undefined
   const [verb, ...others] = joined(withoutWeak(withoutNeedless(verbs, words), words))
   if (others.length > 0 || nots.length > 1 || (verb && nots[0] && !areBeside(verb, nots[0], words))) return undefined
   const rest = words.filter((word) => !isVerb(word) && word.role !== 'not')
@@ -91,6 +97,11 @@ function meaningOf(
   if (has(rest, 'hidden') && !SHOWING.has(value) && value !== 'on' && value !== 'open' && value !== 'resume')
     return undefined
   if (role === 'forbid') return not ? undefined : { kind: 'forbid', verb: value }
+  // "No alert needed" is no wish to delete others.
+  if (value === 'needless' && !not)
+    return are((kind) => kind === 'alerts') && things.length === rest.length
+      ? { kind: 'forbid', verb: 'needless' }
+      : { kind: 'do', verb: 'remove' }
   if (value === 'keep' || value === 'only') return not ? undefined : { kind: value, verb: value }
   if (!not) {
     // "Show only the RSI" hides the others.
@@ -102,7 +113,8 @@ function meaningOf(
       if (value === 'show' && !areCounted && things.length > 0 && areShown) return { kind: 'only', verb: 'hide' }
     }
     // "The line at 150 to 155", "lower it to 20". "Lower it by 20" is no place that anybody knows.
-    const isTo = (!verb || value === 'want' || value === 'raise' || value === 'lower') && pointsTo(rest)
+    const isTo =
+      (!verb || (value === 'want' && !has(rest, 'alerts')) || value === 'raise' || value === 'lower') && pointsTo(rest)
     return { kind: 'do', verb: isTo ? 'change' : value, isTo }
   }
   // "Weekly, not monthly"
@@ -111,11 +123,17 @@ function meaningOf(
   if (are((kind) => CHOICES.has(kind)) && (!verb || SHOWING.has(value) || value === 'set'))
     return { kind: 'forbid', verb: 'change' }
   // "No grid please"
+  // "Without volume and with Bollinger bands" are two.
+  if (has(rest, 'object', 'with')) return undefined
   if (!verb || value === 'want')
     return verb || not.value === 'want' ? { kind: 'do', verb: 'without', side: 'either', words: rest } : undefined
   if (value === 'follow' || (value === 'guard' && has(rest, 'instrument'))) return { kind: 'do', verb: 'unfollow' }
-  if (value === 'alert')
-    return { kind: 'do', verb: 'pause', side: verb.side, words: [...rest, { ...verb, role: 'alerts', value: '.' }] }
+  if (value === 'alert') {
+    // "Don't alert me at 2100" is about one that is there.
+    const isOfOne = has(rest, 'number') || has(rest, 'instrument')
+    const words = [...rest, { ...verb, role: 'alerts' as const, value: '.' }]
+    return { kind: isOfOne ? 'do' : 'forbid', verb: isOfOne ? 'pause' : 'alert', words }
+  }
   if (SHOWING.has(value)) return { kind: 'do', verb: 'hide' }
   return { kind: 'forbid', verb: ADDING.has(value) ? 'add' : value }
 }
@@ -128,10 +146,10 @@ function withoutNeedless(verbs: readonly Said[], words: readonly Said[]): readon
   const between = words.filter(({ start }) => before && start > before.start && start <= last.start)
   // 提醒不要了 is about the alert.
   const isNoun = between.length === 1 && (before?.side === 'either' || before?.value === 'alert')
-  const isOne = before && !isNoun && between.every(({ gap }) => gap < GAPS.comma)
+  const isOne = before && !isNoun && between.every(({ gap }) => gap < GAPS.blank)
   return isOne
     ? verbs.flatMap((verb) => (verb === last ? [] : verb === before ? { ...verb, role: 'forbid' as const } : verb))
-    : verbs.map((verb) => (verb === last ? { ...verb, value: 'remove' } : verb))
+    : verbs
 }
 
 function withoutWeak(verbs: readonly Said[], words: readonly Said[]): readonly Said[] {
@@ -168,6 +186,11 @@ const VERB_OF: Record<string, string> = { back: 'show', out: 'remove' }
 /** "Turn the grid on" ends in its verb; in "the alerts on AAPL" the same word is none. "Off" always means it. */
 function withParticle(words: readonly Said[]): readonly Said[] {
   const isLast = (at: number) => words.slice(at + 1).every(({ role, value }) => role === 'it' || value === 'want')
+  // "Take BTC off my watchlist and put ETH on it" are two.
+  const isTwo = (word: Said) =>
+    word.role === 'particle' &&
+    words.some((other) => isVerb(other) && other.role !== 'particle' && other.start > word.start)
+  if (words.some((word) => word.value === 'off' && isTwo(word))) return [...words, ...words.filter(isVerb)]
   const particle = words.find(
     ({ role, value }, at) => role === 'particle' && (value === 'off' || value === 'out' || isLast(at)),
   )

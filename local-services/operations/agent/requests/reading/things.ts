@@ -483,8 +483,10 @@ function alertsMeant(thing: AskedThing, spoken: Spoken) {
 
 /** "Delete the alert" is one, "delete my alerts" are all, and 删掉提醒 can be either. */
 function howManyOf(thing: AskedThing): HowMany {
-  if (says(thing, 'some')) return 'one'
-  if (says(thing, 'all') || says(thing, 'both') || thing.isPlural || thing.verb === 'clear') return 'all'
+  // "One of the alerts"
+  if (says(thing, 'some')) return undefined
+  const isThem = detailsOf(thing, 'it').some(({ value }) => value === 'them')
+  if (isThem || says(thing, 'all') || says(thing, 'both') || thing.isPlural || thing.verb === 'clear') return 'all'
   return detailsOf(thing, 'it').some(({ value }) => value === '.') || thing.value === 'one' ? 'one' : undefined
 }
 
@@ -528,6 +530,8 @@ export function actionsFor(thing: AskedThing, spoken: Spoken): readonly Requeste
   // Of several lines, "the red one" can't be told from the others.
   for (const { role, isOld } of said) if (isOld) roles.add(role === 'look' ? 'oldLook' : 'old')
   if (charts) roles.add('place')
+  // Several colors are for several lines.
+  if (detailsOf(thing, 'look').length > 0 && !lookOf(thing)) return undefined
   for (const { details, needed, act } of rowsFor(thing.kind, thing.verb)) {
     const isWhole = [...roles].every((role) => role === 'place' || details.has(role))
     if (!isWhole || !needed.every((role) => roles.has(role))) continue

@@ -44,13 +44,13 @@ verb move ; 放到 挪到 移到 提高到 降到 调高到 调低到 上移到 
   slide nudge drop
 verb change ; 换成 换到 换为 换 换一下 换回 换回来 改成 改为 改到 改 改回 改用 切到 切 切一下 切换到 切换成 切换 切成 切回 切去 切换为 切换回 调到 调成 调为 调回 调 变成 变 设成 设为 设置为 设置成 设定为
   参数设成 参数改成 参数改为 周期改成 改设 染成 涂成 转成 转到 跳到 跳去 跳转到 跳回 回到 切回到 弄成 搞成 做成 换上 返回 拉到 换去 调整为 调整到 调整成 定位到 滚动到 返回到 转回 变回 改回去成 画成 显示成 绘制成 统一
-  统一成 统一用 用回 滚到 替换 替换成 替换为 换个 改一下 改一改 调一下 改去 切换去 跳回到 转换成 改造成 变换成 更换为 更换成 回 ; change switch swap convert turn_into go_to
+  统一成 统一用 用回 滚到 替换成 替换为 换个 改一下 改一改 调一下 改去 切换去 跳回到 转换成 改造成 变换成 更换为 更换成 回 ; change switch swap convert turn_into go_to
   go_back_to back_to move_to swap_to change_to switch_to switch_over_to switch_back_to flip_to flip jump_to jump_back_to
   replace adjust tweak turn_it_into set_it_to take_it_to return_to take_me_back_to get_back_to let's_go_to scroll_to
   scroll_back_to zoom_in_to zoom_into zoom_to flip_the put_on put_it_on put_them_on zoom_out_to switch_me_to bring_it_to
   set_back_to reset_to flip_over_to swap_over_to swap_back_to go_with drop_down_to go_down_to step_down_to go_up_to move_up_to
   move_down_to step_up_to
-verb set ; 分成 一分为 拆成 分 用 ; make set paint colour color turn put_it_on put_them_on split divide get
+verb set ; 分成 一分为 拆成 分 用 ; make set paint colour color turn put_it_on put_them_on split divide get put
 verb draw ; 标成 标为 画 画个 画一个 拉个 画出 画出来 画上 标出 标出来 标一下 标上 标记 标记出来 标个 标 各画 划 划线 画一下 圈出 画线 划条线 拉一下 涂 ; draw mark mark_out
   mark_off plot sketch highlight trace
 verb alert ; 通知 提醒 提醒我 提醒我一声 通知我 通知我一声 喊我 喊我一声 叫我 叫我一声 叫我一下 告诉我 告诉我一声 就告诉我 提示我 跟我讲 跟我说 跟我说一声 再通知我一声 提醒我一下 提醒一下我 提醒一下 通知一下 说一声
@@ -89,9 +89,9 @@ verb undo ; 改回去 换回去 换回来 撤销 撤销掉 撤回 撤消 回退 
 verb redo ; 重做 恢复撤销 再做一次 ; redo redo_it redo_that
 verb cancel ; 取消 取消掉 取消了 ; cancel call_off
 verb keep ; 还要 还需要 还用 留着 保留 留 留下 别动 不动 不要动 勿动 不用删 不变 不要变 别变 保持原样 保持不变 保持 留着就行 先别动 不用换 不用动 不用管 别碰 不要碰 不改 别改 不用改 留在那 还要用 还在用 还得用
-  还有用 还得看 还要看 不用去掉 别丢 留一下 留一留 继续留着 接着用 要留 得留着 给我留着 ; keep leave_alone leave don't_touch do_not_touch don't_change ~can_stay
-  ~stays ~stay ~as_they_are ~as_it_is ~as_is ~untouched ~alone ~should_stay ~is_fine ~are_fine ~can_remain ~remains
-  i_still_need still_need i_need_to_keep hang_on_to hold_on_to
+  还得看 还要看 不用去掉 别丢 留一下 留一留 继续留着 接着用 要留 得留着 给我留着 ; keep leave_alone leave don't_touch do_not_touch don't_change ~can_stay ~stays
+  ~stay ~as_they_are ~as_it_is ~as_is ~untouched ~alone ~should_stay ~is_fine ~are_fine ~can_remain ~remains i_still_need
+  still_need i_need_to_keep hang_on_to hold_on_to
 verb only ; 只留 只保留 就留 只剩 只留下 只留着 ; only_keep keep_only leave_only just_keep only_leave keep_just just_leave
 forbid remove ; 别删 先别删 先不删 不要删 先不要删 不删 别删掉 不要删除 别清 不要清 别去掉 不要关 别关 不关 先别关 不用关 别删了 不去 不用删 不去掉 ; don't_delete don't_remove
   don't_close don't_clear do_not_delete do_not_remove not_delete not_remove without_deleting without_removing
@@ -105,10 +105,10 @@ particle out ; ; out_of out outta
 not is ; 不是 并不是 ; isn't it's_not not_the
 not want ; 不要 不带 不要带 别要 也不要 ; no without
 not . ; 不再 别再 不要再 不 别 不用 不想 勿 甭 先别 不必 不需要 无需 没必要 无须 ; don't not never do_not none no_need_to
-instead behind ; 而不是 代替 替掉 取代 替代 ; instead_of rather_than
+instead behind ; 而不是 代替 替掉 取代 替代 替换 ; instead_of rather_than
 when . ; 如果 要是 等 的时候 时 时候 的话 等它 一旦 只要 当 时候就 ; if when once as_soon_as whenever in_case
 except after ; 除了 除 ; except but_leave but_not everything_but all_but except_for apart_from other_than besides
-except before ; 以外 之外 除外 ; excepted aside
+except before ; 以外 之外 除外 外 外的 以外的 之外的 ; excepted aside
 ask . ; 什么 啥 怎么 怎样 为什么 多少 哪 哪里 哪个 谁 几点 会不会 要不要 是不是 有没有 意思 如何 觉得 行不行 为何 干嘛 该不该 没 没有 了没 还没 ; what why how who which does is are
   did do should will good idea what's where was were has
 ask tell ; 解释 说明 讲讲 讲解 说说 解释一下 说明一下 讲解一下 介绍一下 介绍 ; explain tell_me_how tell_me_what tell_me_why tell_me_about describe
@@ -343,9 +343,10 @@ some . ; 一条 一个 一根 两条 两个 几条 几个 一点 条 根 三条 
 it shown ; 这只 当前这只 这只股票 这支 这档 这只股 此股 该股 当前股票 这档股票 这支股票 这家 这只票 这个股 这个股票 这个币 ; this_stock this_ticker this_symbol
   this_instrument this_one this_company this_coin current_symbol current_stock the_current_stock the_current_symbol
   current_ticker current_instrument
+it them ; 它们 这些 那些 这几条 那几条 这几个 那几个 ; them these those all_of_these all_of_those
 it its ; 它的 ; its
-it . ; 那两条 那两个 这根 它 它们 这个 那个 这条 那条 这些 那些 那根 刚才那个 刚才那条 刚刚那个 刚刚那条 刚才加的那个 刚加的那个 这 ; it them this that those these that_one
-  them_all the_one_i_just_added it's the_one_i_just_set the_one_i_just_made the_one_you_just_added
+it . ; 那两条 那两个 这根 它 这个 那个 这条 那条 那根 刚才那个 刚才那条 刚刚那个 刚刚那条 刚才加的那个 刚加的那个 这 ; it this that that_one the_one_i_just_added it's
+  the_one_i_just_set the_one_i_just_made the_one_you_just_added
 into . ; 进去 里面 到里面 进里面 到那里面 ; in_it to_it into_it in_there in_that_group to_that_group to_the_group into_that_group
 pane main ; 主图 主图上 主图上的 ; main_pane main_chart on_the_price on_the_price_chart
 pane sub ; 副图 副图里 副图上 副图的 下面的副图 下面 底部 最下面 下方 下面再 底下 下面那些 下面的 底下的 底下那些 下方的 ; sub_pane subchart separate_pane lower_pane below
@@ -442,7 +443,7 @@ word pane ; 面板 栏 那栏 那一栏 副图窗口 窗格 ; panel pane subpane
 bars # ; #根 #根K线 #根K棒 #根k线 #步 #个K线 #格K线 #根柱子 ; #_bars #_candles #_bar #_candle #_steps #_candlesticks #_bars_forward
   #_bars_ahead
 percent # ; #% #％ #个点 #个百分点 #_% ; #% #_percent #_% #pct #_per_cent
-just . ; 只 仅 仅仅 ; only
+just . ; 只 仅 仅仅 ; only just_the
 last . ; 最近 过去 近 最后 最新的 近的 最近的 ; last past latest_few recent most_recent nearest closest
 indicator MA ; #日线 #日均线 #均线 #天线 #天均线 #线 均线 移动平均线 平均线 日均线 移动平均 #天的均线 #日的均线 #日移动平均线 均线指标 #日均 #天均 均线组 #日平均线 移动均线 #单位均线 #周期均线 ;
   #_day #_day_ma #_day_average #_day_line #_day_moving_average #_ma #_moving_average #_day_averages #-day_ma
@@ -485,7 +486,8 @@ indicator MFI ; 资金流量指标 ; money_flow_index money_flow
 indicator DMI ; 动向指标 ;
 indicator VEGAS ; 维加斯通道 维加斯 ; vegas vegas_tunnel
 to . ; 成 为 到 -> → 变为 至 ; to into as -> for_a for should_be should_have should_use up_to down_to should_start_as
-object . ;  ; with by
+object . ;  ; by
+object with ; ; with
 link . ; 但 但是 不过 然后 接着 顺便 顺手 另外 还有 并且 并 而且 随后 同时 之后再 完了 最后 可是 只是 接下来 再然后 顺带 顺带把 与此同时 ; but then plus_also and_then and_also
   afterwards after_that while_you're_at_it though however
 also . ; 也 也要 ; too also as_well as_well_please
@@ -502,7 +504,7 @@ drop . ; 着 一下子 赶紧 赶快 一下吧 麻烦把 我把 给它 那边 �
   有点 中 之间 这里 那里 期间 那个 默认用 样子 这样 哎 嗯 诶 走势 行情 股 试试 试一下 看看效果 一层 一套 还是 好点 不错 算了吧 这边 这样子 您 麻烦您 劳驾 回来 更 想要的 行 那种 种 一些 些 旁边那个 多 请您 得
   过来 过去 一眼 走起 安排 安排上 样式的 一组 这组 的那个 显示为 就 上的 上面 图上 布局 图表布局 背景 千万 别忘了 不要忘了 别忘记 别忘 汇率 品种 皮肤 自定义 重要的 主要的 一下哈 ETF 手画的 手绘的 最好 稍 走势图
   赶紧把 全都给我 页 帮我再 顺带帮我 现价图 够了 要不 要不然 一堆 那一堆 这一堆 分别 往 临时 一键 图层 看趋势 起 一遍 ; the a an my me i i'd i'll i_would like_to would could
-  you in of now want need put let's let ok okay here so just 's s we're kindly hey as_well for_now on_here turn take theme
+  you in of now want need let's let ok okay here so just 's s we're kindly hey as_well for_now on_here turn take theme
   chart_type timeframe time_frame interval little bit a_little a_bit of_the as_a color_of colour_of have yes yeah quickly mate
   sir bars with_the got gotta wanna on_the_candles mode to_my from_my we again go quick quickly_please hi hello cheers
   right_now and_please style it_please wait well then_please stock ticker over_to when_you_can on_it temporarily i'd_like_to
