@@ -2,7 +2,8 @@ import { traditionalName } from '#packages/core/instruments/traditionalName.ts'
 
 /** What people call an index, a currency pair, a commodity or a coin beside its name in the catalogue, by its symbol. */
 const USUAL_NAMES: Record<string, string> = {
-  '000001.SH': '上证|上证综指|沪指|上证综合指数|Shanghai Composite|上海総合指数|상해종합지수|상하이종합지수',
+  '000001.SH':
+    '上证|上证综指|沪指|上证综合指数|Shanghai Composite|上海総合|上海総合指数|상해종합|상하이종합|상해종합지수|상하이종합지수',
   '399001.SZ': '深成指|深证指数|深指',
   '000300.SH': 'CSI300|沪深300指数',
   '000016.SH': '上证50指数',

@@ -28,6 +28,21 @@ export function withJoined(actions: readonly RequestedAction[]): RequestedAction
   return joined
 }
 
+/** "Add the RSI, ah, not the RSI but the CCI" leaves an RSI that was there. */
+export function withoutTakenBack(actions: readonly RequestedAction[]): RequestedAction[] {
+  const key = (action: RequestedAction) => JSON.stringify({ ...action, kind: '', quote: '' })
+  const isTakenBack = (action: RequestedAction, at: number) => {
+    const [kind, others] =
+      action.kind === 'addIndicator'
+        ? ['removeIndicator', actions.slice(at + 1)]
+        : action.kind === 'removeIndicator'
+          ? ['addIndicator', actions.slice(0, at)]
+          : ['', []]
+    return others.some((other) => other.kind === kind && key(other) === key(action))
+  }
+  return actions.filter((action, at) => !isTakenBack(action, at))
+}
+
 /** 다우 이론 표시 꺼줘, cut at the wrong place, shows it and hides it. */
 export function contradict(actions: readonly RequestedAction[]): boolean {
   const plain = actions.map((action) => JSON.stringify({ ...action, quote: '', isShown: undefined }))

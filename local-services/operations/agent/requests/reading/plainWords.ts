@@ -64,7 +64,7 @@ const SAY_MORE: Record<string, readonly Role[]> = {
   drawings: ['drawing', 'indicator', 'levels', 'analysis'],
   'word analysis': ['analysis'],
   'word indicator': ['indicator'],
-  'word pane': ['indicator', 'volume', 'analysis', 'panel', 'watchlist'],
+  'word pane': ['indicator', 'volume', 'analysis', 'panel', 'watchlist', 'alerts'],
 }
 
 /** By what they say more of anywhere in the clause. */

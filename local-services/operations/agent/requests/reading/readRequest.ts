@@ -8,7 +8,7 @@ import { readableQuestion } from '#packages/core/instruments/simplifiedText.ts'
 import type { Clause, ClauseThing } from './Clause.ts'
 import { clausesOf } from './clauses.ts'
 import { cutIntoWords } from './cutIntoWords.ts'
-import { contradict, distinct, withJoined } from './joinedActions.ts'
+import { contradict, distinct, withJoined, withoutTakenBack } from './joinedActions.ts'
 import { keptBy, withoutKept } from './kept.ts'
 import type { Meaning } from './knownWords.ts'
 import { letOthersGo } from './others.ts'
@@ -93,7 +93,7 @@ function askedIn({ done, clauses, unknown, unclear, isDoubted }: Reading): Reque
     return isAlert && verb === 'guard' && (at === 0 || things.every(({ details }) => !has(details, 'instrument')))
   }
   const wanted = whole.filter(({ clause }, at) => !isOfAlert(clause, at))
-  return withJoined(distinct(wanted.flatMap(({ actions }) => actions)))
+  return withJoined(withoutTakenBack(distinct(wanted.flatMap(({ actions }) => actions))))
 }
 
 const KANA = /[\p{Script=Hiragana}\p{Script=Katakana}]/u

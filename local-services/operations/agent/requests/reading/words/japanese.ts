@@ -325,4 +325,5 @@ place topLeft ; 左上 左上のチャート
 place topRight ; 右上 右上のチャート
 place bottomLeft ; 左下 左下のチャート
 place bottomRight ; 右下 右下のチャート
+instrument global.commodity.infoway.wtiusd ; 原油 原油価格
 `

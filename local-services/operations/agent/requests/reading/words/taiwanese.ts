@@ -12,7 +12,7 @@ grid #charts ; 分割成#格 切成#格 #個畫面 #格畫面 #個視窗 #分割
 theme dark ; 黑色 背景調成黑色 背景改成黑色 深色系 暗黑
 theme light ; 淺色系 背景調成白色 背景改成白色
 watchlist . ; 自選 自選股 自選清單 自選名單 觀察清單
-alerts . ; 到價警示 警示 到價提醒 到價通知 價格警示 警報
+alerts . ; 到價警示 警示 到價提醒 到價通知 價格警示 警報 通知 的通知
 panel orderflow ; 五檔 五檔報價 委買委賣 最佳五檔
 grid more ; 再多開一張圖 多開一張圖 再開一張圖 再開一個圖 再加一張圖
 strange . ; 這指標 這個指標 這根K棒 從這根開始 這檔以外
@@ -25,4 +25,5 @@ place topLeft ; 左上 左上角
 place topRight ; 右上 右上角
 place bottomLeft ; 左下 左下角
 place bottomRight ; 右下 右下角
+verb only ; 只要 只剩
 `
