@@ -63,23 +63,23 @@ test('an alert edited in two tabs by turns keeps every setting, over a hit and a
   await first.getByRole('textbox', { name: 'Condition 1 Price' }).fill('8000000')
   await save(first)
 
+  const hits = async () => {
+    const rules = await operationsClient().call<CloudAlertRule[]>(OPERATIONS_ROUTES.alerts, { token })
+    return rules.map(({ triggerCount }) => triggerCount)
+  }
   // Its condition is met, so it goes off at once. A tab in the background sends only then what it has heard of the start.
-  const hasFired = first.getByRole('status').getByText('Penny').waitFor()
-  await second.route(`**${OPERATIONS_ROUTES.alertsSync}`, (route) => hasFired.then(() => route.continue()))
+  await second.route(`**${OPERATIONS_ROUTES.alertsSync}`, async (route) => {
+    await expect.poll(hits).toContain(1)
+    await route.continue()
+  })
   await first.getByRole('switch', { name: 'Price is above 1' }).click()
   const tabs = [first, second]
   await Promise.all(tabs.map((tab) => tab.getByRole('status').getByText('Penny').waitFor()))
   const expected = { price: '8000000', message: 'Sell half now', delivery: 'Delivery\nIn the app only' }
   await expect.poll(() => Promise.all(tabs.map(settingsIn))).toEqual([expected, expected])
-  const statuses = await Promise.all(tabs.map((tab) => tab.locator('.alert-row__chip').allInnerTexts()))
-  const rules = await operationsClient().call<CloudAlertRule[]>(OPERATIONS_ROUTES.alerts, { token })
-  expect({ statuses, hits: rules.map(({ triggerCount }) => triggerCount) }).toEqual({
-    statuses: [
-      ['Triggered', 'Running'],
-      ['Triggered', 'Running'],
-    ],
-    hits: [0, 1],
-  })
+  const statuses = () => Promise.all(tabs.map((tab) => tab.locator('.alert-row__chip').allInnerTexts()))
+  await expect.poll(statuses).toEqual(tabs.map(() => ['Triggered', 'Running']))
+  expect(await hits()).toEqual([0, 1])
 
   await openPicker(first)
   await first.getByRole('button', { name: 'New script' }).click()

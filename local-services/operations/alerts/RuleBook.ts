@@ -84,7 +84,7 @@ export class RuleBook {
       content,
       instrumentId: this.check(content, rule),
       ...(content.webhookUrl !== rule.content.webhookUrl && { undeliveredCount: 0 }),
-      ...(watchesOther && { storedAtMs: nowMs, armedAtMs: this.startOf(rule), checkedUntilMs: undefined }),
+      ...(watchesOther && { storedAtMs: nowMs, armedAtMs: nowMs, checkedUntilMs: undefined }),
       ...this.changeOfRun(rule, run),
     })
   }
@@ -109,12 +109,6 @@ export class RuleBook {
       }
     }
     return isRunning && (run === 'paused' || run === 'fired') ? stoppedAs(run) : undefined
-  }
-
-  /** A hit of the present tick belongs to the run that ends. The next run would take it for its own, and wait after it. */
-  private startOf({ lastHitMs }: StoredRule): number {
-    const { nowMs } = this.operations.alerts.evaluator
-    return lastHitMs === nowMs ? nowMs + TICK_MS : nowMs
   }
 
   remove(rule: StoredRule): StoredRule {
@@ -162,6 +156,12 @@ export class RuleBook {
       ruleSchemaVersion: RULE_SCHEMA_VERSION,
       ruleVersion: rule.version,
     }
+  }
+
+  /** A hit of the present tick belongs to the run that ends. The next run would take it for its own, and wait after it. */
+  private startOf({ lastHitMs }: StoredRule): number {
+    const { nowMs } = this.operations.alerts.evaluator
+    return lastHitMs === nowMs ? nowMs + TICK_MS : nowMs
   }
 
   private saveVersion(rule: StoredRule): StoredRule {
