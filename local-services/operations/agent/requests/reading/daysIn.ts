@@ -3,10 +3,10 @@ import { placesOfDays } from '#local-services/operations/agent/answerer/datesInQ
 /** "From last month on" begins there. Elsewhere, "up from last month" compares with it. */
 const FROM = /\bfrom /g
 /** "Go to March" means the month. */
-const TO_MONTH = /\bto (?=(?:march|may)\b)/g
+const TO_MONTH = /\b(?:to|of) (?=(?:march|may)\b)/g
 /** "Show me 2024" */
 const YEAR_SHOWN = /\bshow me (?=(?:19|20)\d\d$)/g
-const BEFORE = /^(?:to|me) /
+const BEFORE = /^(?:to|of|me) /
 
 export function daysIn(text: string): { start: number; end: number }[] {
   const plain = text.replaceAll(FROM, '     ').replaceAll(TO_MONTH, 'in ').replaceAll(YEAR_SHOWN, 'show in ')

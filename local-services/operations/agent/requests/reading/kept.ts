@@ -34,7 +34,9 @@ export function keptBy(clauses: readonly Clause[], actions: readonly RequestedAc
   let isOpen = false
   for (const clause of clauses) {
     const words = wordsKeptBy(clause, isHidden)
-    isOpen ||= words.some(({ role }) => OPEN.has(role))
+    // "The one for AAPL" is told.
+    const isTold = words.some(({ role }) => role === 'instrument' || role === 'number')
+    isOpen ||= !isTold && words.some(({ role }) => OPEN.has(role))
     collect(collected, words, ends)
   }
   const spared = new Set(clauses.flatMap((clause) => clause.spared.map(({ value }) => value)))

@@ -4,7 +4,28 @@ import { CHOICES } from './takeVerb.ts'
 import { has, isVerb, type Role, type Word } from './Word.ts'
 
 export function plainWords(words: readonly Said[]): readonly Said[] {
-  return withoutGeneral(withNewNames(withAllCharts(withAlternatives(words))))
+  return withoutGeneral(withNewNames(withAllCharts(withAlternatives(withPanels(withTheme(words))))))
+}
+
+/** "Make the background white" */
+function withTheme(words: readonly Said[]): readonly Said[] {
+  const brightness: Record<string, string> = { white: 'light', black: 'dark' }
+  if (!has(words, 'word', 'background')) return words
+  const themed = words.map((word) => {
+    const isMeant = word.role === 'look' && word.value in brightness
+    return isMeant ? { ...word, role: 'theme' as const, value: brightness[word.value]! } : word
+  })
+  return has(themed, 'theme') ? themed.filter(({ value }) => value !== 'background') : words
+}
+
+/** アラートのパネル */
+function withPanels(words: readonly Said[]): readonly Said[] {
+  return words.flatMap((word, at) => {
+    const isOfList = (other: Said | undefined) => other?.role === 'alerts' || other?.role === 'watchlist'
+    if (word.role === 'word' && word.value === 'pane' && isOfList(words[at - 1])) return []
+    const isPanel = isOfList(word) && words[at + 1]?.role === 'word' && words[at + 1]!.value === 'pane'
+    return isPanel ? { ...word, role: 'panel' as const, value: word.role } : word
+  })
 }
 
 /** "Alert me at 2150 or 1900" wants both. */

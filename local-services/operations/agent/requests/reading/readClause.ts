@@ -210,7 +210,7 @@ function isElsewhere({ side, isTo, words }: FoundVerb, verb: string | undefined)
 function withImplied(parts: readonly Part[], { verb, words }: FoundVerb, { places }: Beginning): readonly Part[] {
   const nowhere = { value: '.', start: -1, end: -1, gap: GAPS.none }
   // "Close the right one"
-  if (places.length > 0 && parts.length === 0 && (verb === 'off' || verb === 'exit'))
+  if (places.length > 0 && parts.every(({ role }) => role === 'all') && (verb === 'off' || verb === 'exit'))
     return [{ ...nowhere, role: 'chart' }]
   // "Mute"
   return verb === 'mute' && !words.some(isThing) ? [{ ...nowhere, role: 'alerts', isPlural: true }, ...parts] : parts

@@ -16,6 +16,7 @@ import { NO_THING, textOf, type Reading } from './Reading.ts'
 import { remembered } from './remembered.ts'
 import { GAPS, saidIn } from './saidIn.ts'
 import { sideBySide } from './sideBySide.ts'
+import { SHOWING } from './takeVerb.ts'
 import { takeClause } from './takeClause.ts'
 import { has, type Role, type ThingKind, type Word } from './Word.ts'
 import type { WordIndex } from './WordIndex.ts'
@@ -65,7 +66,7 @@ export function readRequest(question: string, context: ReadingContext): RequestR
   const isTakenBack = clauses.length === 1 && clauses[0]!.kind === 'taken back' && reading.memory.things.length > 0
   if (isTakenBack) done.push({ actions: [{ kind: 'undo', quote: question.trim() }], clause: clauses[0]! })
   const asked = askedIn(reading)
-  const placed = sideBySide(asked, has(said, 'beside')) ?? []
+  const placed = sideBySide(asked, has(said, 'beside'), reading.spoken.chartCount) ?? []
   const keptThings = keptBy(clauses, placed)
   const actions = withoutKept(placed, keptThings)
   if (placed.length < asked.length || actions.length < placed.length || contradict(actions)) unclear.push(question)
@@ -119,6 +120,9 @@ function canBeOffered(clause: Clause, clauses: readonly Clause[]): boolean {
   const isTorn = (one: Clause | undefined, next: Clause | undefined) => {
     return (one?.kind === 'unclear' || next?.kind === 'unclear') && (next?.words[0]!.gap ?? GAPS.end) < GAPS.and
   }
+  // Of 上海総合を開いて、25日線を足して, the second half is about an instrument that nobody found.
+  const isShown = (one: Clause) => one.kind === 'unclear' && one.words.some(({ value }) => SHOWING.has(value))
+  if (clauses.some(isShown) && clauses.some((one) => one.kind === 'unclear' && has(one.words, 'unknown'))) return false
   const isOfOthers = clause.things.some(({ kind, details }) => OF_INSTRUMENTS.has(kind) && !has(details, 'instrument'))
   const isBeside = isTorn(clauses[at - 1], clause) || isTorn(clause, clauses[at + 1])
   return clause.things.length > 0 && !(isOfOthers && isBeside)

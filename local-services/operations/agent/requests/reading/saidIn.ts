@@ -33,10 +33,10 @@ export function saidIn(words: readonly Word[], text: string): Said[] {
       // "No, 50", "Delete them. No, pause them"
       const last = said.at(-1)
       // "Not the MACD, the RSI"
-      const [first, second, ...more] = said
-      const isNotIt = first?.value === 'is' && second !== undefined && more.length === 0 && isThing(second)
+      const not = said.at(-2)
+      const isNotIt = not?.value === 'is' && (said.length === 2 || not.gap >= GAPS.comma) && isThing(last!)
       if (next >= GAPS.comma && isNotIt) {
-        said.length = 0
+        said.length -= 2
         ;[gap, isCorrection] = [GAPS.link, true]
       }
       const isLastAlone = last?.role === 'not' && (said.length === 1 || last.gap >= GAPS.comma)
@@ -172,9 +172,13 @@ function withNames(words: readonly Word[]): readonly Word[] {
     behind.slice(place + 1).find(({ role }) => role !== 'space')?.role === 'watchlist'
   const isGroupNext = (place: number) => GROUPS.has(behind[place + 1]?.role ?? 'space')
   const found = behind.findIndex(({ role, value }, place) => {
+    // "Called Swing with SOL in it"
+    const isWith =
+      behind[place]!.others?.some((other) => other.value === 'with') && has(behind.slice(place), 'instrument')
     return (
       role === 'stop' ||
       value === 'object' ||
+      isWith ||
       (role === 'and' && (isVerbNext(place) || isOtherNext(place))) ||
       (role === 'to' && isListNext(place)) ||
       (role === 'drop' && isGroupNext(place))

@@ -1,5 +1,9 @@
 // Gives each of several instruments or timeframes a chart of its own: "BTC and ETH side by side".
-import type { ActionOf, RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
+import type {
+  ActionOf,
+  ChartMeant,
+  RequestedAction,
+} from '#local-services/operations/agent/requests/RequestedAction.ts'
 import { CHART_GRIDS, chartCountOf } from '#packages/core/agent/actions/ChartOp.ts'
 
 /** A chart has one of each at a time. */
@@ -22,13 +26,17 @@ const isOf =
     action.kind === kind && !action.charts
 
 /** Undefined when two of them are meant for one chart, and nobody can tell which. */
-export function sideBySide(actions: readonly RequestedAction[], isBeside: boolean): RequestedAction[] | undefined {
+export function sideBySide(
+  actions: readonly RequestedAction[],
+  isBeside: boolean,
+  chartCount: number,
+): RequestedAction[] | undefined {
   const [shown, timeframes] = [actions.filter(isOf('show')), actions.filter(isOf('timeframe'))]
   const contents: readonly Content[] = shown.length > 1 ? shown : timeframes
   const named = actions.find((action): action is ActionOf<'grid'> => action.kind === 'grid')
-  // "Show corn together with it" compares the two.
-  const isLone = isBeside && !named && contents.some(({ charts }) => !charts)
-  if (contents.length < 2) return isLone || areRivals(actions) ? undefined : [...actions]
+  const [one] = shown
+  if (one && shown.length === 1 && isBeside && !named) return besideThis(actions, one, chartCount)
+  if (contents.length < 2) return areRivals(actions) ? undefined : [...actions]
   if (!(isBeside || named)) return areRivals(actions) ? undefined : [...actions]
   const grid = named?.grid ?? CHART_GRIDS.find((one) => chartCountOf(one) >= contents.length)
   if (!grid || chartCountOf(grid) < contents.length) return undefined
@@ -41,6 +49,13 @@ export function sideBySide(actions: readonly RequestedAction[], isBeside: boolea
   })
   const { quote } = named ?? contents[0]!
   return [{ kind: 'grid', grid, quote }, ...placed]
+}
+
+/** "Side by side with AAPL" */
+function besideThis(actions: readonly RequestedAction[], shown: Content, chartCount: number): RequestedAction[] {
+  const charts: readonly ChartMeant[] = [chartCount > 1 ? 'other' : 'last']
+  const placed = actions.map((action) => (action === shown ? { ...action, charts } : action))
+  return chartCount > 1 ? placed : [{ kind: 'addChart', quote: shown.quote }, ...placed]
 }
 
 function areRivals(actions: readonly RequestedAction[]): boolean {

@@ -27,8 +27,13 @@ export function takeClause(reading: Reading, given: Clause, at: number, quote: s
     if (clause.things.length > 0) reading.memory = { ...memory, things: clause.things }
     return
   }
-  const verb = verbOf(reading, clause, at, takenBack !== undefined)
-  const things = thingsOf(reading, clause, verb, at)
+  const said = verbOf(reading, clause, at, takenBack !== undefined)
+  const { verb: saidNow, things: named } = inPlace(memory, { verb: said, things: thingsOf(reading, clause, said, at) })
+  // RSIを追加、あ、RSIじゃなくてCCI: what was asked for just now isn't to be removed.
+  const isNoLonger = (thing: ClauseThing) => thing.isOld && clause.verb === undefined && isAmong(memory.things, thing)
+  const things = done.length > 0 ? named.filter((thing) => !isNoLonger(thing)) : named
+  const verb = things.length < named.length ? memory.verb : saidNow
+  if (things.length < named.length) done.pop()
   // "Cancel the alert at 2100, make it 2200"
   const hasEnded = ENDING.has(memory.verb) || memory.verb === 'pause' || memory.verb === 'without'
   if (verb === 'change' && clause.things.length === 0 && hasEnded) done.pop()
@@ -57,6 +62,21 @@ function isAboutAlerts({ kind, verb, details }: Clause): boolean {
 
 function withVerb(clause: Clause): Clause {
   return { ...clause, kind: 'do', verb: clause.verb === 'alert' ? 'pause' : 'remove' }
+}
+
+function isAmong(things: readonly ClauseThing[], { kind, value }: ClauseThing): boolean {
+  return things.some((thing) => thing.kind === kind && thing.value === value)
+}
+
+/** 自选里把AAPL拿掉，换成纳指 puts another one on the list. */
+function inPlace(
+  { verb: before, things: [last] }: Reading['memory'],
+  now: { verb: string | undefined; things: readonly ClauseThing[] },
+): { verb: string | undefined; things: readonly ClauseThing[] } {
+  const areInstruments = now.things.length > 0 && now.things.every(({ kind }) => kind === 'instrument')
+  if (now.verb !== 'change' || !ENDING.has(before) || last?.kind !== 'watchlist' || !areInstruments) return now
+  const details = now.things.map(({ value, start, end }) => ({ role: 'instrument' as const, value, start, end }))
+  return { verb: 'add', things: [{ ...last, details }] }
 }
 
 function takeUnclear(reading: Reading, { words }: Clause, quote: string): void {
@@ -130,6 +150,8 @@ function thingsOf({ clauses, memory }: Reading, clause: Clause, verb: string | u
     details.every(({ role }) => role === 'it' || role === 'all' || role === 'both' || takes(kind, verb, role))
   // "Remove the 50" is about an average or a line.
   const isCounted = ENDING.has(verb) && details.some(({ role }) => role === 'number' || role === 'length')
+  // "Pause the AAPL alert, delete the other one"
+  if (clause.places.length > 0 && memory.things.some(({ kind }) => OF_ONE.has(kind))) return []
   return memory.things
     .filter(({ kind, value }) => isTaken(kind) && !(isCounted && kind === 'indicator' && !AVERAGES.has(value)))
     .map((thing): ClauseThing => ({ ...thing, isOld: false, details: saidAgain(thing, details, verb) }))
@@ -142,6 +164,8 @@ function saidAgain({ kind, value, details }: ClauseThing, said: readonly Detail[
   const tellsWhich = OF_ONE.has(kind) || AVERAGES.has(value)
   const isChanged = said.some(({ role }) => role === 'number' || role === 'length' || role === 'look')
   const isCounted = said.some(({ role }) => role === 'number' || role === 'length')
+  // "Move the alert at 2100, delete AAPL's"
+  if (said.some(({ role }) => role === 'instrument')) return [...said]
   const known = details.filter(({ role, isOld }) => {
     return (
       !isOld &&

@@ -38,7 +38,7 @@ const ALONE = new Set<Role>(['indicator', 'drawing'])
 
 /** They add nothing to another verb: "make it invisible", 加上看看. */
 const WEAK = ['want', 'see', 'set', 'show']
-const SHOWING = new Set<string | undefined>(['show', 'see', 'want'])
+export const SHOWING = new Set<string | undefined>(['show', 'see', 'want'])
 export const ADDING = new Set<string | undefined>(['alert', 'add', 'draw', 'create', 'open', 'on', 'start'])
 
 /** Undefined when a clause has several verbs, or one that makes no sense beside its other words. */
@@ -110,7 +110,13 @@ function meaningOf(
       const areCounted = rest.some((word) => word.number !== undefined)
       if (areAverages && areCounted && (!verb || SHOWING.has(value))) return { kind: 'only', verb: 'only' }
       const areShown = things.every((thing) => ALONE.has(thing.role) || thing.value === 'candles')
-      if (value === 'show' && !areCounted && things.length > 0 && areShown) return { kind: 'only', verb: 'hide' }
+      if (
+        (value === 'show' || (value === 'see' && verb?.side === 'before')) &&
+        !areCounted &&
+        things.length > 0 &&
+        areShown
+      )
+        return { kind: 'only', verb: 'hide' }
     }
     // "The line at 150 to 155", "lower it to 20". "Lower it by 20" is no place that anybody knows.
     const isTo =

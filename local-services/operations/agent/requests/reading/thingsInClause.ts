@@ -32,7 +32,10 @@ export function partsOf(words: readonly Said[], verbAt: number, verb: string | u
   const behind = words.slice(Math.max(0, border)).filter(isWord)
   // RSIをMACDの代わりに入れて: what stands before を is new.
   const taker = words.findLastIndex(({ role }, at) => role === 'object' && at < instead)
-  const part = words.findLastIndex(({ gap }, at) => at <= border && gap >= GAPS.comma)
+  const part = words.findLastIndex((word, at) => {
+    // "RSI to 21 and MACD to 5 35 5"
+    return at <= border && (word.gap >= GAPS.comma || (word.gap === GAPS.and && isThing(word)))
+  })
   const isOld = ({ role }: Word, at: number) => {
     if (instead >= 0 && words[instead]!.value === 'before') return at > taker && at < instead
     if (instead >= 0) return at > instead
@@ -124,7 +127,9 @@ export function thingsIn(words: readonly Part[], verb: string | undefined): Read
   const isHead = (word: Part): word is Part & { role: ThingKind } => {
     // "The chart" is one only where nothing else is named.
     const isAlone = word.role !== 'chart' || all.every((other) => other === word || !isThing(other))
-    return isThing(word) && !isTaken(word) && isAlone
+    // "Delete AAPL's" is about what was spoken of.
+    const isOwner = word.role === 'instrument' && ENDING.has(verb) && !canBe(word.role, verb)
+    return isThing(word) && !isTaken(word) && isAlone && !isOwner
   }
   const heads = all.filter(isHead)
   const things = new Map<Part, ClauseThing>(heads.map((head) => [head, thingOf(head)]))
@@ -134,6 +139,13 @@ export function thingsIn(words: readonly Part[], verb: string | undefined): Read
     if (things.has(word)) continue
     const fits = (other: Part) => things.has(other) && takes(other.role as ThingKind, verb, word.role)
     const [before, behind] = [all.slice(0, at).findLast(fits), all.slice(at).find(fits)]
+    // Of "the background white, thicker averages", no look belongs to what stands behind the comma.
+    const isApart =
+      behind &&
+      !before &&
+      word.role === 'look' &&
+      all.slice(at + 1, all.indexOf(behind) + 1).some(({ gap }) => gap >= GAPS.comma)
+    if (isApart) return undefined
     // "The MACD and a red line"
     const isOfNext = isInFront || (word.isJoined && word.role === 'look')
     const head = isOfNext ? (behind ?? before) : (before ?? behind)

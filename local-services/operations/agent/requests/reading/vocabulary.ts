@@ -49,10 +49,10 @@ verb change ; 换成 换到 换为 换 换一下 换回 换回来 改成 改为 
   replace adjust tweak turn_it_into set_it_to take_it_to return_to take_me_back_to get_back_to let's_go_to scroll_to
   scroll_back_to zoom_in_to zoom_into zoom_to flip_the put_on put_it_on put_them_on zoom_out_to switch_me_to bring_it_to
   set_back_to reset_to flip_over_to swap_over_to swap_back_to go_with drop_down_to go_down_to step_down_to go_up_to move_up_to
-  move_down_to step_up_to
+  move_down_to step_up_to set_the make_the set_my make_my
 verb set ; 分成 一分为 拆成 分 用 ; make set paint colour color turn put_it_on put_them_on split divide get put
-verb draw ; 标成 标为 画 画个 画一个 拉个 画出 画出来 画上 标出 标出来 标一下 标上 标记 标记出来 标个 标 各画 划 划线 画一下 圈出 画线 划条线 拉一下 涂 ; draw mark mark_out
-  mark_off plot sketch highlight trace
+verb draw ; 标成 标为 画 画个 画一个 拉个 画出 画出来 画上 标出 标出来 标一下 标上 标记 标记出来 标个 标 各画 划 划线 画一下 圈出 画线 划条线 拉一下 涂 ; draw mark mark_out mark_off
+  plot sketch highlight trace shade shade_in
 verb alert ; 通知 提醒 提醒我 提醒我一声 通知我 通知我一声 喊我 喊我一声 叫我 叫我一声 叫我一下 告诉我 告诉我一声 就告诉我 提示我 跟我讲 跟我说 跟我说一声 再通知我一声 提醒我一下 提醒一下我 提醒一下 通知一下 说一声
   吱一声 喊一声 叫一声 告知我 让我知道 报警 叫醒我 响一下 响铃 发消息 提醒下 通知下 喊一嗓子 响 告诉我一下 提个醒 报个警 知会我 发个提醒 发提醒 发个通知 发通知 发个消息 发条消息 发消息给我 发个提醒给我 推送 推送给我 捎个信
   说一下 说声 吱声 吱一下 提示一下 提示 ; alert_me notify_me let_me_know tell_me_when tell_me_if tell_me_once tell_me ping_me buzz_me warn_me
@@ -92,7 +92,7 @@ verb keep ; 还要 还需要 还用 留着 保留 留 留下 别动 不动 不�
   还得看 还要看 不用去掉 别丢 留一下 留一留 继续留着 接着用 要留 得留着 给我留着 ; keep leave_alone leave don't_touch do_not_touch don't_change ~can_stay ~stays
   ~stay ~as_they_are ~as_it_is ~as_is ~untouched ~alone ~should_stay ~is_fine ~are_fine ~can_remain ~remains i_still_need
   still_need i_need_to_keep hang_on_to hold_on_to
-verb only ; 只留 只保留 就留 只剩 只留下 只留着 ; only_keep keep_only leave_only just_keep only_leave keep_just just_leave
+verb only ; 只留 只保留 就留 只剩 只留下 只留着 只要 ; only_keep keep_only leave_only just_keep only_leave keep_just just_leave
 forbid remove ; 别删 先别删 先不删 不要删 先不要删 不删 别删掉 不要删除 别清 不要清 别去掉 不要关 别关 不关 先别关 不用关 别删了 不去 不用删 不去掉 ; don't_delete don't_remove
   don't_close don't_clear do_not_delete do_not_remove not_delete not_remove without_deleting without_removing
   no_need_to_remove
@@ -106,7 +106,7 @@ not is ; 不是 并不是 ; isn't it's_not not_the
 not want ; 不要 不带 不要带 别要 也不要 ; no without
 not . ; 不再 别再 不要再 不 别 不用 不想 勿 甭 先别 不必 不需要 无需 没必要 无须 ; don't not never do_not none no_need_to
 instead behind ; 而不是 代替 替掉 取代 替代 替换 ; instead_of rather_than
-when . ; 如果 要是 等 的时候 时 时候 的话 等它 一旦 只要 当 时候就 ; if when once as_soon_as whenever in_case
+when . ; 如果 要是 等 的时候 时 时候 的话 等它 一旦 当 时候就 只要 ; if when once as_soon_as whenever in_case
 except after ; 除了 除 ; except but_leave but_not everything_but all_but except_for apart_from other_than besides
 except before ; 以外 之外 除外 外 外的 以外的 之外的 ; excepted aside
 ask . ; 什么 啥 怎么 怎样 为什么 多少 哪 哪里 哪个 谁 几点 会不会 要不要 是不是 有没有 意思 如何 觉得 行不行 为何 干嘛 该不该 没 没有 了没 还没 ; what why how who which does is are
@@ -240,7 +240,8 @@ volume . ; 成交量 量能 交易量 量柱 成交量柱 成交量副图 成交
   trading_volume vol
 switch volumeMaEnabled ; 成交量均线 量均线 均量线 成交量的均线 ; volume_average volume_ma average_volume volume_moving_average
   average_of_the_volume moving_average_of_volume average_on_the_volume
-switch showGrid ; 网格 网格线 格线 格子 背景网格 格子线 背景格线 网格背景 ; grid gridlines grid_lines background_grid
+switch showGrid ; 网格 网格线 格线 格子 背景网格 格子线 背景格线 网格背景 背景线 背景的线 ; grid gridlines grid_lines background_grid background_lines
+  lines_in_the_background
 switch showHighLowMarks ; 高低点标记 高低点 最高最低标记 最高最低价 最高最低价标记 高低价标记 高低价 最高最低点 ; high_low_marks high/low_marks high_and_low_marks
   high_low_labels high_and_low_labels high_and_low_markers high/low_labels
 switch showCrosshair ; 十字线 十字光标 十字游标 十字 ; crosshair crosshairs cross_hair cross_hairs
@@ -288,7 +289,8 @@ drawing trendLine ; 趋势线 条趋势线 一条趋势线 斜线 下降趋势�
   downtrend_line uptrend_line down_trend_line up_trend_line downtrend_lines uptrend_lines trend-lines
 drawing fibonacci ; 斐波那契 斐波 黄金分割 斐波那契回撤 费波那契 黄金分割线 斐波那契线 斐波那契回调 斐波那契回撤线 费波南希 费氏 斐波纳契 ; fib fibonacci fib_retracement
   fibonacci_retracement fib_levels fibs fibonacci_levels fib_retracements fibonacci_retracements fibo retracement
-drawing rectangle ; 框 框出 框出来 框起来 框住 矩形 方框 框框 区间 箱体 长方形 方块 区域 框 个框 一个框 画个框 ; box rectangle boxes rectangles zone zones
+drawing rectangle ; 框 框出 框出来 框起来 框住 矩形 方框 框框 区间 箱体 长方形 方块 区域 框 个框 一个框 画个框 这个区域 ; box rectangle boxes rectangles zone zones
+  the_area area_between the_zone
 drawing verticalLine ; 竖线 垂直线 ; vertical_line vertical_lines
 drawing arrow ; 箭头 ; arrow arrows
 drawing parallelChannel ; 平行通道 通道 通道线 ; channel parallel_channel
@@ -303,8 +305,8 @@ levels . ; 支撑压力 支撑阻力 关键位 关键价位 支撑位和压力�
 levels support ; 支撑 支撑位 支撑线 支撑价位 ; support support_level support_levels support_line
 levels resistance ; 压力 压力位 阻力 阻力位 压力线 阻力线 ; resistance resistance_level resistance_levels resistance_line
 alerts one ;  ; alert price_alert alarm reminder notification
-alerts . ; 的通知 提醒 预警 警报 警示 报警 到价警示 到价提醒 价格提醒 价格预警 到价 闹钟 到价通知 价格警示 提醒线 预警线 提醒价 预警价 提醒价格 ; alerts price_alerts alarms reminders
-  notifications
+alerts . ; 的通知 提醒 预警 警报 警示 报警 到价警示 到价提醒 价格提醒 价格预警 到价 闹钟 到价通知 价格警示 提醒线 预警线 提醒价 预警价 提醒价格 通知 ; alerts price_alerts alarms
+  reminders notifications
 watchlist . ; 自选 自选股 自选里 自选里头 观察列表 观察名单 列表 自选单 观察清单 自选股里 自选名单 关注列表 收藏夹 收藏 关注 我的自选 自选股名单 自选的 自选股列表里 自选列表里 自选里的 自选股的 存自选 自选列表
   自选清单 自选股列表 自选股清单 ; watchlist watch_list my_list list my_watchlist on_my_watchlist on_the_list on_my_list on_the_watchlist
   favorites favourites favs watch-list my_watch_list the_list my_favorites my_favourites favourites_list favorites_list
@@ -327,7 +329,7 @@ undo last ; 上一步 刚才那步 刚才的操作 上一步操作 上一个操�
   what_you_did last_action the_last_one what_you_just_did the_last_thing last_edit
 undo all ; 全部改动 所有改动 所有操作 ; everything_you_did all_changes everything_you_just_did all_of_that
 indicators . ; 指标 技术指标 指标线 所有指标 这些指标 ; indicators studies technicals technical_indicators all_indicators these_indicators
-  those_indicators
+  those_indicators every_indicator each_indicator every_single_indicator all_the_indicators
 word indicator ;  ; indicator study
 chart . ; 图 图表 图里 图上 从图上 图表上 图中 窗口 画面 图形上 走势图 屏幕 主图表 图表窗口 视图 界面 ; chart charts from_the_chart from_my_chart on_the_chart
   to_the_chart to_this_chart on_my_chart to_my_chart on_this_chart in_the_chart graph window pane graphs
@@ -351,7 +353,7 @@ into . ; 进去 里面 到里面 进里面 到那里面 ; in_it to_it into_it in
 pane main ; 主图 主图上 主图上的 ; main_pane main_chart on_the_price on_the_price_chart
 pane sub ; 副图 副图里 副图上 副图的 下面的副图 下面 底部 最下面 下方 下面再 底下 下面那些 下面的 底下的 底下那些 下方的 ; sub_pane subchart separate_pane lower_pane below
   underneath under_the_price below_the_price at_the_bottom under_the_chart below_the_chart in_a_sub_pane in_a_subpane
-  the_lower bottom_pane
+  the_lower bottom_pane to_the_bottom
 place right ; 右边 右边那张 右图 右侧 右边的图 右边那张图 最右边的图 最右边 右边图上 右边的图上 右边图 右边那个图 右边那个 右侧图表 右侧的图 右面 右边的 右面的图 ; right_one right_chart
   the_right_one right on_the_right on_the_right_chart to_the_right right_side right-hand_chart right_hand_chart
   on_the_right_side right_window right-hand right_pane
@@ -413,6 +415,7 @@ look yellow ; 黄 黄线 黄色 黄的 黄色的 ; yellow in_yellow
 look orange ; 橙 橙色 橘色 橙色的 橘黄色 ; orange in_orange
 look purple ; 紫 紫色 紫色的 ; purple violet in_purple
 look pink ; 粉 粉色 粉红色 粉红 粉色的 ; pink in_pink
+look black ; 黑 黑色 黑色的 黑的 ; black in_black
 look grey ; 灰 灰色 灰色的 ; grey gray in_grey in_gray
 look white ; 白 白色 白色的 ; white in_white
 look thick ; 加粗一点 粗 粗一点 加粗 粗点 线粗一点 弄粗 弄粗一点 粗一些 变粗 变粗一点 粗的 更粗 调粗 ; thick thicker bold wider bolder fatter thicken thicken_the
@@ -435,6 +438,7 @@ param multiplier ; 倍数 ; multiplier factor
 param stdDev ; 标准差 倍标准差 #倍标准差 ; standard_deviation standard_deviations std_dev stdev std_devs deviations deviation
 days # ; #个月 #年 #周 #个星期 半年 #个礼拜 #天的 ; #_months #_month #_years #_year #_weeks #_week #m_view half_a_year a_year a_month
 word name ; 名字 名称 组名 ; name
+word background ; 背景 底色 背景色 背景颜色 主题 皮肤 界面 ; background background_color background_colour theme skin
 word price ; 价格 股价 价位 币价 报价 现在价格 价 ; price the_price share_price prices
 word color ; 颜色 线的颜色 色 ; colour color colours colors
 word width ; 线宽 粗细 宽度 ; width line_width thickness
@@ -500,22 +504,22 @@ oops . ; 不对 不对不对 哦不 说错了 啊不是 算了 不是不是 打�
 and . ; 再 和 跟 与 以及 、 及 & 还有个 外加 ; and n & as_well_as and_the +
 called . ; 叫 叫做 名叫 取名 就叫 名字叫 名为 叫作 命名为 取名叫 ; called named name_it call_it titled
 drop . ; 着 一下子 赶紧 赶快 一下吧 麻烦把 我把 给它 那边 标的 想 了 从 是 当前 现在 请 帮我 帮忙 麻烦你 麻烦 给我 我 你 一下 先 在 里 那张 那 一声 起来 好 请帮我 又 还 每 块 待会儿还要用 地方 到图上
-  级别 那根 我的 让 给 时间 就好 就行 就可以 咱 个 张 给我把 帮我把 帮我看 帮 我想 麻烦帮我 请问 我们 直接 马上 立刻 重新 暂时 稍微 再次 出来 上去 主题 股票 类型 图表类型 样式 模式 页面 哈喽 你好 拜托 一会儿
-  有点 中 之间 这里 那里 期间 那个 默认用 样子 这样 哎 嗯 诶 走势 行情 股 试试 试一下 看看效果 一层 一套 还是 好点 不错 算了吧 这边 这样子 您 麻烦您 劳驾 回来 更 想要的 行 那种 种 一些 些 旁边那个 多 请您 得
-  过来 过去 一眼 走起 安排 安排上 样式的 一组 这组 的那个 显示为 就 上的 上面 图上 布局 图表布局 背景 千万 别忘了 不要忘了 别忘记 别忘 汇率 品种 皮肤 自定义 重要的 主要的 一下哈 ETF 手画的 手绘的 最好 稍 走势图
-  赶紧把 全都给我 页 帮我再 顺带帮我 现价图 够了 要不 要不然 一堆 那一堆 这一堆 分别 往 临时 一键 图层 看趋势 起 一遍 ; the a an my me i i'd i'll i_would like_to would could
-  you in of now want need let's let ok okay here so just 's s we're kindly hey as_well for_now on_here turn take theme
-  chart_type timeframe time_frame interval little bit a_little a_bit of_the as_a color_of colour_of have yes yeah quickly mate
-  sir bars with_the got gotta wanna on_the_candles mode to_my from_my we again go quick quickly_please hi hello cheers
-  right_now and_please style it_please wait well then_please stock ticker over_to when_you_can on_it temporarily i'd_like_to
-  i_want_to want_to i_need_to i_would_like_to need_to like_to screen display_mode at instead ye yep yup dear buddy there one's
-  lets let's_see try now_please if_you_can if_possible real_quick right_away straight_away asap um ok_so alright cool nice
-  perfect today's mode_please simple be would_be_nice nice_to_have fine more yet around rather again_please new let_us show_us
-  don't_forget_to do_not_forget_to remember_to our currency_pair exchange_rate skin custom important main_the hand-drawn lah
-  page instead_please real_quickly just_now_please also_please if_you_would cheers_thanks for_a_sec for_a_minute for_a_moment
-  for_a_while for_a_bit for_the_moment the_whole both_the is_enough from anymore any_more any_longer i've_set i_set i_drew
-  i've_drawn i_made the_start_of start_of the_beginning_of beginning_of lemme if_available if_you_have_it if_that's_possible
-  layer session i_just_added i_added sse: szse: hkex: nasdaq: nyse:
+  级别 那根 我的 让 给 时间 就好 就行 就可以 咱 个 张 给我把 帮我把 帮我看 帮 我想 麻烦帮我 请问 我们 直接 马上 立刻 重新 暂时 稍微 再次 出来 上去 股票 类型 图表类型 样式 模式 页面 哈喽 你好 拜托 一会儿 有点 中
+  之间 这里 那里 期间 那个 默认用 样子 这样 哎 嗯 诶 走势 行情 股 试试 试一下 看看效果 一层 一套 还是 好点 不错 算了吧 这边 这样子 您 麻烦您 劳驾 回来 更 想要的 行 那种 种 一些 些 旁边那个 多 请您 得 过来 过去
+  一眼 走起 安排 安排上 样式的 一组 这组 的那个 显示为 就 上的 上面 图上 布局 图表布局 千万 别忘了 不要忘了 别忘记 别忘 汇率 品种 自定义 重要的 主要的 一下哈 ETF 手画的 手绘的 最好 稍 走势图 赶紧把 全都给我 页
+  帮我再 顺带帮我 现价图 够了 要不 要不然 一堆 那一堆 这一堆 分别 往 临时 一键 图层 看趋势 起 一遍 ; the a an my me i i'd i'll i_would like_to would could you in of
+  now want need let's let ok okay here so just 's s we're kindly hey as_well for_now on_here turn take chart_type timeframe
+  time_frame interval little bit a_little a_bit of_the as_a color_of colour_of have yes yeah quickly mate sir bars with_the
+  got gotta wanna on_the_candles mode to_my from_my we again go quick quickly_please hi hello cheers right_now and_please
+  style it_please wait well then_please stock ticker over_to when_you_can on_it temporarily i'd_like_to i_want_to want_to
+  i_need_to i_would_like_to need_to like_to screen display_mode at instead ye yep yup dear buddy there one's lets let's_see
+  try now_please if_you_can if_possible real_quick right_away straight_away asap um ok_so alright cool nice perfect today's
+  mode_please simple be would_be_nice nice_to_have fine more yet around rather again_please new let_us show_us don't_forget_to
+  do_not_forget_to remember_to our currency_pair exchange_rate custom important main_the hand-drawn lah page instead_please
+  real_quickly just_now_please also_please if_you_would cheers_thanks for_a_sec for_a_minute for_a_moment for_a_while
+  for_a_bit for_the_moment the_whole both_the is_enough from anymore any_more any_longer i've_set i_set i_drew i've_drawn
+  i_made the_start_of start_of the_beginning_of beginning_of lemme if_available if_you_have_it if_that's_possible layer
+  session i_just_added i_added sse: szse: hkex: nasdaq: nyse:
 drop object ; 把 将 ;
 drop polite ; 吧 呗 哈 啊 呀 哦 啦 谢谢 谢了 感谢 嘛 噻 喽 咯 行吧 ; for_me thanks thank_you thanks_a_lot thx ty cheers_mate lah mate_please
   pretty_please please pls plz

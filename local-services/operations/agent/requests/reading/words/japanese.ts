@@ -326,4 +326,6 @@ place topRight ; 右上 右上のチャート
 place bottomLeft ; 左下 左下のチャート
 place bottomRight ; 右下 右下のチャート
 instrument global.commodity.infoway.wtiusd ; 原油 原油価格
+word background ; 背景 背景色
+look black ; 黒 黒く 黒い 黒色 黒に
 `
