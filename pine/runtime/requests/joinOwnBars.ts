@@ -67,13 +67,14 @@ function cutOffClosed(newer: TimedBars, closed: TimedBars, chart: TimedBars): Ti
   const whole = sumOf(chart.bars.volume.subarray(common, first + 1))
   const volume = whole - sumOf(closingAfter(closed, startOf(common)).bars.volume)
 
-  const inside = closingAfter(closed, startOf(first)).bars
-  const bars = copyBars(newer.bars)
   const open = closed.bars.close.at(-1)!
-  const [high, low, close] = [bars.high[0]!, bars.low[0]!, bars.close[0]!]
+  const [high, low, close] = [newer.bars.high[0]!, newer.bars.low[0]!, newer.bars.close[0]!]
   // In the evening nothing has come after the day that has closed, and the next may belong to another month.
   const hasTraded = whole > 0 ? volume > whole * VOLUME_TOLERANCE : close !== open
   if (!hasTraded) return slice(newer, 1, newer.bars.length)
+
+  const inside = closingAfter(closed, startOf(first)).bars
+  const bars = copyBars(newer.bars)
   bars.time[0] = timeAfter(closed)
   bars.open[0] = open
   bars.high[0] = inside.high.every((price) => price < high) ? high : Math.max(open, close)
