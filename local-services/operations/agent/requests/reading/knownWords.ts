@@ -73,6 +73,7 @@ function learn(written: string, role: Role, named: string, { han, side, formsOf 
   const forms = isVerb && formsOf?.(word)
   for (const form of forms ? forms.asking : [word]) addTo(words, form, meaning)
   for (const form of forms ? forms.wondering : []) addTo(words, form, { role: 'ask', value: '.' })
+  for (const form of forms ? forms.denying : []) addTo(words, form, { ...meaning, role: 'forbid' })
 }
 
 function addTo({ plain, counted, around }: Words, word: string, meaning: Meaning): void {

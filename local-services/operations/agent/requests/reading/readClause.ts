@@ -171,11 +171,13 @@ function extraCost(
 ): number {
   const unjoined = heads.filter((head, at) => head.role === heads[at - 1]?.role && !head.isJoined).length
   const repeated = Math.max(0, reading.filter(isVerb).length - 1)
+  // 2つに分けて | 左はビットコイン
+  const isPlaceLast = reading.length > 1 && reading.at(-1)!.role === 'place'
   // 加季线 and 跌破月线提醒我 rather mean averages.
   const isRatherAverage = AVERAGE_VERBS.has(verb) && has(reading, 'timeframe')
   return (
     repeated * COSTS.repeatedVerb +
-    (side === 'behind' && verbAt < words.length ? COSTS.behind : 0) +
+    (side === 'behind' && (verbAt < words.length || isPlaceLast) ? COSTS.behind : 0) +
     (isRatherAverage ? COSTS.unlikely : 0) +
     unjoined * COSTS.unjoined
   )
@@ -239,7 +241,9 @@ function isLeftOpen({ kind, isOld, details, start }: ClauseThing): boolean {
 function canBeAlone(words: readonly Said[], verb: string | undefined): boolean {
   const things = words.filter(isThing)
   const areChosen = things.every(({ role }) => CHOICES.has(role) || role === 'days' || role === 'bars')
-  return ENDING.has(verb) || verb === 'pause' || verb === 'add' || (things.length > 0 && areChosen)
+  // "Make only the 20-day line red"
+  const isLook = has(words, 'look') && (verb === 'set' || verb === 'change')
+  return isLook || ENDING.has(verb) || verb === 'pause' || verb === 'add' || (things.length > 0 && areChosen)
 }
 
 // --- Exceptions

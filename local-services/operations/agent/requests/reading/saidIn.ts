@@ -112,7 +112,7 @@ function withoutCourtesy(words: readonly Word[]): readonly Word[] {
 
 /** "Rather than delete it" forbids it. */
 function withRefusals(given: readonly Word[]): readonly Word[] {
-  const words = withDenials(given)
+  const words = withoutInstead(given)
   const isRefused = (at: number) => {
     const before = words.slice(0, at).findLast(({ role }) => role !== 'space' && role !== 'drop')
     return before?.role === 'instead' && before.value === 'behind'
@@ -125,14 +125,12 @@ function withRefusals(given: readonly Word[]): readonly Word[] {
     : words
 }
 
-/** RSIを消す代わりに and 지우는 대신 deny the verb before them. A 代わりに that follows none says nothing. */
-function withDenials(words: readonly Word[]): readonly Word[] {
-  const isInstead = (word: Word | undefined) => word?.role === 'instead' && word.value !== 'behind'
+/** In 끄고 대신 CCI 켜줘 and 消して、代わりに, such a word says nothing. */
+function withoutInstead(words: readonly Word[]): readonly Word[] {
   const isSaid = ({ role }: Word) => role !== 'space' && role !== 'ending'
-  return words.flatMap((word, at) => {
-    if (word.role === 'verb' && isInstead(words.slice(at + 1).find(isSaid))) return { ...word, role: 'forbid' as const }
+  return words.filter((word, at) => {
     const isBehindVerb = words.slice(0, at).findLast(isSaid)?.role === 'verb'
-    return isInstead(word) && (isBehindVerb || word.value === 'alone') ? [] : word
+    return word.role !== 'instead' || word.value === 'behind' || !(isBehindVerb || word.value === 'alone')
   })
 }
 

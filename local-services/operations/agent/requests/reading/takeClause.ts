@@ -2,6 +2,7 @@
 import type { Detail, Spoken } from './AskedThing.ts'
 import type { Clause, ClauseThing } from './Clause.ts'
 import { corrected } from './corrected.ts'
+import { withoutTakenBack } from './joinedActions.ts'
 import { isAboutOthers, othersOf } from './others.ts'
 import { chartMeant, NO_THING, type Reading } from './Reading.ts'
 import { takesAway } from './kept.ts'
@@ -45,7 +46,10 @@ export function takeClause(reading: Reading, given: Clause, at: number, quote: s
   // AAPL不看了，从自选里去掉 only names it first.
   const isNaming = at < reading.clauses.length - 1 && things.some(({ kind }) => kind === 'instrument')
   const isAnything = actions !== undefined && (actions.length > 0 || isNaming)
-  if (isAnything && !mayTell(reading, clause, verb, at)) done.push({ actions, clause })
+  const left = withoutTakenBack([...(takenBack?.actions ?? []), ...(actions ?? [])]).filter((one) =>
+    actions?.includes(one),
+  )
+  if (isAnything && !mayTell(reading, clause, verb, at)) done.push({ actions: left, clause })
   else reading.unclear.push(quote)
   const canAsk = MAY_ASK.has(verb) || !has(clause.words, 'verb')
   // "Weekly please"
