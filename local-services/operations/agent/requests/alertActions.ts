@@ -3,24 +3,30 @@ import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { tellNoAlerts } from '#local-services/operations/agent/answerer/alertsTopic.ts'
 import { isFarFrom } from '#local-services/operations/agent/answerer/followUps.ts'
-import { UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
+import { idsNamedIn, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import type { ToolData } from '#local-services/operations/agent/tools/agentTools.ts'
 import { changeText, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { ABOUT_ALERT, ABOUT_LAST, WHICH_ALERT } from '#local-services/operations/agent/wording/refusals.ts'
 import { FIRED } from '#local-services/operations/alerts/storedAlerts.ts'
 import type { AlertProposal } from '#packages/core/agent/actions/memberActions.ts'
+import { ALERT_INDICATORS, OVER_LEVELS } from '#packages/core/alerts/alertIndicators.ts'
 import type { Around, HandlersOf } from './ActionHandler.ts'
 import { findPrice, isNoPriceOf, movedTo } from './pricesMeant.ts'
-import type { AlertAction, AlertsMeant, Kept, Move, PriceMeant } from './RequestedAction.ts'
+import { segmentsOf } from './reading/segments.ts'
+import type { AlertAction, AlertCondition, AlertsMeant, Kept, Move, PriceMeant } from './RequestedAction.ts'
+
+/** Whatever goes further is a price. */
+const MAX_LEVEL = 100
 
 type UserAlert = ToolData<'list_alerts'>['alerts'][number]
 
 export const ALERT_ACTIONS: HandlersOf<AlertAction> = {
-  async alert(answering, { instrumentIds, condition, isRepeated: repeat }, around) {
+  async alert(answering, { instrumentIds, condition: asked, isRepeated: repeat }, around) {
     // "How's Tesla?", which isn't listed, and then "alert me at 200"
     const isUnlisted = answering.reading.earlierTurns().at(-1)?.targetClarifications?.length
     if (!instrumentIds && isUnlisted) return answering.say(UNCLEAR)
-    for (const id of instrumentIds ?? [undefined]) {
+    const condition = instrumentIds ? asked : (ofIndicator(answering, asked, around) ?? asked)
+    for (const id of instrumentIds ?? instrumentsNear(answering, asked)) {
       const instrument = answering.instrument(id)
       if (!instrument) continue
       const { instrumentId } = instrument
@@ -65,12 +71,12 @@ export const ALERT_ACTIONS: HandlersOf<AlertAction> = {
   },
 
   removeAlerts: async (answering, meant, around) =>
-    manage(answering, 'delete', await findAlerts(answering, meant, around), meant.howMany),
+    manage(answering, 'delete', await findAlerts(answering, meant, around), meant),
 
   async pauseAlerts(answering, { howMany = 'all', ...meant }, around) {
     const alerts = await findAlerts(answering, meant, around)
     const running = alerts.filter(({ status = 'active' }) => status === 'active')
-    await manage(answering, 'pause', running, howMany)
+    await manage(answering, 'pause', running, { ...meant, howMany })
   },
 
   /** Whoever resumes "my alerts" means those that were paused, as long as there are any. */
@@ -78,7 +84,7 @@ export const ALERT_ACTIONS: HandlersOf<AlertAction> = {
     const alerts = await findAlerts(answering, meant, around)
     const resting = alerts.filter(({ status = 'active' }) => status !== 'active')
     const paused = resting.filter(({ statusReason }) => statusReason !== FIRED)
-    await manage(answering, 'resume', paused.length > 0 ? paused : resting, howMany)
+    await manage(answering, 'resume', paused.length > 0 ? paused : resting, { ...meant, howMany })
   },
 }
 
@@ -97,6 +103,32 @@ async function proposeAnew(answering: Answering, { instrumentId, price }: PriceA
   const instrument = answering.instrument(instrumentId)
   const proposed = await answering.use('create_price_alert', { instrumentId, price: movedTo(to, price) })
   if (proposed && instrument) answering.say(ABOUT_LAST.earlierWaits, { price: priceText(instrument, price) })
+}
+
+/** "Add the RSI, and alert me below 30" names no price of the chart's share. */
+function ofIndicator(answering: Answering, condition: AlertCondition, { actions }: Around): AlertCondition | undefined {
+  if (!('price' in condition) || typeof condition.price !== 'number') return undefined
+  const { price: level, direction } = condition
+  if (!isFarFrom(answering, level)) return undefined
+  const before = segmentsOf(answering.reading.earlierTurns().at(-1)?.question ?? '').flatMap(({ words }) => words)
+  const names = [
+    ...before.map(({ role, value }) => (role === 'indicator' ? value : '')),
+    ...actions.map((action) => (action.kind === 'addIndicator' ? action.indicatorId : '')),
+  ]
+  const name = ALERT_INDICATORS.findLast((one) => names.includes(one) && OVER_LEVELS[one])
+  const levels = name && OVER_LEVELS[name]
+  if (!levels || level > MAX_LEVEL) return undefined
+  const isAbove = direction ? direction === 'above' : level > (levels.rises_to + levels.falls_to) / 2
+  return { indicator: { name, sign: isAbove ? 'rises_to' : 'falls_to', level } }
+}
+
+/** "How's AAPL doing? Alert me at 200" is about what the question names, if only that trades there. */
+function instrumentsNear(answering: Answering, condition: AlertCondition): readonly (string | undefined)[] {
+  const price = 'price' in condition && typeof condition.price === 'number' ? condition.price : undefined
+  if (!isFarFrom(answering, price)) return [undefined]
+  const named = idsNamedIn(answering.question, answering.reading.markets.catalogue)
+  const near = named.filter((id) => !isFarFrom(answering, price, id))
+  return near.length === 1 ? near : [undefined]
 }
 
 /** An alert waits for prices as they are traded, and a chart may show others. */
@@ -170,10 +202,12 @@ async function manage(
   answering: Answering,
   op: 'delete' | 'pause' | 'resume',
   alerts: readonly UserAlert[],
-  howMany: AlertsMeant['howMany'],
+  { howMany, prices = [] }: AlertsMeant,
 ): Promise<void> {
   if (alerts.length === 0) return
+  // "Delete the one at 2100, and the one at 150"
+  const areNamed = prices.length >= alerts.length
   const one = howMany === 'one' ? onlyOne(answering, alerts) : undefined
-  if (alerts.length > 1 && howMany !== 'all' && !one) return answering.say(WHICH_ALERT)
+  if (alerts.length > 1 && howMany !== 'all' && !one && !areNamed) return answering.say(WHICH_ALERT)
   await answering.use('manage_alert', { op, alertIds: (one ? [one] : alerts).map(({ id }) => id) })
 }

@@ -75,6 +75,8 @@ export async function answerRequests(answering: Answering, answer: (question: st
   const before = answering.reading.earlierTurns().at(-1)
   const isToldMore = !pressed && !read.hasVerb && before !== undefined && toldFigures(before)
   if (isToldMore && turnActions(before).length === 0) return answer(question)
+  // "Weekly, what's the trend?" asks for nothing else.
+  if (!read.hasVerb && questions.length > 0) return answer(question)
   if (!read.isUnderstood || read.actions.length === 0) return answerOtherwise(answering, read, answer)
   const asked = questions.flatMap((text) => questionsAbout(answering, text, isAskedFirst ? [] : read.actions))
   if (isAskedFirst) await answer(asked.join('\n'))
@@ -126,14 +128,18 @@ function namesUnknown(read: RequestReading): boolean {
 /** "Give me the weekly RSI" has the words of a request, and wants to be told a figure. */
 function withoutAsked(answering: Answering, read: RequestReading): Pick<ReadQuestion, 'read' | 'questions'> {
   // "And BOLL" is no question where the last answer has added something.
-  const parts = segmentsOf(answering.question).map(({ text }) => text)
+  const { question } = answering
+  const parts = segmentsOf(question).map(({ text }) => text)
   const isAsked = ({ quote }: RequestedAction) => {
     if (describesChart(read, quote)) return false
     const limit = read.mayAsk.includes(quote) ? SURE_TO_ASK : SURE_AGAINST_WORDS
     // Half of a clause can't be a question: "Open the volume profile on 4h".
     const clause = parts.find((part) => part.includes(quote))
     const isShared = read.actions.some((other) => other.quote !== quote && clause?.includes(other.quote))
-    return !read.isFollowUp && surelyAsks(answering, isShared && clause ? clause : quote, limit)
+    // "Alert me at 2200, no, 2300"
+    const isBare = read.hasVerb && !segmentsOf(quote).some(({ words }) => words.some(({ role }) => role === 'verb'))
+    const judged = isBare ? question : isShared && clause ? clause : quote
+    return !read.isFollowUp && surelyAsks(answering, judged, limit)
   }
   const asked = [...new Set(read.actions.filter(isAsked).map(({ quote }) => quote))]
   const actions = read.actions.filter(({ quote }) => !asked.includes(quote))
@@ -156,13 +162,16 @@ async function answerOtherwise(
   if (!read.isUnderstood && (read.isAsking || showsOneDay(question))) return answer(question)
   const { kind, probability } = kindOf(answering, question)
   const otherwise = OTHERWISE[kind]
-  const isQuestion = otherwise === 'question' && probability > SURE_TO_ASK
+  const wantsChange = !read.isUnderstood && saysToChange(question)
+  const limit = wantsChange && kind === 'question' ? SURE_AGAINST_WORDS : SURE_TO_ASK
+  const isQuestion = otherwise === 'question' && probability > limit
   if (!isQuestion) {
     if (isOrder(question)) return answering.say(NO_ORDERS)
     if (NEXT_LISTED.words.test(question)) return answering.say(NEXT_LISTED.told)
     const isSure = probability > SURE_TO_WANT
     if (otherwise && otherwise !== 'question' && isSure) return otherwise(answering)
-    if (read.hasVerb && (read.actions.length > 0 || (otherwise === undefined && isSure))) return refuse(answering, read)
+    const isKnown = read.actions.length > 0 || (otherwise === undefined && isSure)
+    if (wantsChange || (read.hasVerb && isKnown)) return refuse(answering, read)
   }
   await answer(question)
   if (read.isUnderstood) return
@@ -172,6 +181,12 @@ async function answerOtherwise(
   const offers = offersOf(answering, read).filter((text) => !isAnswered || readRequest(text, context).hasVerb)
   answering.followUps = [...offers, ...answering.followUps].slice(0, MAX_OFFERS)
 }
+
+/** Whoever shades, moves or mutes something wants no figures, even if the words around that aren't known. */
+function saysToChange(text: string): boolean {
+  return segmentsOf(text).some(({ words }) => words.some(({ role, value }) => role === 'verb' && !TELLING.has(value)))
+}
+const TELLING = new Set(['show', 'see', 'want', 'open', 'none', 'alert'])
 
 /** "Show the volume on February 13": a chart has all days, so that this asks for the figure. */
 function showsOneDay(text: string): boolean {
@@ -241,13 +256,25 @@ function offersOf(answering: Answering, read: RequestReading): string[] {
     const actions = read.actions.filter((action) => action.quote === quote)
     const part = parts.find((one) => one.includes(quote)) ?? quote
     const isWhole = !unclear.some((word) => part.includes(word) || word.includes(quote))
-    if (!isWhole && !actions.every(({ kind }) => OF_LOOKS.has(kind))) return []
+    // "Find Foobar, and show the hourly chart" wants that of Foobar.
+    const isOfUnknown = unclear.some((word) => question.indexOf(word) < question.indexOf(quote))
+    if ((!isWhole || isOfUnknown) && !actions.every(({ kind }) => OF_ALL.has(kind))) return []
     const text = [isWhole ? part : '', quote].find((one) => told(readRequest(one, context).actions) === told(actions))
     return text && readRequest(text, context).isUnderstood && !surelyAsks(answering, text) ? text : []
   })
   return [...new Set(offers)].slice(0, MAX_OFFERS).map((text) => answering.quoteFor(text) ?? text)
 }
-const OF_LOOKS = new Set<ActionKind>(['theme', 'priceColors', 'type', 'scale', 'volume', 'display', 'newCharts'])
+const OF_ALL = new Set<ActionKind>([
+  'theme',
+  'priceColors',
+  'type',
+  'scale',
+  'volume',
+  'display',
+  'newCharts',
+  'removeIndicator',
+  'hideIndicator',
+])
 
 function sayPlace(kind: Parameters<typeof placeFor>[0]): Refusal {
   return (answering) => answering.say(placeFor(kind, answering.question))

@@ -2,7 +2,7 @@
 import { MAIN_CHART_ID } from '#local-services/operations/agent/actions/workspaceAfter.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
-import type { Texts } from '#local-services/operations/api/languages.ts'
+import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import type { ActionHandler, Around, HandlersOf } from './ActionHandler.ts'
 import { ALERT_ACTIONS } from './alertActions.ts'
@@ -91,8 +91,13 @@ async function carryOutOne(
   answering.quote = quote
   // The page carries out nothing of a chart for a question that came without one.
   if (!reading.request.context && !WITHOUT_CHART.has(kind)) return tell(answering, REFUSALS.noChart)
-  const named = charts && chartsMeant(charts, reading.request, spokenOf)
+  const named = namedCharts(answering, asked, { around, spokenOf })
   if (charts && !named) return tell(answering, REFUSALS.whichChart)
+  // All charts share their indicators, so that none can be left out.
+  if (around.kept.charts.length > 0 && OF_ALL_CHARTS.has(kind)) {
+    tell(answering, REFUSALS.nothingChanged)
+    return answering.say(REFUSALS.onAllCharts)
+  }
   // "Pause the alerts on the right chart" is about those of what it shows.
   const shown = panesOf(reading.request).filter(({ chartId }) => named?.includes(chartId))
   const isOfShown = named && /Alerts?$/.test(kind) && !(asked as AlertsMeant).instrumentIds
@@ -131,9 +136,27 @@ async function carryOutOne(
   tell(answering, isRejected ? (WHY_NOT[errorCode] ?? REFUSALS.nothingChanged) : REFUSALS.isSoAlready)
 }
 
+/** Undefined when no chart is named, or when nobody can tell which one it is. */
+function namedCharts(
+  { reading }: Answering,
+  { kind, charts }: RequestedAction,
+  { around: { kept, asked }, spokenOf }: { around: Around; spokenOf: readonly string[] },
+): string[] | undefined {
+  const panes = panesOf(reading.request)
+  // "Close the right chart, and put the left one on weekly": only one is left by then.
+  const isLastLeft = panes.length === 1 && panesOf(asked).length > 1
+  const named = charts && (chartsMeant(charts, reading.request, spokenOf) ?? (isLastLeft ? [MAIN_CHART_ID] : undefined))
+  const spared = chartsMeant(kept.charts, reading.request, []) ?? []
+  if (spared.length === 0 || !OF_EACH_CHART.has(kind)) return named
+  return (named ?? panes.map(({ chartId }) => chartId)).filter((chartId) => !spared.includes(chartId))
+}
+
+/** Once for each part of the sentence, though it may ask for several things. */
 function tell(answering: Answering, texts: Texts): void {
+  const request = answering.asWritten(answering.quote)
+  if (answering.text.includes(fillText(texts[answering.reading.language], { request }))) return
   answering.startParagraph()
-  answering.say(texts, { request: answering.asWritten(answering.quote) })
+  answering.say(texts, { request })
 }
 
 /** The others may follow the main chart, and would have changed already. */

@@ -17,8 +17,10 @@ import {
 } from './shownIndicators.ts'
 
 export const INDICATOR_ACTIONS: HandlersOf<IndicatorAction> = {
-  async addIndicator(answering, { indicatorId, numbers = [], look, pane: panel }) {
-    const [shown] = shownIndicators(answering, indicatorId)
+  async addIndicator(answering, { indicatorId, numbers = [], look, pane: panel }, { kept, asked }) {
+    // "Show only the RSI" keeps it out of sight of what hides the others.
+    const isKept = kept.indicators.some((one) => one.indicatorId === indicatorId)
+    const [shown] = isKept ? shownOfType(asked.indicators, indicatorId) : shownIndicators(answering, indicatorId)
     const periods = shown && periodsOf(shown)
     const isSeen = shown && shown.visible !== false
     const areThere = numbers.length === 0 || (periods && numbers.every((period) => periods.includes(period)))
@@ -86,13 +88,22 @@ export const INDICATOR_ACTIONS: HandlersOf<IndicatorAction> = {
     const { pane } = action
     const { active = [] } = answering.reading.request.indicators ?? {}
     const kept = [...around.kept.indicators, ...justAdded(action, around)]
+    // "All but the 50-day average" when there is none.
+    const isThere = ({ indicatorId, numbers = [] }: Kept['indicators'][number]) => {
+      return shownOfType(around.asked.indicators, indicatorId).some((shown) => {
+        const periods = periodsOf(shown)
+        return !periods || numbers.every((period) => periods.includes(period))
+      })
+    }
+    if (!around.kept.indicators.every(isThere)) return answering.say(ABOUT_LAST.whichAverage)
     if (kept.length === 0) {
       if (active.length === 0) return answering.say(NO_INDICATORS)
       if (!pane) return answering.use('set_chart_indicator', { op: 'clear' })
     }
     for (const shown of inPane(active, pane)) {
       const own = kept.find(({ indicatorId }) => indicatorId === shown.id)
-      if (!own || own.numbers?.length) await close(answering, shown, own?.numbers ?? [])
+      const isWhole = own && (!own.numbers?.length || own.numbers.length === periodsOf(shown)?.length)
+      if (!isWhole) await close(answering, shown, own?.numbers ?? [])
     }
   },
 

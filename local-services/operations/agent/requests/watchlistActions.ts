@@ -19,7 +19,8 @@ export const WATCHLIST_ACTIONS: HandlersOf<WatchlistAction> = {
   async createGroup(answering, { group, instrumentIds = [] }, { actions }) {
     // "Create a group called Coins and put BTC in it": the group isn't there yet, so that it is created with them.
     const added = actions.flatMap((one) => {
-      return one.kind === 'watch' && one.group === group ? (one.instrumentIds ?? ownInstrument(answering)) : []
+      const isMeant = one.kind === 'watch' && (one.group ?? group) === group
+      return isMeant ? (one.instrumentIds ?? ownInstrument(answering)) : []
     })
     const ids = [...new Set([...instrumentIds, ...added])]
     const name = answering.asWritten(group)
@@ -67,7 +68,8 @@ async function changeList(
   }: { group?: string | undefined; instrumentIds?: readonly string[] | undefined },
 ): Promise<void> {
   const isNew = answering.proposals.some(({ payload: { watchlistGroupChange: change } }) => {
-    return change?.op === 'create' && change.name === answering.asWritten(group ?? '')
+    const isMeant = group === undefined || change?.name === answering.asWritten(group)
+    return op === 'add' && change?.op === 'create' && isMeant
   })
   if (isNew) return
   const groupId = group === undefined ? undefined : findGroup(answering, group)

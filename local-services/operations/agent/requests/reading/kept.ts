@@ -29,11 +29,11 @@ const OPEN = new Set<Role>(['some', 'position', 'look', 'last', 'levels', 'it', 
 
 export function keptBy(clauses: readonly Clause[], actions: readonly RequestedAction[]): KeptThings {
   const ends = actions.filter(takesAway)
-  const isHidden = ends.length > 0 && ends.every(({ kind }) => kind.startsWith('hide'))
+  const areLeft = ends.every(({ kind }) => /^(?:hide|pause)/.test(kind))
   const collected: Collected = { indicators: [], drawings: [], alerts: [] }
   let isOpen = false
   for (const clause of clauses) {
-    const words = wordsKeptBy(clause, isHidden)
+    const words = wordsKeptBy(clause, areLeft)
     // "The one for AAPL" is told.
     const isTold = words.some(({ role }) => role === 'instrument' || role === 'number')
     isOpen ||= !isTold && words.some(({ role }) => OPEN.has(role))
@@ -50,11 +50,11 @@ function chartsKeptBy({ kind, spared, details, places }: Clause): readonly Chart
   return words.flatMap((word) => (word.role === 'place' ? chartMeant(word) : []))
 }
 
-function wordsKeptBy({ kind, verb, things, details, spared }: Clause, isHidden: boolean): readonly Named[] {
+function wordsKeptBy({ kind, verb, things, details, spared }: Clause, areLeft: boolean): readonly Named[] {
   if (kind === 'do' || (kind === 'forbid' && (verb === 'alert' || verb === 'needless'))) return spared
-  // Who hides all indicators "but doesn't delete the RSI" hides that one, too.
-  if (kind === 'ask' || kind === 'unclear' || kind === 'named' || (kind === 'forbid' && verb === 'remove' && isHidden))
-    return []
+  if (kind === 'ask' || kind === 'unclear' || kind === 'named') return []
+  // "Don't delete my alerts, just pause them" takes none away.
+  if (kind === 'forbid' && verb === 'remove' && areLeft) return []
   return [...things.map((thing) => ({ role: thing.kind, value: thing.value, number: thing.number })), ...details]
 }
 
