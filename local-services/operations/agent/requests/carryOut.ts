@@ -96,6 +96,7 @@ async function carryOutOne(
   // All charts share their indicators, so that none can be left out.
   if (around.kept.charts.length > 0 && OF_ALL_CHARTS.has(kind)) {
     tell(answering, REFUSALS.nothingChanged)
+    answering.startLine()
     return answering.say(REFUSALS.onAllCharts)
   }
   // "Pause the alerts on the right chart" is about those of what it shows.
