@@ -100,6 +100,8 @@ const JOINTS = [
   'word',
   /** "The hidden ones" can only be shown. */
   'hidden',
+  /** "For now" */
+  'moment',
   /** Tells why something is wanted: "too many lines". */
   'remark',
   'drop',

@@ -4,7 +4,17 @@ import { CHOICES } from './takeVerb.ts'
 import { has, isVerb, type Role, type Word } from './Word.ts'
 
 export function plainWords(words: readonly Said[]): readonly Said[] {
-  return withoutGeneral(withNewNames(withAllCharts(withAlternatives(withPanels(withTheme(words))))))
+  return withoutGeneral(withNewNames(withAllCharts(withAlternatives(withPanels(withTheme(withoutMoment(words)))))))
+}
+
+/** What is turned off "for a moment" is hidden. */
+function withoutMoment(words: readonly Said[]): readonly Said[] {
+  if (!has(words, 'moment')) return words
+  const isShort = has(words, 'indicator') || has(words, 'indicators')
+  return words.flatMap((word) => {
+    if (word.role === 'moment') return []
+    return isShort && word.value === 'off' ? { ...word, value: 'hide' } : word
+  })
 }
 
 /** "Make the background white" */

@@ -98,7 +98,8 @@ function mayTell({ clauses }: Reading, { things, words }: Clause, verb: string |
   const isOf = (...kinds: ThingKind[]) => things.some(({ kind }) => kinds.includes(kind))
   const isAlone = clauses.length === 1 && words.length === 1
   return (
-    at === 0 && ((verb === 'without' && isOf('indicators', 'drawings')) || (isAlone && !verb && isOf('instrument')))
+    at === 0 &&
+    ((verb === 'without' && isOf('indicators', 'drawings', 'drawing')) || (isAlone && !verb && isOf('instrument')))
   )
 }
 

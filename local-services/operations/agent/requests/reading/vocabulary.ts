@@ -121,12 +121,12 @@ remark . ; 太乱 太乱了 太多 太多了 太小 太小了 太花 太花了 �
   睡觉了 我睡了 睡了 随缘 要睡了 挡住 挡住K线 挡住K线了 ; too_noisy too_many too_cluttered too_busy too_messy too_bright too_dark too_small
   cluttered is_ugly ugly they_disturb in_the_way are_in_the_way is_in_the_way they're_in_the_way it's_in_the_way annoying
   distracting my_eyes_hurt i_never_use i_never_use_it i_never_use_them i_don't_use i_don't_use_it it's_too_noisy
-  it's_too_bright i'm_in_a_meeting in_a_meeting is_annoying useless too_thin too_thick too_light too_faint too_big too_large
+  it's_too_bright i'm_in_a_meeting in_a_meeting is_annoying too_thin too_thick too_light too_faint too_big too_large
   takes_up_too_much_space too_slow too_fast i'm_going_to_sleep i'm_off_to_bed
-strange . ; 以后 之后 以前 之前 刚才 上次 每次 每天 每周 到时 明天 还是 自动 一半 买 卖 用不上 错了 画错 你画的 你标的 你加的 程序画的 放量 缩量 爆量 好还是 ; after unless before until
-  later tomorrow log_in log_out log_off earlier maybe automatically while there great more like plan price_target broker trade
-  short shirt stock_market stocks chat shot snow alter your yours in_a_grid into_a_grid bands band on_top_of on_top_of_it
-  on_top_of_that
+strange . ; 以后 之后 以前 之前 刚才 上次 每次 每天 每周 到时 明天 还是 自动 一半 买 卖 用不上 错了 画错 你画的 你标的 你加的 程序画的 放量 缩量 爆量 好还是 没用的 不用的 重复的 旧的 过期的 多余的 最新的提醒
+  ; after unless before until later tomorrow log_in log_out log_off earlier maybe automatically while there great more like
+  plan price_target broker trade short shirt stock_market stocks chat shot snow alter your yours in_a_grid into_a_grid bands
+  band on_top_of on_top_of_it on_top_of_that useless old expired duplicate duplicated unused outdated
 timeframe intraday ; 分时 分时图 分时线 分时走势 ; intraday intraday_view intraday_chart
 timeframe #m ; #分钟 #分 #分K #分钟线 #分钟图 #分K线 #分钟K线 #分钟的 #分钟K #分线 #分图 #分钟级别 #分钟一根 #分钟一根的 ; #m #min #mins #minute #minutes #_m #_min
   #_mins #_minute #_minutes #-minute #-min #m_chart #min_chart #_minute_chart #-minute_chart #_min_chart #_minute_candles
@@ -431,6 +431,7 @@ between . ;  ; between
 band upper ; 上轨 上轨线 ; upper_band upper_line upper_bollinger_band
 band lower ; 下轨 下轨线 ; lower_band lower_line lower_bollinger_band
 band middle ; 中轨 中轨线 ; middle_band middle_line
+moment . ; 暂时 临时 一会儿 暂时先 ; for_a_sec for_a_minute for_a_moment for_a_while for_a_bit for_the_moment temporarily for_now
 repeat . ; 每次 每回 每次都 ; every_time each_time whenever each_and_every_time
 purpose . ; 止损 止盈 目标 目标价 买入 卖出 加仓 减仓 停损 停利 成本 止损的 ; stop stop-loss stop_loss take_profit take-profit target entry profit
   my_stop
@@ -504,22 +505,21 @@ oops . ; 不对 不对不对 哦不 说错了 啊不是 算了 不是不是 打�
 and . ; 再 和 跟 与 以及 、 及 & 还有个 外加 ; and n & as_well_as and_the +
 called . ; 叫 叫做 名叫 取名 就叫 名字叫 名为 叫作 命名为 取名叫 ; called named name_it call_it titled
 drop . ; 着 一下子 赶紧 赶快 一下吧 麻烦把 我把 给它 那边 标的 想 了 从 是 当前 现在 请 帮我 帮忙 麻烦你 麻烦 给我 我 你 一下 先 在 里 那张 那 一声 起来 好 请帮我 又 还 每 块 待会儿还要用 地方 到图上
-  级别 那根 我的 让 给 时间 就好 就行 就可以 咱 个 张 给我把 帮我把 帮我看 帮 我想 麻烦帮我 请问 我们 直接 马上 立刻 重新 暂时 稍微 再次 出来 上去 股票 类型 图表类型 样式 模式 页面 哈喽 你好 拜托 一会儿 有点 中
-  之间 这里 那里 期间 那个 默认用 样子 这样 哎 嗯 诶 走势 行情 股 试试 试一下 看看效果 一层 一套 还是 好点 不错 算了吧 这边 这样子 您 麻烦您 劳驾 回来 更 想要的 行 那种 种 一些 些 旁边那个 多 请您 得 过来 过去
-  一眼 走起 安排 安排上 样式的 一组 这组 的那个 显示为 就 上的 上面 图上 布局 图表布局 千万 别忘了 不要忘了 别忘记 别忘 汇率 品种 自定义 重要的 主要的 一下哈 ETF 手画的 手绘的 最好 稍 走势图 赶紧把 全都给我 页
-  帮我再 顺带帮我 现价图 够了 要不 要不然 一堆 那一堆 这一堆 分别 往 临时 一键 图层 看趋势 起 一遍 ; the a an my me i i'd i'll i_would like_to would could you in of
-  now want need let's let ok okay here so just 's s we're kindly hey as_well for_now on_here turn take chart_type timeframe
-  time_frame interval little bit a_little a_bit of_the as_a color_of colour_of have yes yeah quickly mate sir bars with_the
-  got gotta wanna on_the_candles mode to_my from_my we again go quick quickly_please hi hello cheers right_now and_please
-  style it_please wait well then_please stock ticker over_to when_you_can on_it temporarily i'd_like_to i_want_to want_to
-  i_need_to i_would_like_to need_to like_to screen display_mode at instead ye yep yup dear buddy there one's lets let's_see
-  try now_please if_you_can if_possible real_quick right_away straight_away asap um ok_so alright cool nice perfect today's
-  mode_please simple be would_be_nice nice_to_have fine more yet around rather again_please new let_us show_us don't_forget_to
-  do_not_forget_to remember_to our currency_pair exchange_rate custom important main_the hand-drawn lah page instead_please
-  real_quickly just_now_please also_please if_you_would cheers_thanks for_a_sec for_a_minute for_a_moment for_a_while
-  for_a_bit for_the_moment the_whole both_the is_enough from anymore any_more any_longer i've_set i_set i_drew i've_drawn
-  i_made the_start_of start_of the_beginning_of beginning_of lemme if_available if_you_have_it if_that's_possible layer
-  session i_just_added i_added sse: szse: hkex: nasdaq: nyse:
+  级别 那根 我的 让 给 时间 就好 就行 就可以 咱 个 张 给我把 帮我把 帮我看 帮 我想 麻烦帮我 请问 我们 直接 马上 立刻 重新 稍微 再次 出来 上去 股票 类型 图表类型 样式 模式 页面 哈喽 你好 拜托 有点 中 之间 这里
+  那里 期间 默认用 样子 这样 哎 嗯 诶 走势 行情 股 试试 试一下 看看效果 一层 一套 还是 好点 不错 算了吧 这边 这样子 您 麻烦您 劳驾 回来 更 想要的 行 那种 种 一些 些 旁边那个 多 请您 得 过来 过去 一眼 走起 安排
+  安排上 样式的 一组 这组 的那个 显示为 就 上的 上面 布局 图表布局 千万 别忘了 不要忘了 别忘记 别忘 汇率 品种 自定义 重要的 主要的 一下哈 ETF 手画的 手绘的 最好 稍 走势图 赶紧把 全都给我 页 帮我再 顺带帮我 现价图
+  够了 要不 要不然 一堆 那一堆 这一堆 分别 往 一键 图层 看趋势 起 一遍 ; the a an my me i i'd i'll i_would like_to would could you in of now want need
+  let's let ok okay here so just 's s we're kindly hey as_well on_here turn take chart_type timeframe time_frame interval
+  little bit a_little a_bit of_the as_a color_of colour_of have yes yeah quickly mate sir bars with_the got gotta wanna
+  on_the_candles mode to_my from_my we again go quick quickly_please hi hello cheers right_now and_please style it_please wait
+  well then_please stock ticker over_to when_you_can on_it i'd_like_to i_want_to want_to i_need_to i_would_like_to need_to
+  like_to screen display_mode at instead ye yep yup dear buddy there one's lets let's_see try now_please if_you_can
+  if_possible real_quick right_away straight_away asap um ok_so alright cool nice perfect today's mode_please simple be
+  would_be_nice nice_to_have fine more yet around rather again_please new let_us show_us don't_forget_to do_not_forget_to
+  remember_to our currency_pair exchange_rate custom important main_the hand-drawn lah page instead_please real_quickly
+  just_now_please also_please if_you_would cheers_thanks the_whole both_the is_enough from anymore any_more any_longer
+  i've_set i_set i_drew i've_drawn i_made the_start_of start_of the_beginning_of beginning_of lemme if_available
+  if_you_have_it if_that's_possible layer session i_just_added i_added sse: szse: hkex: nasdaq: nyse:
 drop object ; 把 将 ;
 drop polite ; 吧 呗 哈 啊 呀 哦 啦 谢谢 谢了 感谢 嘛 噻 喽 咯 行吧 ; for_me thanks thank_you thanks_a_lot thx ty cheers_mate lah mate_please
   pretty_please please pls plz

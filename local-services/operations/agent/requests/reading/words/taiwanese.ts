@@ -18,7 +18,7 @@ grid more ; 再多開一張圖 多開一張圖 再開一張圖 再開一個圖 �
 strange . ; 這指標 這個指標 這根K棒 從這根開始 這檔以外
 verb draw ; 各拉 各拉一條 各畫一條
 verb step ; 往前 往前走 往前推
-drop . ; 順便 好了 那個
+drop . ; 順便 好了
 drawing rectangle ; 框一下 圈起來 畫個框
 place middle ; 中間 中間的圖 中間那張圖
 place topLeft ; 左上 左上角
