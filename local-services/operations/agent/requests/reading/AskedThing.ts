@@ -31,6 +31,8 @@ export interface Spoken {
   shownId: string | undefined
   price?: number | undefined
   group?: string | undefined
+  /** One that the same text creates. Instruments that it adds are for that one. */
+  newGroup?: string | undefined
   /** One that was added, and that shows nothing of its own yet. */
   newChart?: ChartMeant | undefined
   chartCount: number

@@ -62,6 +62,8 @@ function maybePrice({ side, others = [] }: Said): boolean {
 
 /** Numbers rather belong to what stands before them. */
 function beginning({ role, gap }: Said): number {
+  // 왼쪽은 비트코인 오른쪽은 이더리움
+  if (role === 'place') return Math.min(BEGINS[gap]!, BEGINS[GAPS.blank]!)
   return BEGINS[gap]! + (role === 'number' && gap === GAPS.none ? 0.2 : 0)
 }
 

@@ -209,9 +209,11 @@ function joinUnknown(words: readonly Word[], text: string): Word[] {
   let torn = -1
   for (const word of words) {
     const isOne = torn === joined.length - 1 || /^[가-힣]+$/.test(text.slice(joined[torn]?.start, word.end))
-    if (word.role === 'unknown' && torn >= 0 && isOne) joined.push({ ...joined.splice(torn)[0]!, end: word.end })
+    // The endings of verbs belong to no noun: the 인 of 코인.
+    const isPart = word.role === 'unknown' || (word.value === 'verb' && torn === joined.length - 1)
+    if (isPart && torn >= 0 && isOne) joined.push({ ...joined.splice(torn)[0]!, end: word.end })
     else joined.push(word)
-    if (word.role === 'unknown') torn = joined.length - 1
+    if (isPart) torn = joined.findLastIndex(({ role }) => role === 'unknown')
   }
   return joined
 }

@@ -242,7 +242,7 @@ function canBeAlone(words: readonly Said[], verb: string | undefined): boolean {
   const things = words.filter(isThing)
   const areChosen = things.every(({ role }) => CHOICES.has(role) || role === 'days' || role === 'bars')
   // "Make only the 20-day line red"
-  const isLook = has(words, 'look') && (verb === 'set' || verb === 'change')
+  const isLook = has(words, 'look') && (verb === undefined || verb === 'set' || verb === 'change')
   return isLook || ENDING.has(verb) || verb === 'pause' || verb === 'add' || (things.length > 0 && areChosen)
 }
 

@@ -24,7 +24,9 @@ export function saidIn(words: readonly Word[], text: string): Said[] {
   let [gap, isCorrection, isTakenBack]: [Gap, boolean, boolean] = [GAPS.none, false, false]
   const plain = withoutFillers(withoutCourtesy(withExceptions(withRefusals(words))))
   for (const word of withoutPlaces(withNames(withGroupNames(withNewNames(plain))))) {
-    const next = gapOf(word)
+    // In Korean, a blank behind a verb may end a request: 나누고 왼쪽은
+    const isBehindVerb = word.role === 'space' && said.at(-1)?.side === 'behind'
+    const next = isBehindVerb ? GAPS.blank : gapOf(word)
     const isFirst = said.length === 0 || gap >= GAPS.comma
     // 最后切到周线 ends a list of requests, and "no, 50" begins with a correction.
     const isLink = isFirst && word.others?.some(({ role }) => role === 'link')

@@ -49,6 +49,8 @@ export function takeClause(reading: Reading, given: Clause, at: number, quote: s
   const left = withoutTakenBack([...(takenBack?.actions ?? []), ...(actions ?? [])]).filter((one) =>
     actions?.includes(one),
   )
+  const created = actions?.find((one) => one.kind === 'createGroup')
+  if (created) spoken.newGroup = created.group
   if (isAnything && !mayTell(reading, clause, verb, at)) done.push({ actions: left, clause })
   else reading.unclear.push(quote)
   const canAsk = MAY_ASK.has(verb) || !has(clause.words, 'verb')

@@ -108,7 +108,8 @@ function meaningOf(
     if (has(rest, 'just')) {
       const areAverages = things.length > 0 && things.every((thing) => AVERAGES.has(thing.value))
       const areCounted = rest.some((word) => word.number !== undefined)
-      if (areAverages && areCounted && (!verb || SHOWING.has(value))) return { kind: 'only', verb: 'only' }
+      if (areAverages && areCounted && !has(rest, 'look') && (!verb || SHOWING.has(value)))
+        return { kind: 'only', verb: 'only' }
       const areShown = things.every((thing) => ALONE.has(thing.role) || thing.value === 'candles')
       if (
         (value === 'show' || (value === 'see' && verb?.side === 'before')) &&

@@ -159,7 +159,8 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('add', 'place!', showInstrument),
     row('add', 'beside!', showInstrument),
     row('add', '', (thing, spoken) => {
-      return spoken.newChart ? showInstrument(thing) : { kind: 'watch', instrumentIds: [thing.value] }
+      if (spoken.newChart) return showInstrument(thing)
+      return { kind: 'watch', instrumentIds: [thing.value], group: spoken.newGroup }
     }),
   ],
   indicator: [
