@@ -88,6 +88,7 @@ export async function retryFailedPrefetches(): Promise<void> {
 async function askAhead(lookups: string[]): Promise<void> {
   try {
     await resolveLookups(lookups)
+    if (failedPrefetches.size === 0) returnRetry.reset()
   } catch (error) {
     log.debug('A prefetch of instruments failed', error)
     for (const lookup of lookups) failedPrefetches.add(lookup)

@@ -190,7 +190,11 @@ test('a value in another form is taken when it can mean only one thing', async (
     ['set_chart_indicator', { op: 'open', indicatorId: 'Bollinger Bands' }, '"indicatorId":"BOLL"'],
     ['set_chart_indicator', { op: 'open', indicatorId: 'RSI14' }, '"period":14'],
     ['set_chart_indicator', { op: 'open', indicatorId: 'EMA', params: { periods: '50' } }, '"periods":[50]'],
-    ['set_chart_indicator', { op: 'open', indicatorId: 'MA', params: { periods: '5,200' } }, '"periods":[5,200]'],
+    ...['5,200', '[5, 200]', ['5,200'], [5, '200']].map((periods): [string, object, string] => [
+      'set_chart_indicator',
+      { op: 'open', indicatorId: 'MA', params: { periods } },
+      '"periods":[5,200]',
+    ]),
     ['set_chart_indicator', { op: 'open', indicatorId: 'ema', params: { period: '5, 200' } }, '"periods":[5,200]'],
     ['read_indicator', { indicatorId: 'EMA', params: { periods: '5,200' } }, /EMA5\b[^]*EMA200/],
     ['read_resonance_score', { timeframes: '1d, weekly' }, /Daily[^]*Weekly/],

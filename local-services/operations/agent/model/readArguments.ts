@@ -43,7 +43,7 @@ const MAX_CANDIDATES = 5
 /** Of a time that is a number, by the count of its digits. Shorter ones are years, or no times. */
 const UNIT_MS: Record<number, number> = { 10: SECOND_MS, 13: 1 }
 /** "2025" or "2025-03" */
-const YEAR_OR_MONTH = /^((?:19|20)\d\d)(?:-(\d\d))?$/
+const YEAR_OR_MONTH = /^((?:19|20)\d\d)(?:-(0[1-9]|1[0-2]))?$/
 
 const schemas = new WeakMap<z.ZodType, Schema>()
 
@@ -160,6 +160,12 @@ function partsOf(text: string, items: Schema, name: string): string[] {
   return hasPlainItems || NAME_LIST_ARGUMENTS.test(name) ? cutAtCommas(text) : [text]
 }
 
+/** The same for a parameter that is a list. Models also write "[5, 200]" and ["5,200"]. */
+function partsOfParam(given: unknown): unknown[] {
+  const list = typeof given === 'string' ? (recordIn(given) ?? given) : given
+  return [list].flat().flatMap((part) => (typeof part === 'string' ? cutAtCommas(part) : [part]))
+}
+
 function cutAtCommas(text: string): string[] {
   return text.split(/[,，、]/).flatMap((part) => part.trim() || [])
 }
@@ -189,8 +195,8 @@ function readRecord(value: Record<string, unknown>, schema: Schema, place: Place
     if (!isPlainRecord(others)) return value
     return Object.fromEntries(
       entries.map(([name, item]) => {
-        const isList = typeof item === 'string' && argumentAmong(place.listParams, name) !== undefined
-        return [name, readValue(isList ? cutAtCommas(item) : item, others as Schema, { ...place, name })]
+        const isList = argumentAmong(place.listParams, name) !== undefined
+        return [name, readValue(isList ? partsOfParam(item) : item, others as Schema, { ...place, name })]
       }),
     )
   }

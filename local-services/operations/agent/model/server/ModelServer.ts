@@ -189,7 +189,7 @@ export class ModelServer {
         return field !== undefined
       },
     })
-    // A refusal may also say that a field is missing. Without it, no answer comes either.
+    // Only an answer shows that leaving the fields out has helped. A refusal that names a field may also ask for it.
     this.refusedFields.set(model, new Set([...(this.refusedFields.get(model) ?? []), ...refused]))
     return { response, bytes: json.length + (tools?.json.length ?? 0) }
   }

@@ -81,7 +81,11 @@ export const readDragonTigerMarket = defineTool({
       evidenceId: evidence.id,
     }
     const sources = [sourceOf(evidence, title, reading.retrievedAt)]
-    return { data: found, evidence: [evidence], blocks: [tableBlock(table, { title, sources, language })] }
+    return {
+      data: found,
+      evidence: [evidence],
+      blocks: listings.length > 0 ? [tableBlock(table, { title, sources, language })] : [],
+    }
   },
 })
 
