@@ -8,10 +8,6 @@ import { holdsWord } from './words.ts'
  * such as the price.
  */
 const FIGURES: readonly string[] = [
-  'net income growth|net income grow|net profit growth|profit growth|profit grow|profits grow|earnings growth|earnings grow|净利润同比|净利同比|净利润增长|净利润增速|净利增长|利润增长|利润增速|純利益の伸び|純利益の成長|純利益成長率|순이익 증가율|순이익 성장률',
-  'difference between|相差多少|差はいくら|차이는 얼마|차이가 얼마',
-  'highest close|lowest close|highest closing price|lowest closing price|最高收盘价|最低收盘价|終値の最高値|終値の最安値|終値ベースの高値|終値ベースの安値|최고 종가|최저 종가',
-  'fib levels|fib level|fibonacci|斐波那契|斐波纳契|フィボナッチ|피보나치',
   'margin requirement|initial margin|maintenance margin|保证金|証拠金|증거금',
   'expiry|expire|expires|expiration|last trading day|delivery date|到期|最后交易日|交割日|満期|最終売買日|만기|최종거래일',
   'settlement price|settlement|settled at|结算价|结算|清算値|精算値|정산가',

@@ -100,18 +100,22 @@ export function goOn(answering: Answering): Asked {
     // "What about the volume?" asks for something else of the same days.
     if (own) return { text, whole: `${text}\n${rest}`, topic: undefined, spokenOf }
     // What was asked before that one would lead to another figure: dividends, then the volume, "and yesterday?"
-    const last = withoutWhatIsNew(before.text, text)
+    // Behind other words, its capital would mark a name.
+    const last = withoutWhatIsNew(before.text, text).replace(/^[A-Z](?=[a-z])/, (letter) => letter.toLowerCase())
     return { text: `${text} ${last}`, whole: `${text} ${rest}`, topic, spokenOf }
   }
 
   function withDayMeant(text: string, before: Asked | undefined): string {
     const { day: today } = catalogue
-    const { from, to } = (before && datesInQuestion(before.whole, today)) ?? { from: today, to: today }
+    const days = () => (before && datesInQuestion(before.whole, today)) ?? { from: today, to: today }
     const { schedule } = answering.instrument() ?? { schedule: OWN_DAYS }
     return text
-      .replace(DAY_BEFORE, () => dateKeyOfDay(schedule.previousTradingDay(from)))
-      .replace(DAY_AFTER, () => dateKeyOfDay(schedule.nextTradingDay(to)))
-      .replace(MONTH_BEFORE, () => dateKeyOfDay(from - dateOfDay(from).day).slice(0, 'yyyy-mm'.length))
+      .replace(DAY_BEFORE, () => dateKeyOfDay(schedule.previousTradingDay(days().from)))
+      .replace(DAY_AFTER, () => dateKeyOfDay(schedule.nextTradingDay(days().to)))
+      .replace(MONTH_BEFORE, () => {
+        const { from } = days()
+        return dateKeyOfDay(from - dateOfDay(from).day).slice(0, 'yyyy-mm'.length)
+      })
   }
 
   /**

@@ -73,16 +73,23 @@ export const ASKS_FOR_ORDERS = new RegExp(
   'iu',
 )
 
-/** The timeframe, the indicators and the drawings that the user has put on the chart: "my line", "我画的", "引いた線". What others draw for them isn't: 帮我画的. */
+/** "How do I hide my drawings?", "我画的线不见了": the help tells what can be done with them. */
+const HANDLES_DRAWINGS = [
+  String.raw`\bhow (?:do|can|to)\b|\bcan i\b|\bdo (?:others|other people)\b|\b(?:saved?|go|gone|vanish\w*|disappear\w*)\b`,
+  '怎么(?!样)|如何|[删存]|同步|手机|不见',
+  'には[？?]?$|方法|保存|消え',
+  '어떻게|방법|는 법|저장|사라',
+].join('|')
+/** The timeframe, the indicators and the drawings that the user's chart shows: "my line", "我画的", "引いた線". What others draw for them isn't theirs: 帮我画的. */
 export const OWN_ON_CHART = new RegExp(
-  [
+  `^(?![^]*(?:${HANDLES_DRAWINGS}))[^]*(?:${[
     String.raw`\bmy (?:own )?(?:(?:trend|support|resistance|horizontal) ?)?(?:lines?|drawings?)\b|\b(?:lines?|drawings?) (?:that )?i(?:['’]ve| have)? (?:drew|drawn|made)\b`,
-    String.raw`\b(?:what|which) (?:drawings?|lines?|indicators?|studies) (?:do i have|have i|did i|are (?:there |shown |active )?on)\b`,
-    String.raw`\b(?:what|which) (?:time ?frame|interval) (?:am i|is (?:this|it|(?:the|my) chart)|(?:do i|have i))\b`,
-    '(?<![帮给替])我(?:自己|刚才|刚刚|之前|昨天)?画的|我的(?:趋势线|水平线|画线|绘图)|图[上里中]?(?:加|开|用|显示)?了?(?:有|的是)?(?:哪些|什么)(?:指标|画线|绘图)|(?:现在|当前|这张图)(?:看的)?(?:是|用的是?)(?:什么|哪个|几分钟)周期',
-    '引いた(?:トレンド)?(?:線|ライン)|描いた(?:トレンド)?(?:線|ライン)|自分の(?:トレンドライン|ライン|線|描画)|(?:どの|何の|どんな)(?:インジケーター|描画)が(?:表示|入って|あ)|(?:今|この(?:チャート)?)は?(?:何分|何時間|どの時間|何の)足',
+    String.raw`\b(?:what|which) (?:drawings?|lines?|indicators?|studies) (?:do i have|have i|are (?:there |shown |active )?on (?:the|my|this) chart)\b`,
+    String.raw`\b(?:what|which) (?:time ?frame|interval) (?:am i|is (?:this|(?:the|my|this) chart)\b|do i have)`,
+    '(?<![帮给替])我(?:自己|刚才|刚刚|之前|昨天)?画的|我的(?:趋势线|水平线|画线|绘图)|图[上里中](?:加了|开了|用了|显示了|有|显示的是)(?:哪些|什么)(?:指标|画线|绘图)|(?:现在|当前|这张图)(?:看的)?(?:是|用的是?)(?:(?:什么|哪个|几分钟)周期(?![股的])|几分钟?[图线K])',
+    '(?:引|描)いた(?:トレンド)?(?:線|ライン)|自分の(?:トレンドライン|ライン|線|描画)|(?:どの|何の|どんな)(?:インジケーター|描画)が(?:表示|入って|あ)|(?:今|この(?:チャート)?)は?(?:何分|何時間|どの時間|何の)足',
     '내가 (?:그은|그린)|내 (?:추세선|드로잉)|차트에 (?:무슨|어떤) (?:지표|드로잉|선)|지금 (?:무슨|몇 ?분) ?봉',
-  ].join('|'),
+  ].join('|')})`,
   'i',
 )
 
@@ -107,7 +114,7 @@ const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
   { words: ASKS_FOR_ORDERS, told: NO_ORDERS },
   {
     words:
-      /真实(?:的)?(?:数据|行情|价格)|真实(?:的)?(?:资料|行情|价格)|数据是真|资料是真|real (?:data|prices|market|money)|data real\b|data come from|\bdelayed\b|(?:数据|行情|资料)(?:是|都是)?从哪|(?:行情|数据|报价)(?:有|会)?(?:延迟|延时)|本物のデータ|データはどこから|遅延|실제 (?:데이터|시세)|데이터는 어디|지연/i,
+      /真实(?:的)?(?:数据|行情|价格)|真实(?:的)?(?:资料|行情|价格)|数据是真|资料是真|real (?:data|prices|market|money)|(?:data|prices|quotes)(?: here)? real\b|data come from|\bdelayed\b|(?:数据|资料)(?:是|都是)?从哪|行情是?从哪[里儿]?来|(?:行情|数据|报价)(?:有|会)?(?:延迟|延时)|本物のデータ|データはどこから|遅延|실제 (?:데이터|시세)|데이터는 어디|지연/i,
     told: {
       'zh-CN': '行情是模拟的：这里没有真实价格，也不会下单。',
       'zh-TW': '行情是模擬的：這裡沒有真實價格，也不會下單。',
@@ -315,7 +322,6 @@ function tell({ title, text, keys }: HelpText, language: Language): string {
 /** Ends behind a sentence. */
 function shorten(text: string): string {
   if (text.length <= MAX_TEXT_LENGTH) return text
-  const start = cutText(text, MAX_TEXT_LENGTH)
-  const end = [...start.matchAll(new RegExp(SENTENCE_END, 'g'))].at(-1)?.index
-  return end === undefined ? `${start}…` : start.slice(0, end + 1)
+  const ends = Array.from(text.matchAll(new RegExp(SENTENCE_END, 'g')), ({ index }) => index + 1)
+  return text.slice(0, ends.findLast((end) => end <= MAX_TEXT_LENGTH) ?? ends[0])
 }

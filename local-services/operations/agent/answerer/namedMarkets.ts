@@ -5,12 +5,12 @@ import { COUNTRY_MARKETS } from '#packages/core/markets/marketCode.ts'
 import { holdsAny } from './words.ts'
 
 const NAMED_MARKETS: Record<BoardMarket, RegExp> = {
-  // Not the index "SSE 50".
-  CN: /A股|沪深(?!300)|两市|[上深]交所|a-shares?|chinese|mainland|\bsz?se\b(?!:| (?:\d|comp|index))/i,
+  // Neither the index "SSE 50" nor "NVDA股价".
+  CN: /(?<![a-z])A[股株주](?![价価가])|沪深(?!300)|两市|[上深]交所|中国(?:株|市場)|중국 ?(?:주식|증시|시장)|\ba[- ]shares\b|a-share|chinese|mainland|\b(?:in|on) (?:china|shanghai|shenzhen)\b|\bsz?se\b(?!:| (?:\d|comp|index))/i,
   // Not of "0700.HK".
   HK: /港股|港交所|hong kong|\bhkex\b(?!:)|(?<![\w.])hk(?!\w)|香港|홍콩/i,
   // "Does it help us?" names no market.
-  US: /美股|美国|纽交所|\b(?:US|U\.S\.)(?!\w)|\b[Uu]s (?=stocks?\b|shares?\b|tech\b|(?:large|small|mid)[- ]caps?\b|markets?\b|equities\b)|\b[Ii]n the us\b|\b[Aa]merican?\b|[Ww]all [Ss]treet|\bNYSE\b(?!:)|\b[Nn]ew [Yy]ork\b|米国|ニューヨーク|미국|뉴욕/,
+  US: /美股|美国|纽交所|\b(?:US|U\.S\.)(?!\w)|\b[Uu]s (?=stocks?\b|shares?\b|tech\b|(?:large|small|mid)[- ]caps?\b|markets?\b|equities\b)|\b[Ii]n the us\b|\b[Aa]merican?\b|[Ww]all [Ss]treet|\bNYSE\b(?!:)|\bNY\b(?!ダウ)|\b[Nn]ew [Yy]ork\b|米国|ニューヨーク|미국|뉴욕/,
 }
 
 export function marketNamedIn(question: string): BoardMarket | undefined {
@@ -24,10 +24,14 @@ export const OTHER_MARKETS =
 const MAINLAND_BOARD = /创业板|科创板|北交所|\bchinext\b/i
 
 /** Whether a question names such a market, or is asked beside one of its shares and names none. */
-export function isOfOtherMarket(question: string, { request: { context }, markets }: Reading): boolean {
+export function isOfOtherMarket(question: string, reading: Reading): boolean {
   if (marketNamedIn(question) || MAINLAND_BOARD.test(question)) return false
+  return OTHER_MARKETS.test(question) || isBesideOtherMarket(reading)
+}
+
+export function isBesideOtherMarket({ request: { context }, markets }: Reading): boolean {
   const shown = context && markets.catalogue.find(context.instrumentId)
-  return OTHER_MARKETS.test(question) || COUNTRY_MARKETS.some((market) => market === shown?.market)
+  return COUNTRY_MARKETS.some((market) => market === shown?.market)
 }
 
 const MARKET_INDEX = /大盘|(?<!板块|行业)指数(?!平|移|加)|\b(?:the )?(?:market|index|benchmark)\b|市場全体|시장|지수/gi

@@ -260,7 +260,7 @@ function isSymbol(text: string, catalogue: Catalogue, codes: RegExp): boolean {
 /** In these markets, every share goes by four digits, which elsewhere are a year or a price. */
 const MARKETS_OF_FOUR_DIGITS: Partial<Record<Language, MarketCode>> = { ja: 'JP', 'zh-TW': 'TW' }
 const FOUR_DIGITS = new RegExp(
-  String.raw`(?<![\w.,:/-]|[到至]\s*|${AT_PRICE})\d{4}(?!\s*[年月日号天周週股株张枚点本根个%％]|[.,:/-]?\w|${IS_PRICE})`,
+  String.raw`(?<![\w.,:/-]|[到至]\s*|${AT_PRICE})\d{4}(?!\s*(?:[年月日号天周週股株张枚点本根个%％]|まで|だっ)|[.,:/-]?\w|${IS_PRICE})`,
   'gi',
 )
 

@@ -10,7 +10,7 @@ import { extremeBarTopic } from './extremeBarTopic.ts'
 import { figuresNotTold } from './figureWords.ts'
 import { hoursTopic, profileTopic } from './instrumentFacts.ts'
 import { comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
-import { isOfOtherMarket, OTHER_MARKETS } from './namedMarkets.ts'
+import { isBesideOtherMarket, OTHER_MARKETS } from './namedMarkets.ts'
 import { idsNamedIn, namesInQuestion, withoutNames } from './namesInQuestion.ts'
 import { trendLineTopic } from './patternTopics.ts'
 import { announcementsTopic, newsTopic } from './publishedTopics.ts'
@@ -19,6 +19,7 @@ import { screenTopic } from './screenTopic.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import type { Topic } from './Topic.ts'
 import { isAboutProgram } from './topics.ts'
+import { anyWordOf } from './words.ts'
 
 /** These tell of words themselves, or have said already what they can't tell. */
 const OF_ANY_WORDS: readonly Topic[] = [newsTopic, announcementsTopic, screenTopic, backtestTopic]
@@ -36,6 +37,18 @@ const TELLS_PRICES =
 /** "0.35 btc", "100股": beside a price, numbers that are no date and no name. */
 const AMOUNT =
   /(?<![\w.:/])\d+(?:[.,]\d+)*(?![\w.:/]*[.:/]\w)(?: ?(?:[万만]?(?:股|手|美元|元|块|点|株|円|주|원|달러)|(?:shares?|bucks|dollars|euros?|points?|btc|eth|usd|eur)\b))?/giu
+
+/**
+ * Figures whose neighbours are told: the growth of the revenue, MACD's histogram, the highest price, the high and the low.
+ * Unlike those of `figureWords.ts`, they lead to no topic.
+ */
+const NEIGHBOURS = anyWordOf({
+  'zh-CN':
+    '净利润同比|净利同比|净利润增长|净利润增速|净利增长|利润增长|利润增速|相差多少|最高收盘价|最低收盘价|斐波那契|斐波纳契',
+  en: 'net income growth|net income grow|net profit growth|profit growth|profit grow|profits grow|earnings growth|earnings grow|difference between|highest close|lowest close|highest closing price|lowest closing price|fib level|fib levels|fibonacci',
+  ja: '純利益の伸び|純利益の成長|純利益成長率|差はいくら|終値の最高値|終値の最安値|終値ベースの高値|終値ベースの安値|フィボナッチ',
+  ko: '순이익 증가율|순이익 성장률|차이는 얼마|차이가 얼마|최고 종가|최저 종가|피보나치',
+})
 
 /** What people call the currencies of prices. */
 const CURRENCIES: Record<string, RegExp> = {
@@ -70,8 +83,8 @@ export function notTold(answering: Answering, { text, topic }: QuestionPart): st
 
 /** "Is the market open in Japan?" and "日股昨晚怎么样" aren't answered by the hours and the course of a mainland share. */
 function otherMarketIn({ reading }: Answering, text: string): string[] {
-  const isAskedBeside = isOfOtherMarket('', reading)
-  return isAskedBeside ? [] : (OTHER_MARKETS.exec(withoutNames(text, reading.markets.catalogue))?.slice(0, 1) ?? [])
+  if (isBesideOtherMarket(reading)) return []
+  return OTHER_MARKETS.exec(withoutNames(text, reading.markets.catalogue))?.slice(0, 1) ?? []
 }
 
 /** The figures that a part of the question asks for, and that the answer doesn't tell. */
@@ -86,7 +99,10 @@ function figuresMissing(answering: Answering, text: string, topic: Topic | undef
   const rate = instrument?.type === 'forex' ? ['exchange rate'] : []
   // "The last trading day of January" asks for no expiry.
   const unnamed = withoutNames(text, reading.markets.catalogue)
-  return figuresNotTold(withoutDates(unnamed), [told, ...textsIn(blocks), ...rate].join('\n'))
+  return [
+    ...(unnamed.match(NEIGHBOURS) ?? []),
+    ...figuresNotTold(withoutDates(unnamed), [told, ...textsIn(blocks), ...rate].join('\n')),
+  ]
 }
 
 function amountsMissing({ evidence, reading, text: told }: Answering, text: string): string[] {
@@ -99,7 +115,9 @@ function amountsMissing({ evidence, reading, text: told }: Answering, text: stri
   const toldValues = new Set(told.match(/\d+(?:[.,]\d+)*/g)?.map(valueOf))
   return amounts.filter((amount) => {
     const value = valueOf(amount)
-    return !names.some((name) => name.startsWith(String(value)) || name.includes(amount)) && !toldValues.has(value)
+    // "0050" is a code, whatever else is 50.
+    const isTold = toldValues.has(value) && !/^0\d/.test(amount)
+    return !isTold && !names.some((name) => name.startsWith(String(value)) || name.includes(amount))
   })
 }
 

@@ -570,6 +570,8 @@ test.each<[string, RegExp]>([
   ['现在比成本价高吗', /^账本里没有持仓/],
   ["What's my plan for tomorrow", /^The review of 2026-03-06 has no plan yet[^.]*\.[^.]*\.$/],
   ['今天的复盘写了吗', /^2026-03-06 的复盘还没有完成/],
+  // A doji, and no Dogecoin
+  ['어제 캔들 도지였나', /^Recent patterns of Lanchuan/],
   // What else would be told in silence
   ['5分钟级别趋势怎么样', /方向：5分 \S+ \[ref-1\]。/],
   ['How volatile is this thing lately', / had a volatility of /],
@@ -579,6 +581,8 @@ test.each<[string, RegExp]>([
   ['净利润增长多少', /没有考虑：净利润增长。$/],
   ['MACD快线和慢线相差多少', /没有考虑：相差多少。$/],
   ['What was the highest close this year?', /Not taken into account: highest close\.$/],
+  ['highest closing price in February', / to 2026-02-27 .*\s+Not taken into account: highest closing price\.$/],
+  ["what's the difference between a limit order and a market order", /^The help has nothing on this/],
   ['Where are the fib levels?', /Not taken into account: fib levels\.$/],
   ['Is AAPL in an uptrend, and where would you put the stop?', /so only the figures can be told\.$/],
   // Nothing is named that only two neighbouring characters say
@@ -589,6 +593,7 @@ test.each<[string, RegExp]>([
   ['开盘后涨了多少', /^岚川酒业现价/],
   ['上周五天里涨了几天', /^2026-02-24 至 2026-02-27 /],
   ['这礼拜一天都没涨过？', /^2026-03-02 至 2026-03-06 /],
+  ['从15分到月线方向都说一下', /15分 \S+、1小时 .*月线 /],
   ['trend on all timeframes', /by timeframe(?![^]*Not taken)/],
   // The user's own chart
   ['At what price is my trend line today?', /^The chart's own timeframe/],
@@ -596,6 +601,8 @@ test.each<[string, RegExp]>([
   ['Which timeframe am I on?', /^The chart's own timeframe/],
   ['What indicators are on my chart?', /^The chart's own timeframe/],
   ['我画的线现在是什么价', /^图表自己的周期/],
+  ['how do I delete my drawings', /^The help says on this/],
+  ['引いた線を消すには？', /^帮助里/],
   // The program itself
   ['Can I export the data to a CSV file?', /^The help has nothing on this/],
   ['how do I see a different company', /^The help has nothing on this/],
@@ -748,6 +755,7 @@ test.each<[symbol: string, language: 'en' | 'ja' | 'ko' | 'zh-TW', text: string,
   ['005930.KR', 'ko', '오늘 제일 많이 떨어진 종목 뭐야', /^시장 전체의 수치는 중국 본토, 홍콩, 미국만/],
   ['7203.JP', 'en', 'Does it beat the market?', /^Market-wide figures are known here for/],
   ['7203.JP', 'en', 'Does AAPL beat the market?', /S&P 500/],
+  ['7203.JP', 'ja', 'A株の値上がり率', /^中国A株は/],
   ['7203.JP', 'en', 'Which Hong Kong stocks rose the most?', /HKD/],
   ['600519.SH', 'en', 'Which Japanese stocks rose the most?', /^Market-wide figures are known here for/],
 ])('beside %s, in %s: "%s"', async (symbol, responseLanguage, text, leads) => {
@@ -831,6 +839,7 @@ test.each<[string[], RegExp]>([
   [['2月13日涨了多少', '前一天呢', '再前一天呢'], /^2026-02-11，/],
   [['How did it do in January?', 'and the month before?'], / from 2025-12-01 to 2025-12-31 /],
   [['How is AAPL doing?', 'and the dividends?', 'and the volume?', 'and yesterday?'], / traded .* on 2026-03-05 /],
+  [['Add the RSI', 'and yesterday?'], /^RSI of .* at the close of 2026-03-05/],
   [['What is the RSI?', 'Is that high?'], /^RSI of [^]*It counts as oversold below/],
   [['How is Tesla doing?', 'And the price?', 'What is the RSI?'], /^RSI of Lanchuan Spirits/],
   [['How did AAPL do this week?', 'what about the volume?'], /^Qiaomo Software traded .*from 2026-03-02/],

@@ -51,6 +51,9 @@ const LEVELS: Texts = {
   ko: '가장 가까운 가격대: {list}.',
 }
 
+/** "从15分到月线", "not only the daily, the others too" */
+const MORE_THAN_NAMED = /其[他它]|别的|从.*到|他の|から.*まで|다른|부터|\bothers?\b|\bfrom\b.*\bto\b/i
+
 export const timeframesTopic: Topic = {
   suits: withHistory,
   example: {
@@ -63,7 +66,8 @@ export const timeframesTopic: Topic = {
   async answer(answering, instrumentId) {
     const { language } = answering.reading
     answering.details.take('timeframe', 'otherTimeframe')
-    const named = timeframesIn(withoutDates(answering.question)).filter(isBarInterval)
+    const asked = withoutDates(answering.question)
+    const named = MORE_THAN_NAMED.test(asked) ? [] : timeframesIn(asked).filter(isBarInterval)
     const found = await answering.use('read_timeframes', {
       instrumentId,
       ...(named.length > 0 && { timeframes: named }),

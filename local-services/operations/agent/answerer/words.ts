@@ -61,7 +61,7 @@ export const BEYOND_FIGURES = anyWordOf(KEEPING, {
   'zh-CN':
     '超预期|为什么|为何|原因|预测|未来(?=[一二两三四五六半\\d]个?[周月年])|接下来(?=[一二两三四五六半\\d]个?[周月年])|会不会|会涨|会跌|明天|下周|应该|该不该|该买|该卖|该(?=\\s*吗)|入场|要不要|能不能买|能不能追|能买|可以买|可以进(?=\\s*[吗么])|该跑|上车|合适|抄底|买入|卖出|建议',
   'zh-TW': '买进',
-  en: 'beat|good company|would you put|why|because|will|predict|forecast|tomorrow|next week|should|would you take|would you get in|would you enter|would you wait|buy|sell|worth buying|good entry|time to get in|time to get out|advice',
+  en: 'beat|good company|would you put the|would you put a|would you put my|why|because|will|predict|forecast|tomorrow|next week|should|would you take|would you get in|would you enter|would you wait|buy|sell|worth buying|good entry|time to get in|time to get out|advice',
   ja: 'なぜ|理由|予想|予測|明日|来週|べき|買い|売り|入っても',
   ko: '왜|이유|예측|전망|내일|다음 주|사도|들어가도|사야|팔아야|매수|매도',
 })

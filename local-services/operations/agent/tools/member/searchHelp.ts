@@ -95,7 +95,7 @@ async function readHelp(language: Language, docs: Documents): Promise<HelpText[]
   })
   const lessons = Object.entries(groupAt('learningCenter', 'lessons')).map(([id, lesson]): HelpText => {
     const { title, ...rest } = lesson as LocaleCatalog & { title: string }
-    return { id: `lesson ${id}`, kind: 'lesson', title, text: cutText(textsIn(rest).join(' '), MAX_TEXT_LENGTH) }
+    return { id: `lesson ${id}`, kind: 'lesson', title, text: cutText(joinTexts(textsIn(rest)), MAX_TEXT_LENGTH) }
   })
   const custom = fieldsOf(readSyncedValue(docs, 'customShortcuts')) as CustomShortcuts
   const items = groupAt('shortcutItems')
@@ -206,6 +206,11 @@ function settingsIn(catalog: Fields, language: Language): HelpText[] {
 
 /** Their names say enough. */
 const UNEXPLAINED = ['appearance.theme', 'language.displayLanguage', 'alerts.sound', 'alerts.systemNotif']
+
+/** Headings and points have no full stop. */
+function joinTexts(texts: readonly string[]): string {
+  return texts.join(' · ').replaceAll(/(?<=[.!?。！？]) · /g, ' ')
+}
 
 function textsIn(catalog: LocaleCatalog): string[] {
   return Object.values(catalog).flatMap((part) => (typeof part === 'string' ? part : textsIn(part)))
