@@ -196,6 +196,8 @@ function withSharedInstruments(things: ClauseThing[]): ClauseThing[] {
 
 const TOGETHER = new Set<Role>([...CHOICES, 'instrument'])
 
+const SHOWN_APART = new Set<Role>(['volume', 'switch', 'indicator'])
+
 /** "AAPL weekly" are two things of one chart, and "the volume alert" is one that no word here names. */
 export function areTogether(heads: readonly Part[], verb: string | undefined): boolean {
   // 선 말고 알림 지워줘 is about the alerts.
@@ -210,7 +212,8 @@ export function areTogether(heads: readonly Part[], verb: string | undefined): b
   return inOrder.every((head, at) => {
     const before = inOrder[at - 1]
     if (!before || before.role === head.role || head.isJoined) return true
-    if (ENDING.has(verb)) return false
+    // 거래량 격자 꺼줘
+    if (ENDING.has(verb)) return SHOWN_APART.has(before.role) && SHOWN_APART.has(head.role)
     // "The RSI on the weekly chart", but "the weekly RSI" is a figure.
     const isWithin = TOGETHER.has(before.role) && TOGETHER.has(head.role)
     return isWithin || (before.role === 'indicator' && head.role === 'timeframe')
