@@ -109,13 +109,17 @@ export function ownerOf(thing: AskedThing, { instrumentIds, shownId }: Spoken): 
 type Field = 'open' | 'high' | 'low' | 'close'
 const LEVELS = ['support', 'resistance'] as const
 
+/** In Japanese the day before, and in Chinese two days before. */
+const PREVIOUS_DAY: Record<string, string> = { 前日: '昨日' }
+
 /** "At 1900 and 2000", "at yesterday's high", "at the support" */
 export function pricesOf(thing: AskedThing, { price, textOf }: Spoken): PriceMeant[] {
   const daysOf = (at: number) => {
     // "From June's low to September's high"
     const isOfDays = ({ role }: Detail) => role === 'days'
     const own = thing.details.slice(0, at).findLast(isOfDays) ?? thing.details.slice(at).find(isOfDays)
-    return own && textOf(own)
+    const text = own && textOf(own)
+    return text && (PREVIOUS_DAY[text] ?? text)
   }
   const prices = thing.details.flatMap(({ role, value, number, isOld }, at): readonly PriceMeant[] => {
     if (isOld) return []

@@ -121,6 +121,8 @@ function* countedAt(text: string, start: number, vocabulary: readonly Words[]): 
     if (endsAt(text, from + word.length))
       for (const meaning of meanings) {
         // "One day" is no average, and the line of "2000 선" neither.
+        // "A bit"
+        if (text.startsWith('一点', start)) continue
         // "005930 daily" names a share.
         const isCode = CODE.test(text.slice(start, end)) && meaning.role !== 'number'
         const isOther =

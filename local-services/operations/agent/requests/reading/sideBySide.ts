@@ -44,8 +44,10 @@ export function sideBySide(
   const placed = actions.flatMap((action): RequestedAction[] => {
     if (action === named) return []
     if (contents.includes(action as Content)) number++
-    const isOfOne = action.kind === 'show' || (action.kind === 'timeframe' && timeframes.length > 1)
-    return [isOfOne && !action.charts ? { ...action, charts: [{ number }] } : action]
+    if (action.charts || (action.kind !== 'show' && action.kind !== 'timeframe')) return [action]
+    // "BTC and ETH hourly" is about both.
+    const isOfAll = action.kind === 'timeframe' && timeframes.length === 1 && number === shown.length
+    return [{ ...action, charts: isOfAll ? (['all'] as const) : [{ number }] }]
   })
   const { quote } = named ?? contents[0]!
   return [{ kind: 'grid', grid, quote }, ...placed]

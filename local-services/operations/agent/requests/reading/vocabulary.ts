@@ -124,9 +124,11 @@ remark . ; 太乱 太乱了 太多 太多了 太小 太小了 太花 太花了 �
   it's_too_bright i'm_in_a_meeting in_a_meeting is_annoying too_thin too_thick too_light too_faint too_big too_large
   takes_up_too_much_space too_slow too_fast i'm_going_to_sleep i'm_off_to_bed
 strange . ; 以后 之后 以前 之前 刚才 上次 每次 每天 每周 到时 明天 还是 自动 一半 买 卖 用不上 错了 画错 你画的 你标的 你加的 程序画的 放量 缩量 爆量 好还是 没用的 不用的 重复的 旧的 过期的 多余的 最新的提醒
-  ; after unless before until later tomorrow log_in log_out log_off earlier maybe automatically while there great more like
-  plan price_target broker trade short shirt stock_market stocks chat shot snow alter your yours in_a_grid into_a_grid bands
-  band on_top_of on_top_of_it on_top_of_that useless old expired duplicate duplicated unused outdated
+  清空通知 清除通知 清掉通知 通知清空 清空所有通知 清空消息 ; after unless before until later tomorrow log_in log_out log_off earlier maybe
+  automatically while there great more like plan price_target broker trade short shirt stock_market stocks chat shot snow
+  alter your yours in_a_grid into_a_grid bands band on_top_of on_top_of_it on_top_of_that useless old expired duplicate
+  duplicated unused outdated clear_notifications clear_my_notifications clear_all_notifications clear_the_notifications
+  clear_all_my_notifications
 timeframe intraday ; 分时 分时图 分时线 分时走势 ; intraday intraday_view intraday_chart
 timeframe #m ; #分钟 #分 #分K #分钟线 #分钟图 #分K线 #分钟K线 #分钟的 #分钟K #分线 #分图 #分钟级别 #分钟一根 #分钟一根的 ; #m #min #mins #minute #minutes #_m #_min
   #_mins #_minute #_minutes #-minute #-min #m_chart #min_chart #_minute_chart #-minute_chart #_min_chart #_minute_candles
@@ -227,7 +229,7 @@ grid more ; 再加一个图 再加个图 加一个图 加个图 多一个图 新
   add_another_chart extra_chart one_more_window another_window another_pane a_new_chart_window a_fresh_chart open_a_new_chart
 grid next ; 旁边 旁边再开一个 旁边再开一个图 旁边开一个图 旁边再加一个 旁边加个图 隔壁 ; next_to_this next_to_this_one next_to_this_chart next_to_it
   beside_this_one beside_this_chart beside_it alongside alongside_this_one below_this_chart below_this_one under_this_chart
-  under_this_one beside_that alongside_it
+  under_this_one beside_that alongside_it alongside_this_chart alongside_this alongside_the_chart
 view in ; 放大 放大一点 图放大 拉近 拉近一点 放大点 放大一些 放大看 ; zoom_in zoom closer zoom_in_closer zoom_in_more get_closer enlarge magnify bigger
   make_it_bigger make_the_chart_bigger blow_up
 view out ; 缩小 缩小一点 拉远 拉远一点 缩小点 缩小一些 更多历史 更多的历史 看更多历史 看更多 ; zoom_out zoom_out_more zoom_back_out make_it_smaller
@@ -305,8 +307,8 @@ levels . ; 支撑压力 支撑阻力 关键位 关键价位 支撑位和压力�
 levels support ; 支撑 支撑位 支撑线 支撑价位 ; support support_level support_levels support_line
 levels resistance ; 压力 压力位 阻力 阻力位 压力线 阻力线 ; resistance resistance_level resistance_levels resistance_line
 alerts one ;  ; alert price_alert alarm reminder notification
-alerts . ; 的通知 提醒 预警 警报 警示 报警 到价警示 到价提醒 价格提醒 价格预警 到价 闹钟 到价通知 价格警示 提醒线 预警线 提醒价 预警价 提醒价格 通知 ; alerts price_alerts alarms
-  reminders notifications
+alerts . ; 的通知 提醒 预警 警报 警示 报警 到价警示 到价提醒 价格提醒 价格预警 到价 闹钟 到价通知 价格警示 提醒线 预警线 提醒价 预警价 提醒价格 ; alerts price_alerts alarms reminders
+  notifications
 watchlist . ; 自选 自选股 自选里 自选里头 观察列表 观察名单 列表 自选单 观察清单 自选股里 自选名单 关注列表 收藏夹 收藏 关注 我的自选 自选股名单 自选的 自选股列表里 自选列表里 自选里的 自选股的 存自选 自选列表
   自选清单 自选股列表 自选股清单 ; watchlist watch_list my_list list my_watchlist on_my_watchlist on_the_list on_my_list on_the_watchlist
   favorites favourites favs watch-list my_watch_list the_list my_favorites my_favourites favourites_list favorites_list
