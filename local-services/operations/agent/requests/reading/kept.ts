@@ -76,6 +76,9 @@ function collect(
     })
     return
   }
+  // "Delete my lines, but keep the one at 2000"
+  const isOfLines = areOf('Drawings') && !words.some(({ role }) => role === 'indicator' || role === 'drawing')
+  if (isOfLines) drawings.push(...numbers.map((price) => ({ price })))
   // "Hide the averages except the 20"
   const cut = ends.flatMap((action) =>
     'indicatorId' in action && AVERAGES.has(action.indicatorId!) ? action.indicatorId! : [],

@@ -242,8 +242,9 @@ function canBeAlone(words: readonly Said[], verb: string | undefined): boolean {
   const things = words.filter(isThing)
   const areChosen = things.every(({ role }) => CHOICES.has(role) || role === 'days' || role === 'bars')
   // "Make only the 20-day line red"
-  const isLook = has(words, 'look') && (verb === undefined || verb === 'set' || verb === 'change')
-  return isLook || ENDING.has(verb) || verb === 'pause' || verb === 'add' || (things.length > 0 && areChosen)
+  const isOfOne = has(words, 'look') || has(words, 'number')
+  const isSet = isOfOne && (verb === undefined || verb === 'set' || verb === 'change')
+  return isSet || ENDING.has(verb) || verb === 'pause' || verb === 'add' || (things.length > 0 && areChosen)
 }
 
 // --- Exceptions

@@ -35,7 +35,8 @@ export function sideBySide(
   const contents: readonly Content[] = shown.length > 1 ? shown : timeframes
   const named = actions.find((action): action is ActionOf<'grid'> => action.kind === 'grid')
   const [one] = shown
-  if (one && shown.length === 1 && isBeside && !named) return besideThis(actions, one, chartCount)
+  if (one && shown.length === 1 && timeframes.length < 2 && isBeside && !named)
+    return besideThis(actions, one, chartCount)
   if (contents.length < 2) return areRivals(actions) ? undefined : [...actions]
   if (!(isBeside || named)) return areRivals(actions) ? undefined : [...actions]
   const grid = named?.grid ?? CHART_GRIDS.find((one) => chartCountOf(one) >= contents.length)
@@ -45,8 +46,8 @@ export function sideBySide(
     if (action === named) return []
     if (contents.includes(action as Content)) number++
     if (action.charts || (action.kind !== 'show' && action.kind !== 'timeframe')) return [action]
-    // "BTC and ETH hourly" is about both.
-    const isOfAll = action.kind === 'timeframe' && timeframes.length === 1 && number === shown.length
+    // "BTC and ETH hourly" is about both, and so is "BTC in 4h and 1d".
+    const isOfAll = action.kind === 'show' ? shown.length === 1 : timeframes.length === 1 && number === shown.length
     return [{ ...action, charts: isOfAll ? (['all'] as const) : [{ number }] }]
   })
   const { quote } = named ?? contents[0]!
