@@ -271,7 +271,11 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     }),
     row('clear', 'all', () => ({ kind: 'clearWatchlist' })),
     row('remove', 'all!', () => ({ kind: 'clearWatchlist' })),
-    row('- show open see on', '', () => ({ kind: 'panel', panel: 'watchlist' })),
+    row('- show open see on', '', (thing, { instrumentIds }) => {
+      // "Add BTC, to my watchlist" doesn't open it.
+      const isGoal = thing.verb === undefined && thing.start > 0 && instrumentIds.length > 0
+      return isGoal ? undefined : { kind: 'panel', panel: 'watchlist' }
+    }),
   ],
   position: [
     row('set change move add pin', 'position instrument watchlist it', (thing, spoken) => {
