@@ -34,7 +34,12 @@ test.each([
   ['RSI랑 MACD 좀 빼줄래요?', 'removeIndicator RSI; removeIndicator MACD'],
   ['RSI 지우지 말고 숨겨줘', 'hideIndicator RSI'],
   ['주봉으로 바꾼 다음 KDJ도 넣자', 'timeframe 1w; addIndicator KDJ'],
+  ['RSIを消す代わりに週足にして', 'timeframe 1w'],
+  ['RSI 끄고 대신 CCI 켜줘', 'removeIndicator RSI; addIndicator CCI'],
+  ['코인 그룹 만들고 비트코인 넣어줘', 'createGroup 코인; watch global.crypto-spot.binance.btcusdt 코인'],
+  ['1억 5천만원 넘으면 알려줘', 'alert 150000000 above'],
   // に tells where, or what something is to be.
+  ['RSIは21にKDJを消して', 'setIndicator RSI 21; removeIndicator KDJ'],
   ['2500に水平線', 'draw horizontalLine 2500'],
   ['20日線を30日線に', 'setIndicator MA 30 20'],
   // A list shares it.
