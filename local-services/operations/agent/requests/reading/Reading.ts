@@ -5,7 +5,7 @@ import type { Clause, ClauseThing } from './Clause.ts'
 import type { Word } from './Word.ts'
 
 /** What was said last, in the same text or in the last answer. */
-interface Memory {
+export interface Memory {
   verb: string | undefined
   /** What "it" can be. */
   things: readonly ClauseThing[]

@@ -59,7 +59,6 @@ const DETAILS = [
   'when',
   'repeat',
   'once',
-  'once',
   /** Why a line or an alert is wanted: "stop loss". */
   'purpose',
   'degree',

@@ -26,26 +26,14 @@ export function clausesOf(said: readonly Said[]): Clause[] {
   for (let from = 0; from < said.length; from++) {
     const before = best[from]
     if (from > 0 && !before) continue
-    // 消さずに隠して: what denies a verb behind it can't begin a clause.
-    const isDenial = from > 0 && said[from]!.role === 'not' && said[from]!.value === 'behind'
     for (let end = from + 1; end <= Math.min(said.length, from + LONGEST_CLAUSE); end++) {
       if (end > from + 1 && said[end - 1]!.gap === GAPS.end) break
-      const words = said.slice(from, end)
-      const isTold =
-        from > 0 && endsBefore(said, from) && (said[end]?.gap ?? GAPS.end) >= GAPS.comma && asksToTell(words)
-      const read = words[0]!.role === 'oops' ? takenBack(words) : isTold ? question(words) : readClause(words)
-      const isAmiss =
-        before &&
-        isTorn(said, from) &&
-        read &&
-        (BEGINS_NOTHING.has(said[from]!.role) || maybePrice(said[from]!) || areApart(before.clause, read.clause))
-      const isWhole = read && !isAmiss && !isTornApart(read, said, from, end)
-      const found = isWhole && !isDenial ? read : end === from + 1 ? unclear(words) : undefined
-      if (!found) continue
+      const read = readBetween(said, from, end, before?.clause)
+      if (!read) continue
       const begins = from === 0 ? 0 : beginning(said[from]!)
-      const cost = (before?.cost ?? 0) + begins + found.cost + goingOn(words)
+      const cost = (before?.cost ?? 0) + begins + read.cost + goingOn(said.slice(from, end))
       const other = best[end]
-      if (!other || cost < other.cost) best[end] = { cost, from, clause: found.clause }
+      if (!other || cost < other.cost) best[end] = { cost, from, clause: read.clause }
     }
   }
   const clauses: Clause[] = []
@@ -53,7 +41,32 @@ export function clausesOf(said: readonly Said[]): Clause[] {
   return clauses.reverse()
 }
 
+/** The words as one clause. Only a single word can be one that nobody understands. */
+function readBetween(said: readonly Said[], from: number, end: number, before: Clause | undefined): Read | undefined {
+  const words = said.slice(from, end)
+  const read = canBegin(said, from) ? readWords(said, from, end) : undefined
+  const isAmiss =
+    read &&
+    ((before && isTorn(said, from) && (maybePrice(said[from]!) || areApart(before, read.clause))) ||
+      isTornApart(read, said, from, end))
+  if (read && !isAmiss) return read
+  return words.length === 1 ? unclear(words) : undefined
+}
+
+function readWords(said: readonly Said[], from: number, end: number): Read | undefined {
+  const words = said.slice(from, end)
+  if (words[0]!.role === 'oops') return takenBack(words)
+  const isApart = from > 0 && endsBefore(said, from) && (said[end]?.gap ?? GAPS.end) >= GAPS.comma
+  return isApart && asksToTell(words) ? question(words) : readClause(words)
+}
+
 const BEGINS_NOTHING = new Set<Role>(['just', 'to'])
+
+function canBegin(said: readonly Said[], at: number): boolean {
+  const { role, value } = said[at]!
+  // 消さずに隠して: what denies a verb behind it belongs to what stands before.
+  return at === 0 || !((role === 'not' && value === 'behind') || (isTorn(said, at) && BEGINS_NOTHING.has(role)))
+}
 
 /** The close of "use the weekly close" is a price. */
 function maybePrice({ side, others = [] }: Said): boolean {

@@ -2,8 +2,6 @@
 import type { ActionOf, RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
 import { AVERAGES } from './Word.ts'
 
-// --- The actions
-
 type PlainColors = ActionOf<'priceColors'> & { colors: object }
 
 const isPlainColors = (action: ActionOf<'priceColors'>): action is PlainColors => typeof action.colors === 'object'

@@ -5,8 +5,6 @@ import { NO_THING, textOf, type Reading } from './Reading.ts'
 import { actionsFor } from './things.ts'
 import { AVERAGES, type ThingKind } from './Word.ts'
 
-// --- The others
-
 /** "Keep the RSI, delete the rest", RSI만 남기고 다 지워줘 */
 export function isAboutOthers({ things, details, spared }: Clause, before: Clause | undefined): boolean {
   const isAll = things.length === 0 && details.every(({ role }) => role === 'all')

@@ -1,10 +1,11 @@
 // Takes words out of a clause that say nothing beside others, and gives some their meaning there.
-import { ANY_GROUP, GAPS, type Said } from './saidIn.ts'
+import { ANY_GROUP } from './namesInText.ts'
+import { GAPS, type Said } from './saidIn.ts'
 import { CHOICES } from './takeVerb.ts'
 import { has, isVerb, type Role, type Word } from './Word.ts'
 
 export function plainWords(words: readonly Said[]): readonly Said[] {
-  return withoutGeneral(withNewNames(withAllCharts(withAlternatives(withPanels(withTheme(withoutMoment(words)))))))
+  return withoutGeneral(withNamedGroups(withAllCharts(withAlternatives(withPanels(withTheme(withoutMoment(words)))))))
 }
 
 /** What is turned off "for a moment" is hidden. */
@@ -64,10 +65,8 @@ const LISTED = new Set<Role>(['instrument', 'name', 'to', 'and', 'object'])
 
 const NAMING = new Set(['rename', 'create', 'change'])
 
-// --- Words that say nothing beside others
-
 /** "Rename the Tech group to Chips": what no other word explains is a name. */
-function withNewNames(words: readonly Said[]): readonly Said[] {
+function withNamedGroups(words: readonly Said[]): readonly Said[] {
   // "Put AAPL in 'Tech'"
   const isListed = words.every(
     ({ role, value }) => LISTED.has(role) || value === 'put' || value === 'add' || value === 'move',

@@ -2,10 +2,11 @@
 import type { Clause, ClauseThing, Read } from './Clause.ts'
 import { plainWords } from './plainWords.ts'
 import { GAPS, type Said } from './saidIn.ts'
+import { names, takeException } from './takeException.ts'
 import { CHOICES, ENDING, takeVerb, type FoundVerb } from './takeVerb.ts'
 import { canBe } from './things.ts'
 import { areTogether, partsOf, standRight, takeShown, thingOf, thingsIn, type Part } from './thingsInClause.ts'
-import { AVERAGES, has, isThing, isVerb, type Role, type ThingKind, type Word } from './Word.ts'
+import { has, isThing, isVerb, type Role, type ThingKind, type Word } from './Word.ts'
 
 const COSTS = {
   clause: 1,
@@ -81,7 +82,7 @@ function readWith(given: readonly Said[], all: readonly Said[]): Read | undefine
     places,
   }
   return found.kind === 'do'
-    ? readRequest(found, { ...clause, words: all }, reading)
+    ? readWanted(found, { ...clause, words: all }, reading)
     : readWish(found, { ...clause, words: all })
 }
 
@@ -131,7 +132,7 @@ function readWish(found: FoundVerb, clause: Beginning): Read | undefined {
   }
 }
 
-function readRequest(found: FoundVerb, clause: Beginning, reading: readonly Said[]): Read | undefined {
+function readWanted(found: FoundVerb, clause: Beginning, reading: readonly Said[]): Read | undefined {
   const verb = verbMeant(found)
   // "Add this to my watchlist and the right one, too" names two shares.
   if (clause.places.length > 0 && has(found.words, 'it') && has(found.words, 'watchlist')) return undefined
@@ -245,34 +246,4 @@ function canBeAlone(words: readonly Said[], verb: string | undefined): boolean {
   const isOfOne = has(words, 'look') || has(words, 'number')
   const isSet = isOfOne && (verb === undefined || verb === 'set' || verb === 'change')
   return isSet || ENDING.has(verb) || verb === 'pause' || verb === 'add' || (things.length > 0 && areChosen)
-}
-
-// --- Exceptions
-
-const SILENT = new Set<Role>(['just', 'hidden', 'to', 'object', 'verb', 'not', 'particle', 'forbid', 'word', 'instead'])
-
-const names = ({ role }: Word) => !SILENT.has(role)
-
-const BORDERS = new Set<Role>(['all', 'rest', 'indicators', 'drawings', 'alerts', 'verb', 'forbid'])
-
-/** "All but the RSI", "RSI 以外": what is to be spared, and the words without it. */
-function takeException(words: readonly Said[]): { spared: readonly Said[]; rest: readonly Said[] } {
-  const at = words.findIndex(({ role, value }, place) => {
-    // "Every alert that isn't for AAPL"
-    const isNot = role === 'not' && value === 'is' && words[place + 1]?.role === 'instrument' && words.some(isVerb)
-    return role === 'except' || isNot
-  })
-  if (at < 0) return { spared: [], rest: words }
-  if (words[at]!.value === 'before') {
-    const start = words.slice(0, at).findLastIndex(isVerb) + 1
-    const spared = words.slice(start, at).filter(names)
-    // 移動平均線は20日以外 is about the averages.
-    const isOfAverages = AVERAGES.has(spared[0]?.value ?? '') && spared[0]!.number === undefined && spared.length > 1
-    const [average, ...numbers] = spared
-    const rest = [...words.slice(0, start), ...(isOfAverages ? [average!] : []), ...words.slice(at + 1)]
-    return { spared: isOfAverages ? numbers : spared, rest }
-  }
-  const border = words.findIndex(({ role }, place) => place > at + 1 && BORDERS.has(role))
-  const end = border < 0 ? words.length : border
-  return { spared: words.slice(at + 1, end).filter(names), rest: [...words.slice(0, at), ...words.slice(end)] }
 }

@@ -1,11 +1,12 @@
 // Finds out what each clause of a text asks for, with what was said before it: "make it red", "and the MACD".
+import type { RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
 import type { Detail, Spoken } from './AskedThing.ts'
 import type { Clause, ClauseThing } from './Clause.ts'
 import { corrected } from './corrected.ts'
 import { withoutTakenBack } from './joinedActions.ts'
-import { isAboutOthers, othersOf } from './others.ts'
-import { chartMeant, NO_THING, type Reading } from './Reading.ts'
 import { takesAway } from './kept.ts'
+import { isAboutOthers, othersOf } from './others.ts'
+import { chartMeant, NO_THING, type Memory, type Reading } from './Reading.ts'
 import { actionsOf } from './replaced.ts'
 import { ADDING, CHOICES, ENDING } from './takeVerb.ts'
 import { canBe, takes } from './things.ts'
@@ -16,7 +17,7 @@ const MAY_ASK = new Set([undefined, 'show', 'see', 'want', 'open'])
 
 /** Adds what a clause asks for, or what of it wasn't understood. */
 export function takeClause(reading: Reading, given: Clause, at: number, quote: string): void {
-  const { done, spoken, memory } = reading
+  const { done, memory } = reading
   const clause = isAboutAlerts(given) && done.every(({ actions }) => actions.every(takesAway)) ? withVerb(given) : given
   if (clause.kind === 'unclear') return takeUnclear(reading, clause, quote)
   const isWish = clause.kind === 'keep' || clause.kind === 'forbid'
@@ -28,37 +29,54 @@ export function takeClause(reading: Reading, given: Clause, at: number, quote: s
     if (clause.things.length > 0) reading.memory = { ...memory, things: clause.things }
     return
   }
-  const said = verbOf(reading, clause, at, takenBack !== undefined)
-  const { verb: saidNow, things: named } = inPlace(memory, { verb: said, things: thingsOf(reading, clause, said, at) })
-  // RSIを追加、あ、RSIじゃなくてCCI: what was asked for just now isn't to be removed.
-  const isNoLonger = (thing: ClauseThing) => thing.isOld && clause.verb === undefined && isAmong(memory.things, thing)
-  const things = done.length > 0 ? named.filter((thing) => !isNoLonger(thing)) : named
-  const verb = things.length < named.length ? memory.verb : saidNow
-  if (things.length < named.length) done.pop()
-  // "Cancel the alert at 2100, make it 2200"
-  const hasEnded = ENDING.has(memory.verb) || memory.verb === 'pause' || memory.verb === 'without'
-  if (verb === 'change' && clause.things.length === 0 && hasEnded) done.pop()
+  const asked = askedBy(reading, clause, at, takenBack !== undefined)
   const isOfLastAnswer = isCorrection && !takenBack && at === 0
-  const isIncomplete = clause.things.length === 0 || (clause.verb === undefined && verb !== undefined)
+  const isIncomplete = clause.things.length === 0 || (clause.verb === undefined && asked.verb !== undefined)
   if (at === 0 && memory.things.length > 0 && (isOfLastAnswer || isIncomplete)) reading.restsOnBefore = true
   const actions =
-    (isOfLastAnswer && corrected(clause, memory, quote, spoken)) || actionsOf(reading, things, verb, quote)
-  // AAPL不看了，从自选里去掉 only names it first.
+    (isOfLastAnswer && corrected(clause, memory, quote, reading.spoken)) ||
+    actionsOf(reading, asked.things, asked.verb, quote)
+  if (isMeant(reading, clause, at, { ...asked, actions })) {
+    const all = withoutTakenBack([...(takenBack?.actions ?? []), ...actions!])
+    done.push({ actions: all.filter((one) => actions!.includes(one)), clause })
+  } else reading.unclear.push(quote)
+  if (mayAsk(clause, asked)) reading.mayAsk.push(quote)
+  reading.memory = asked
+  remember(reading.spoken, asked.things, actions)
+}
+
+/** What a clause is about and what is to become of it, with what was said before. */
+function askedBy(reading: Reading, clause: Clause, at: number, isCorrection: boolean): Memory {
+  const { done, memory } = reading
+  const verb = verbOf(reading, clause, at, isCorrection)
+  const asked = inPlace(memory, { verb, things: thingsOf(reading, clause, verb, at) })
+  // "Cancel the alert at 2100, make it 2200"
+  const hasEnded = ENDING.has(memory.verb) || memory.verb === 'pause' || memory.verb === 'without'
+  const isNoLonger = ({ kind, value, isOld }: ClauseThing) =>
+    isOld && clause.verb === undefined && memory.things.some((thing) => thing.kind === kind && thing.value === value)
+  // RSIを追加、あ、RSIじゃなくてCCI: what was asked for just now isn't to be removed.
+  const isInstead = done.length > 0 && asked.things.some(isNoLonger)
+  const meant = isInstead ? { verb: memory.verb, things: asked.things.filter((thing) => !isNoLonger(thing)) } : asked
+  if (isInstead) done.pop()
+  if (meant.verb === 'change' && clause.things.length === 0 && hasEnded) done.pop()
+  return meant
+}
+
+/** Whether a clause asks for something, or only names it: AAPL不看了，从自选里去掉. */
+function isMeant(
+  reading: Reading,
+  clause: Clause,
+  at: number,
+  { verb, things, actions }: Memory & { actions: readonly RequestedAction[] | undefined },
+): boolean {
   const isNaming = at < reading.clauses.length - 1 && things.some(({ kind }) => kind === 'instrument')
-  const isAnything = actions !== undefined && (actions.length > 0 || isNaming)
-  const left = withoutTakenBack([...(takenBack?.actions ?? []), ...(actions ?? [])]).filter((one) =>
-    actions?.includes(one),
-  )
-  const created = actions?.find((one) => one.kind === 'createGroup')
-  if (created) spoken.newGroup = created.group
-  if (isAnything && !mayTell(reading, clause, verb, at)) done.push({ actions: left, clause })
-  else reading.unclear.push(quote)
-  const canAsk = MAY_ASK.has(verb) || !has(clause.words, 'verb')
+  return actions !== undefined && (actions.length > 0 || isNaming) && !mayTell(reading, clause, verb, at)
+}
+
+function mayAsk({ words }: Clause, { verb, things }: Memory): boolean {
   // "Weekly please"
   const isChosen = verb === 'want' && things.every(({ kind }) => CHOICES.has(kind))
-  if (canAsk && !isChosen) reading.mayAsk.push(quote)
-  reading.memory = { verb, things }
-  remember(spoken, things)
+  return !isChosen && (MAY_ASK.has(verb) || !has(words, 'verb'))
 }
 
 /** "Draw a line, no alert needed" asks for none, and "no alerts, please" ends them. */
@@ -70,15 +88,8 @@ function withVerb(clause: Clause): Clause {
   return { ...clause, kind: 'do', verb: clause.verb === 'alert' ? 'pause' : 'remove' }
 }
 
-function isAmong(things: readonly ClauseThing[], { kind, value }: ClauseThing): boolean {
-  return things.some((thing) => thing.kind === kind && thing.value === value)
-}
-
 /** 自选里把AAPL拿掉，换成纳指 puts another one on the list. */
-function inPlace(
-  { verb: before, things: [last] }: Reading['memory'],
-  now: { verb: string | undefined; things: readonly ClauseThing[] },
-): { verb: string | undefined; things: readonly ClauseThing[] } {
+function inPlace({ verb: before, things: [last] }: Memory, now: Memory): Memory {
   const areInstruments = now.things.length > 0 && now.things.every(({ kind }) => kind === 'instrument')
   if (now.verb !== 'change' || !ENDING.has(before) || last?.kind !== 'watchlist' || !areInstruments) return now
   const details = now.things.map(({ value, start, end }) => ({ role: 'instrument' as const, value, start, end }))
@@ -105,7 +116,7 @@ function mayTell({ clauses }: Reading, { things, words }: Clause, verb: string |
   )
 }
 
-const isOfWatchlist = ({ things }: Reading['memory']) => things.some(({ kind }) => kind === 'watchlist')
+const isOfWatchlist = ({ things }: Memory) => things.some(({ kind }) => kind === 'watchlist')
 
 /** A clause without a verb has that of the one before ("hide RSI, MACD") or of the one behind ("RSI、MACDを消して"). */
 function verbOf(
@@ -185,7 +196,9 @@ function saidAgain({ kind, value, details }: ClauseThing, said: readonly Detail[
   return [...(tellsWhich ? which : []), ...said]
 }
 
-function remember(spoken: Spoken, things: readonly ClauseThing[]): void {
+function remember(spoken: Spoken, things: readonly ClauseThing[], actions: readonly RequestedAction[] = []): void {
+  const created = actions.find((one) => one.kind === 'createGroup')
+  if (created) spoken.newGroup = created.group
   const details = things.flatMap((thing) => thing.details)
   const named = [
     ...things.flatMap(({ kind, value }) => (kind === 'instrument' ? value : [])),

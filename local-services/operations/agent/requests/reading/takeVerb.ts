@@ -85,53 +85,57 @@ function areBeside(verb: Said, not: Said, words: readonly Said[]): boolean {
   return not.start < verb.start || !between.some(isThing)
 }
 
-function meaningOf(
-  verb: Said | undefined,
-  not: Said | undefined,
-  rest: readonly Said[],
-): (Pick<FoundVerb, 'kind' | 'verb'> & Partial<FoundVerb>) | undefined {
+type Meaning = Pick<FoundVerb, 'kind' | 'verb'> & Partial<FoundVerb>
+
+function meaningOf(verb: Said | undefined, not: Said | undefined, rest: readonly Said[]): Meaning | undefined {
   const { role, value } = verb ?? {}
-  const things = rest.filter(isThing)
-  const are = (isMeant: (kind: Role) => boolean) => things.length > 0 && things.every((thing) => isMeant(thing.role))
   // "Show the hidden ones"
   if (has(rest, 'hidden') && !SHOWING.has(value) && value !== 'on' && value !== 'open' && value !== 'resume')
     return undefined
   if (role === 'forbid') return not ? undefined : { kind: 'forbid', verb: value }
+  if (value === 'keep' || value === 'only') return not ? undefined : { kind: value, verb: value }
+  if (not) return denied(verb, not, rest)
   // "No alert needed" is no wish to delete others.
-  if (value === 'needless' && !not)
-    return are((kind) => kind === 'alerts') && things.length === rest.length
+  if (value === 'needless')
+    return rest.length > 0 && rest.every((word) => word.role === 'alerts')
       ? { kind: 'forbid', verb: 'needless' }
       : { kind: 'do', verb: 'remove' }
-  if (value === 'keep' || value === 'only') return not ? undefined : { kind: value, verb: value }
-  if (!not) {
-    // "Show only the RSI" hides the others.
-    if (has(rest, 'just')) {
-      const areAverages = things.length > 0 && things.every((thing) => AVERAGES.has(thing.value))
-      const areCounted = rest.some((word) => word.number !== undefined)
-      if (areAverages && areCounted && !has(rest, 'look') && (!verb || SHOWING.has(value)))
-        return { kind: 'only', verb: 'only' }
-      const areShown = things.every((thing) => ALONE.has(thing.role) || thing.value === 'candles')
-      if (
-        (value === 'show' || (value === 'see' && verb?.side === 'before')) &&
-        !areCounted &&
-        things.length > 0 &&
-        areShown
-      )
-        return { kind: 'only', verb: 'hide' }
-    }
-    // "The line at 150 to 155", "lower it to 20". "Lower it by 20" is no place that anybody knows.
-    const isTo =
-      (!verb || (value === 'want' && !has(rest, 'alerts')) || value === 'raise' || value === 'lower') && pointsTo(rest)
-    return { kind: 'do', verb: isTo ? 'change' : value, isTo }
+  if (has(rest, 'just') && isOnlyThese(verb, rest)) return { kind: 'only', verb: isAveraged(rest) ? 'only' : 'hide' }
+  // "The line at 150 to 155", "lower it to 20". "Lower it by 20" is no place that anybody knows.
+  const isOpen = !verb || value === 'raise' || value === 'lower' || (value === 'want' && !has(rest, 'alerts'))
+  const isTo = isOpen && pointsTo(rest)
+  return { kind: 'do', verb: isTo ? 'change' : value, isTo }
+}
+
+/** "Show only the RSI" hides the others, and "only the 20-day average" removes other averages. */
+function isOnlyThese(verb: Said | undefined, rest: readonly Said[]): boolean {
+  const things = rest.filter(isThing)
+  if (things.length === 0) return false
+  if (isAveraged(rest)) return !has(rest, 'look') && (!verb || SHOWING.has(verb.value))
+  const isShown = verb?.value === 'show' || (verb?.value === 'see' && verb.side === 'before')
+  const areCounted = rest.some(({ number }) => number !== undefined)
+  return isShown && !areCounted && things.every((thing) => ALONE.has(thing.role) || thing.value === 'candles')
+}
+
+function isAveraged(rest: readonly Said[]): boolean {
+  return (
+    rest.some(({ number }) => number !== undefined) && rest.filter(isThing).every(({ value }) => AVERAGES.has(value))
+  )
+}
+
+/** What "not" makes of a verb, or of the words alone. */
+function denied(verb: Said | undefined, not: Said, rest: readonly Said[]): Meaning | undefined {
+  const value = verb?.value
+  const things = rest.filter(isThing)
+  if (things.length > 0 && things.every((thing) => CHOICES.has(thing.role))) {
+    // "Weekly, not monthly"
+    const isFirst = rest.every(({ start }) => start > not.start)
+    if (!verb && (!isFirst || things.length > 1)) return undefined
+    if (!verb || SHOWING.has(value) || value === 'set') return { kind: 'forbid', verb: 'change' }
   }
-  // "Weekly, not monthly"
-  const isFirst = rest.every(({ start }) => start > not.start)
-  if (are((kind) => CHOICES.has(kind)) && !verb && (!isFirst || things.length > 1)) return undefined
-  if (are((kind) => CHOICES.has(kind)) && (!verb || SHOWING.has(value) || value === 'set'))
-    return { kind: 'forbid', verb: 'change' }
-  // "No grid please"
   // "Without volume and with Bollinger bands" are two.
   if (has(rest, 'object', 'with')) return undefined
+  // "No grid please"
   if (!verb || value === 'want')
     return verb || not.value === 'want' ? { kind: 'do', verb: 'without', side: 'either', words: rest } : undefined
   if (value === 'follow' || (value === 'guard' && has(rest, 'instrument'))) return { kind: 'do', verb: 'unfollow' }

@@ -1,12 +1,11 @@
 // Finds the things that a clause is about, and which detail belongs to which.
 import type { Detail } from './AskedThing.ts'
 import type { ClauseThing } from './Clause.ts'
-import { ANY_GROUP, GAPS, type Said } from './saidIn.ts'
+import { ANY_GROUP } from './namesInText.ts'
+import { GAPS, type Said } from './saidIn.ts'
 import { CHOICES, ENDING, type FoundVerb } from './takeVerb.ts'
 import { canBe, takes } from './things.ts'
 import { has, isThing, type Role, type ThingKind, type Word } from './Word.ts'
-
-// --- Things and their details
 
 /** Joined to the thing before it by a comma or an "and". */
 export type Part = Said & { isOld?: boolean; isJoined?: boolean; isNumberOld?: boolean }
