@@ -84,7 +84,8 @@ function withNamedGroups(words: readonly Said[]): readonly Said[] {
     has(words, 'group') || !has(words, 'name')
       ? words
       : words.map((word) => (isGroup(word) ? { ...word, role: 'group' as const, value: '.', others: undefined } : word))
-  if (!has(withGroup, 'group')) return words
+  // "Make a group called Chips with Foobar": a new group has one name.
+  if (!has(withGroup, 'group') || (has(words, 'verb', 'create') && has(words, 'name'))) return withGroup
   return withGroup.map((word) => (word.role === 'unknown' ? { ...word, role: 'name' as const } : word))
 }
 

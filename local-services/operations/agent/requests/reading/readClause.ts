@@ -93,10 +93,20 @@ function readRemark(words: readonly Said[], at: number, clause: Beginning): Read
   const isWhole = words.slice(at + 1).every(({ gap, role }) => gap < GAPS.comma || role === 'remark')
   if (!isWhole || words.some((word) => isVerb(word) || word.role === 'not')) return undefined
   const things = words.flatMap((word) => (isThing(word) && word.role !== 'chart' ? thingOf(word) : []))
+  // "… so that I see the candles"
+  if (words[at]!.value === 'see') {
+    return words.every(canBeSeen)
+      ? { cost: COSTS.clause, needs: undefined, clause: { ...clause, things: [], details: [] } }
+      : undefined
+  }
   // "Too noisy go weekly"
   if (things.some(({ kind, value }) => CHOICES.has(kind) && value !== 'candles')) return undefined
   return { cost: COSTS.clause, needs: undefined, clause: { ...clause, things, details: [] } }
 }
+
+const SEEN = new Set<Role>(['remark', 'it', 'all', 'chart', 'bars', 'drawings', 'word'])
+
+const canBeSeen = ({ role, value }: Word) => SEEN.has(role) || value === 'candles'
 
 type Beginning = Omit<Clause, 'things' | 'details'>
 

@@ -118,11 +118,15 @@ can . ; 可以 能 能不能 可不可以 能否 可否 行吗 可以吗 好吗 
   will_you may_i
 remark . ; 太乱 太乱了 太多 太多了 太小 太小了 太花 太花了 太挤了 看不清 看不清楚 碍事 挡住了 烦 好烦 烦人 没用 没什么用 用不上 用不上了 不好看 太丑 太丑了 太刺眼 刺眼 太亮了 太暗了 截图前 开会 开会中 在开会
   开会呢 眼睛疼 眼睛累 看腻了 太细 太细了 太粗 太粗了 太淡 太淡了 太浅 太深 太暗 太亮 太大了 太大 看着累 看着烦 占地方 太占地方 不好看了 太空 太空了 看着舒服 太慢 太慢了 太快 太快了 录屏 录屏了 噪音太多 太吵 太吵了
-  睡觉了 我睡了 睡了 随缘 要睡了 挡住 挡住K线 挡住K线了 ; too_noisy too_many too_cluttered too_busy too_messy too_bright too_dark too_small
-  cluttered is_ugly ugly they_disturb in_the_way are_in_the_way is_in_the_way they're_in_the_way it's_in_the_way annoying
-  distracting my_eyes_hurt i_never_use i_never_use_it i_never_use_them i_don't_use i_don't_use_it it's_too_noisy
-  it's_too_bright i'm_in_a_meeting in_a_meeting is_annoying too_thin too_thick too_light too_faint too_big too_large
-  takes_up_too_much_space too_slow too_fast i'm_going_to_sleep i'm_off_to_bed
+  睡觉了 我睡了 睡了 随缘 要睡了 挡住 挡住K线 挡住K线了 还是原来的好 还是之前的好 还是以前的好 还是原来好看 还是刚才的好 ; too_noisy too_many too_cluttered too_busy too_messy
+  too_bright too_dark too_small cluttered is_ugly ugly they_disturb in_the_way are_in_the_way is_in_the_way they're_in_the_way
+  it's_in_the_way annoying distracting my_eyes_hurt i_never_use i_never_use_it i_never_use_them i_don't_use i_don't_use_it
+  it's_too_noisy it's_too_bright i'm_in_a_meeting in_a_meeting is_annoying too_thin too_thick too_light too_faint too_big
+  too_large takes_up_too_much_space too_slow too_fast i'm_going_to_sleep i'm_off_to_bed i_liked_the_old_one_better
+  i_liked_the_old_one i_liked_it_better_before i_liked_it_before it_was_better_before
+remark see ; 看清 看清楚 看清楚点 想看清 我想看清 想看清楚 我想看清楚 看得清 看得清楚 看得清楚点 看得更清楚 看得更清楚点 这样看清楚点 方便看 好看清 好看清楚 这样看着清楚 看着清楚点 这样看K线清楚点 这样看K线清楚
+  看K线清楚点 看K线更清楚 ; so_i_can_see so_that_i_can_see so_i_see so_that_i_see so_we_can_see so_i_can_see_more so_i_can_see_better
+  so_i_can_see_more_clearly to_see_better see_better see_more_clearly better more_clearly
 strange . ; 以后 之后 以前 之前 刚才 上次 每次 每天 每周 到时 明天 还是 自动 一半 买 卖 用不上 错了 画错 你画的 你标的 你加的 程序画的 放量 缩量 爆量 好还是 没用的 不用的 重复的 旧的 过期的 多余的 最新的提醒
   清空通知 清除通知 清掉通知 通知清空 清空所有通知 清空消息 ; after unless before until later tomorrow log_in log_out log_off earlier maybe
   automatically while there great more like plan price_target broker trade short shirt stock_market stocks chat shot snow
