@@ -19,11 +19,21 @@ export function copyTablesWithTabs(): Release {
     // A field has a selection of its own, beside which some browsers keep that of the page.
     if (event.target instanceof Element && event.target.matches('input, textarea')) return
     const selection = document.getSelection()
-    const tables = selection && !selection.isCollapsed ? selectedTables(selection.getRangeAt(0)) : []
+    if (!selection || selection.isCollapsed) return
+    const range = wholeRangeOf(selection)
+    const tables = selectedTables(range)
     if (tables.length === 0) return
-    event.clipboardData?.setData('text/plain', withPlainMinus(writeSelection(selection!, tables)))
+    event.clipboardData?.setData('text/plain', withPlainMinus(writeSelection(selection, range, tables)))
     event.preventDefault()
   })
+}
+
+/** Firefox leaves out each button of a table, and so selects many ranges. */
+function wholeRangeOf(selection: Selection): Range {
+  const range = selection.getRangeAt(0).cloneRange()
+  const { endContainer, endOffset } = selection.getRangeAt(selection.rangeCount - 1)
+  range.setEnd(endContainer, endOffset)
+  return range
 }
 
 interface SelectedTable {
@@ -56,12 +66,12 @@ function selectedRows(range: Range, table: Element): Element[] {
 }
 
 /** Only a selection tells its text as it is shown, with the breaks of its lines. So each part is selected for a moment. */
-function writeSelection(selection: Selection, tables: readonly SelectedTable[]): string {
-  const { anchorNode, anchorOffset, focusNode, focusOffset } = selection
-  const rest = selection.getRangeAt(0).cloneRange()
-  const textOf = (range: Range) => {
+function writeSelection(selection: Selection, range: Range, tables: readonly SelectedTable[]): string {
+  const { anchorNode, anchorOffset, focusNode, focusOffset, rangeCount } = selection
+  const rest = range.cloneRange()
+  const textOf = (part: Range) => {
     selection.removeAllRanges()
-    selection.addRange(range)
+    selection.addRange(part)
     return selection.toString().trim()
   }
   const parts = tables.flatMap(({ table, rows }) => {
@@ -71,7 +81,8 @@ function writeSelection(selection: Selection, tables: readonly SelectedTable[]):
     return [textOf(before), writeRows(rows)]
   })
   parts.push(textOf(rest))
-  selection.setBaseAndExtent(anchorNode!, anchorOffset, focusNode!, focusOffset)
+  if (rangeCount === 1) selection.setBaseAndExtent(anchorNode!, anchorOffset, focusNode!, focusOffset)
+  else selection.setBaseAndExtent(range.startContainer, range.startOffset, range.endContainer, range.endOffset)
   return parts.filter(Boolean).join('\n\n')
 }
 
