@@ -14,12 +14,13 @@ import { boardIn, namesOnlyBoard, withoutBoards } from './boardsInQuestion.ts'
 import { course } from './barTopics.ts'
 import { quoteTopic } from './instrumentTopics.ts'
 import { overviewTopic } from './marketTopics.ts'
-import { namesInQuestion, saysOnlyNames, withMarketOfCodes } from './namesInQuestion.ts'
+import { idsNamedIn, namesInQuestion, saysOnlyNames, withMarketOfCodes } from './namesInQuestion.ts'
 import { takeTimeframe } from './timeframesInQuestion.ts'
 import type { Topic } from './Topic.ts'
 import { priceIn } from './prices.ts'
+import { asksOfRisk } from './riskFigures.ts'
 import { isAboutMarket, topicOf, unknownNamesIn } from './topics.ts'
-import { ASKS_IF_HIGH } from './words.ts'
+import { ASKS_IF_HIGH, holdsAny } from './words.ts'
 
 /** "And the volume?", "那茅台呢", "先月は？". */
 const GOES_ON =
@@ -94,7 +95,8 @@ export function goOn(answering: Answering): Asked {
     const rest = withoutWhatIsNew(before.whole, text)
     const topic = before.topic ?? topicOf(before.text, catalogue)
     // Of a price, the highs and lows say whether it is high.
-    const isOfFigure = ASKS_IF_HIGH.test(text) && topic !== course && topic !== quoteTopic
+    const isOfPrice = (topic === course && !asksOfRisk(before.text)) || topic === quoteTopic
+    const isOfFigure = ASKS_IF_HIGH.test(text) && !isOfPrice
     const goesOnAlone = AMONG_THEM.test(text) || COMPARES_ALONE.test(text) || isOfFigure
     const own = goesOnAlone || saysOnlyNames(text, catalogue) ? undefined : topicOf(text, catalogue)
     // "What about the volume?" asks for something else of the same days.
@@ -106,16 +108,16 @@ export function goOn(answering: Answering): Asked {
   }
 
   function withDayMeant(text: string, before: Asked | undefined): string {
+    if (!holdsAny(text, DAY_BEFORE, DAY_AFTER, MONTH_BEFORE)) return text
     const { day: today } = catalogue
-    const days = () => (before && datesInQuestion(before.whole, today)) ?? { from: today, to: today }
-    const { schedule } = answering.instrument() ?? { schedule: OWN_DAYS }
+    const { from, to } = (before && datesInQuestion(before.whole, today)) ?? { from: today, to: today }
+    // A coin trades on Sundays, too.
+    const [id] = [before?.text, before?.spokenOf].flatMap((asked) => (asked ? idsNamedIn(asked, catalogue) : []))
+    const { schedule } = answering.instrument(id) ?? { schedule: OWN_DAYS }
     return text
-      .replace(DAY_BEFORE, () => dateKeyOfDay(schedule.previousTradingDay(days().from)))
-      .replace(DAY_AFTER, () => dateKeyOfDay(schedule.nextTradingDay(days().to)))
-      .replace(MONTH_BEFORE, () => {
-        const { from } = days()
-        return dateKeyOfDay(from - dateOfDay(from).day).slice(0, 'yyyy-mm'.length)
-      })
+      .replace(DAY_BEFORE, dateKeyOfDay(schedule.previousTradingDay(from)))
+      .replace(DAY_AFTER, (words) => (to < today ? dateKeyOfDay(schedule.nextTradingDay(to)) : words))
+      .replace(MONTH_BEFORE, dateKeyOfDay(from - dateOfDay(from).day).slice(0, 'yyyy-mm'.length))
   }
 
   /**
@@ -138,8 +140,10 @@ export function goOn(answering: Answering): Asked {
     const { timeframe, rest } = takeTimeframe(text)
     const earlier = timeframe === undefined ? before : takeTimeframe(before).rest
     const isOfMarket = isAboutMarket(topicOf(before, catalogue)) || namesOnlyBoard(before, market, catalogue)
-    const names = isOfMarket ? [] : namesInQuestion(before, catalogue).names
-    const unnamed = names.reduce(
+    const { names, isComparison } = namesInQuestion(before, catalogue)
+    // "Compare it with ETH", "And this year?": nothing else says what it is compared with.
+    const saysNothingElse = saysOnlyNames(text, catalogue) && namesInQuestion(text, catalogue).names.length === 0
+    const unnamed = (isOfMarket || (isComparison && saysNothingElse) ? [] : names).reduce(
       (left, name) => left.replaceAll(name, ' '),
       boardIn(text, market) ? withoutBoards(earlier, market) : earlier,
     )

@@ -87,7 +87,7 @@ const WORTH = /市值|值多少|值几|\b(?:worth|market value)\b|評価額|時�
 const TOTALS: Texts = {
   'zh-CN': '持仓市值合计 {worth}，盈亏合计 {list}。',
   'zh-TW': '持股市值合計 {worth}，損益合計 {list}。',
-  en: 'What you hold is worth {worth} in total, with a profit of {list}.',
+  en: 'What you hold is worth {worth} in total. Profit: {list}.',
   ja: '保有銘柄の評価額は合計{worth}、損益は合計{list}です。',
   ko: '보유 종목의 평가액 합계는 {worth}, 손익 합계는 {list}입니다.',
 }

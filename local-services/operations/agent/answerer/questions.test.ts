@@ -836,6 +836,8 @@ test.each<[string[], RegExp]>([
     /^Qiaomo Software traded/,
   ],
   [['How much did it rise on February 13?', 'and the day before?'], / on 2026-02-12 /],
+  [['How did BTC do on Monday?', 'and the day before?'], /^Bitcoin .* on 2026-03-01 /],
+  [['How is BTC doing?', 'compare it with ETH', 'and this year?'], /^From 2026-01-01 to .*Ether/],
   [['2月13日涨了多少', '前一天呢', '再前一天呢'], /^2026-02-11，/],
   [['How did it do in January?', 'and the month before?'], / from 2025-12-01 to 2025-12-31 /],
   [['How is AAPL doing?', 'and the dividends?', 'and the volume?', 'and yesterday?'], / traded .* on 2026-03-05 /],
@@ -1093,7 +1095,7 @@ test("the user's holdings are told with their profit at the present price, and t
     holdings: expect.stringMatching(
       /Lanchuan Spirits: 100 at 2000, now 2041\.71, \+4171\.00 CNY \(\+2\.09%\) \[ref-1\]$/,
     ),
-    worth: expect.stringMatching(/^What you hold is worth 204171 CNY in total, with a profit of \+4171\.00 CNY\.\n/),
+    worth: expect.stringMatching(/^What you hold is worth 204171 CNY in total\. Profit: \+4171\.00 CNY\.\n/),
     named: expect.stringMatching(/^- Lanchuan Spirits: 100 at 2000/),
     other: expect.stringMatching(/^Your ledger does not hold Bitcoin\.\n\nYour ledger holds 1:/),
     // From the close before, at 2010.31.

@@ -17,10 +17,14 @@ const TOLD: Texts = {
   ko: '최근 거래일 {days}일 동안 {name} 종목의 연 변동성은 {volatility}, 최대 낙폭은 {drawdown}입니다 {ref}.',
 }
 
+export function asksOfRisk(question: string): boolean {
+  return ASKED.test(question) && !OF_STRATEGY.test(question)
+}
+
 /** Returns false for another question, and where there is nothing to tell. */
 export async function tellRisk(answering: Answering, instrumentId: string | undefined): Promise<boolean> {
   const { question, reading } = answering
-  if (!ASKED.test(question) || OF_STRATEGY.test(question)) return false
+  if (!asksOfRisk(question)) return false
   const { markets, language } = reading
   const instrument = answering.instrument(instrumentId)
   const others = [INDICES[marketOfChart(reading)], ...Object.values(INDICES)]

@@ -71,7 +71,7 @@ export const IS_HIGH = [
   String.raw`\bis (?:that|this|it) (?:(?:very|really|too|rather|quite) )?(?:high|low)\b`,
   '(?:算|是)?(?:不是)?(?:很|偏|太)?[高低](?:吗|不[高低])',
   '(?:高い|低い)(?:です|のです|ほうです|方です)か',
-  '(?:높은|낮은) ?(?:거|편|건)(?:야|인가요|이에요|예요)',
+  '(?:높은|낮은) ?(?:거|편|건)(?:이?야|인가요|이에요|예요)',
 ].join('|')
 /** It is about the figure that was told last. */
 export const ASKS_IF_HIGH = new RegExp(
