@@ -130,7 +130,7 @@ async function readAbout(kind: Kind, wanted: z.output<typeof stockNewsArgs>, rea
   const data: NewsReading = { items, evidenceId: evidence.id }
   // A company announces on a date of its own, which may be the one before that in Beijing.
   const zone = kind === 'announcement' ? instrument.schedule.profile.timezone : undefined
-  const blocks = items.length > 0 ? [drawTimeline(items, source, { kind, zone }, reading)] : []
+  const blocks = items.length > 0 ? [drawTimeline(items, source, { kind, about: instrument, zone }, reading)] : []
   return { data, evidence: [result], blocks }
 }
 
@@ -217,15 +217,15 @@ function describeResult(
 function drawTimeline(
   items: NewsItem[],
   source: { id: string; source: string },
-  { kind, zone = BEIJING_TIME_ZONE }: { kind: Kind; zone?: string | undefined },
+  { kind, about, zone = BEIJING_TIME_ZONE }: { kind: Kind; about?: Instrument; zone?: string | undefined },
   { language, retrievedAt }: Reading,
 ): BlockDraft {
-  const title = sourceName(kind === 'news' ? 'news' : 'announcements', language)
+  const label = sourceName(kind === 'news' ? 'news' : 'announcements', language)
   const { properties } = EVENTS.items
   return draftBlock({
     type: 'timeline',
-    title,
-    sources: [sourceOf(source, title, retrievedAt)],
+    title: about ? `${nameIn(about, language)} · ${label}` : label,
+    sources: [sourceOf(source, label, retrievedAt)],
     components: [
       { component: 'Timeline', data: { path: '/timeline' }, layout: 'list' },
       { component: 'Notice', code: 'third_party_text' },
