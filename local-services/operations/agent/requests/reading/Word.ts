@@ -62,6 +62,8 @@ const DETAILS = [
   /** Why a line or an alert is wanted: "stop loss". */
   'purpose',
   'degree',
+  /** Of drawings, "your" marks are those that the agent has drawn. */
+  'agents',
   'name',
   'place',
   'newCharts',

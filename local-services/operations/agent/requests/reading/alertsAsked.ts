@@ -135,7 +135,22 @@ function onTimeframe(signs: AlertCondition[] | undefined, details: readonly Deta
   })
 }
 
-function signsOf(details: readonly Detail[]): AlertCondition[] | undefined {
+/** "When the RSI 9 falls below 20": the number that stands before the relation is a period. */
+function withPeriods(details: readonly Detail[]): readonly Detail[] {
+  const isPeriod = ({ role }: Detail, at: number) => {
+    const before = details[at - 1]
+    const isBehindName = role === 'number' && before?.role === 'indicator' && before.number === undefined
+    return isBehindName && details[at + 1]?.role === 'relation' && details[at + 2]?.role === 'number'
+  }
+  return details.flatMap((word, at) => {
+    if (isPeriod(word, at)) return []
+    const next = details[at + 1]
+    return next && isPeriod(next, at + 1) ? { ...word, number: next.number } : word
+  })
+}
+
+function signsOf(given: readonly Detail[]): AlertCondition[] | undefined {
+  const details = withPeriods(given)
   const [indicator, other, ...more] = details.filter(({ role }) => role === 'indicator')
   const [event, ...events] = details.filter(({ role }) => role === 'sign')
   const levels = details.flatMap(({ role, number }) => (role === 'number' ? number! : []))

@@ -6,10 +6,12 @@ const FROM = /\bfrom /g
 const TO_MONTH = /\b(?:to|of) (?=(?:march|may)\b)/g
 /** "Show me 2024" */
 const YEAR_SHOWN = /\bshow me (?=(?:19|20)\d\d$)/g
+const ON_NUMBER = /^on \d+$/
 const BEFORE = /^(?:to|of|me) /
 
 export function daysIn(text: string): { start: number; end: number }[] {
   const plain = text.replaceAll(FROM, '     ').replaceAll(TO_MONTH, 'in ').replaceAll(YEAR_SHOWN, 'show in ')
-  // The small word belongs to the verb.
-  return placesOfDays(plain).map(({ start, end }) => ({ start: start + (BEFORE.exec(text.slice(start)) ? 3 : 0), end }))
+  // "A line on 2010" is at that price. Elsewhere, the small word belongs to the verb.
+  const days = placesOfDays(plain).filter(({ start, end }) => !ON_NUMBER.test(text.slice(start, end)))
+  return days.map(({ start, end }) => ({ start: start + (BEFORE.exec(text.slice(start)) ? 3 : 0), end }))
 }

@@ -19,9 +19,13 @@ function withCalled(words: readonly Word[]): readonly Word[] {
     const end = endOfName(behind)
     return [...before, ...nameOf(behind.slice(0, end)), ...withCalled(behind.slice(end))]
   }
-  // Behind another word it doesn't know, a blank belongs to the name: 철강과 석탄이라는
+  // Behind another word of it, a blank belongs to the name: 철강과 석탄이라는
+  const isOfName = (place: number): boolean => {
+    const role = before[place]?.role
+    return role === 'unknown' || (role === 'and' && isOfName(place - 1))
+  }
   const isBorder = ({ role }: Word, place: number) =>
-    role === 'stop' || role === 'object' || (role === 'space' && before[place - 1]?.role !== 'unknown')
+    role === 'stop' || role === 'object' || (role === 'space' && !isOfName(place - 1))
   const start = before.findLastIndex(isBorder) + 1
   return [...before.slice(0, start), ...nameOf(before.slice(start)), ...withCalled(behind)]
 }
@@ -37,7 +41,8 @@ function endOfName(words: readonly Word[]): number {
     const isWith = others?.some((other) => other.value === 'with') && has(words.slice(at), 'instrument')
     // "A line at 1900 called Stop and one at 2100 called Target"
     const isOther = role === 'and' && (next === 'verb' || has(words.slice(at), 'called'))
-    const isGoal = role === 'to' && next === 'watchlist'
+    // "Called Coal in my watchlist"
+    const isGoal = (role === 'to' || role === 'drop') && next === 'watchlist'
     // 叫短线的分组
     const isGroupNext = role === 'drop' && GROUPS.has(words[at + 1]?.role ?? 'space')
     return role === 'stop' || value === 'object' || isWith || isOther || isGoal || isGroupNext

@@ -119,6 +119,7 @@ const SAY_MORE_ANYWHERE: Record<string, ReadonlySet<Role>> = {
   price: new Set(['relation', 'number', 'percent', 'alerts', 'field', 'scale', 'switch']),
   color: new Set(['look', 'direction', 'colors', 'theme']),
   width: new Set(['look']),
+  size: new Set(['type']),
 }
 
 /** "The MACD indicator", "the RSI line" and "hollow candles" name one thing each. */

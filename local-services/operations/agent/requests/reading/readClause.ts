@@ -149,7 +149,9 @@ function readWanted(found: FoundVerb, clause: Beginning, reading: readonly Said[
   const isOnOne = has(found.words, 'indicator') && has(found.words, 'timeframe')
   const isAmiss = isElsewhere(found, verb) || (has(reading, 'just') && (isOnOne || !canBeAlone(found.words, verb)))
   if (isAmiss) return undefined
-  const parts = withImplied(partsOf(found.words, found.verbAt, verb), found, clause)
+  // In 21にして、色は赤で, the verb ends a part, and nothing before it is old.
+  const border = found.side === 'behind' ? -1 : found.verbAt
+  const parts = withImplied(partsOf(found.words, border, verb), found, clause)
   const { shown, others } = takeShown(parts, verb)
   const read = thingsIn(others, verb)
   if (!read || !standRight(read.heads, found) || !areTogether(read.heads, verb)) return undefined
@@ -205,7 +207,9 @@ function verbMeant({ verb, isTo, words }: FoundVerb): string | undefined {
     return 'show'
   // "Add it to the Banks group" is no wish for a new one.
   const isInto = verb === 'put' || (verb === 'add' && (has(words, 'to') || has(words, 'group', 'in')))
-  if (isInto && has(words, 'group')) return 'move'
+  // "Add a group called Coal to my watchlist" is one.
+  const isNew = verb === 'add' && has(words, 'watchlist') && !has(words, 'instrument') && !has(words, 'it')
+  if (isInto && has(words, 'group')) return isNew ? 'create' : 'move'
   return verb === 'put' ? 'add' : verb === 'mute' ? 'pause' : verb
 }
 

@@ -140,7 +140,9 @@ function verbOf(
     // "Then Sony"
     return things.every(({ kind }) => kind === 'instrument') && !isOfWatchlist(memory) ? 'show' : 'add'
   }
-  if (things.length > 0 && things.every(({ kind }) => canBe(kind, undefined))) return undefined
+  // "Turn the crosshair off and the grid too"
+  const isAlso = goesOn && at > 0 && ENDING.has(clauses[at - 1]!.verb)
+  if (!isAlso && things.length > 0 && things.every(({ kind }) => canBe(kind, undefined))) return undefined
   const before = clauses.slice(0, at).findLast((clause) => clause.verb)
   const behind = clauses.slice(at + 1).find((clause) => clause.verb)
   if (things.length === 0) return undefined

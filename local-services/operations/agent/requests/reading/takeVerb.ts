@@ -112,9 +112,16 @@ function isOnlyThese(verb: Said | undefined, rest: readonly Said[]): boolean {
   const things = rest.filter(isThing)
   if (things.length === 0) return false
   if (isAveraged(rest)) return !has(rest, 'look') && (!verb || SHOWING.has(verb.value))
-  const isShown = verb?.value === 'show' || (verb?.value === 'see' && verb.side === 'before')
+  // 只看均线行吗 may ask whether they are enough.
+  const isSeen = verb?.value === 'see' && (verb.side === 'before' || things.every(({ value }) => value === 'candles'))
   const areCounted = rest.some(({ number }) => number !== undefined)
-  return isShown && !areCounted && things.every((thing) => ALONE.has(thing.role) || thing.value === 'candles')
+  // 只看收盤價的線 is no line that is drawn.
+  const isPlain = !areCounted && !has(rest, 'field') && !has(rest, 'look')
+  return (
+    (isSeen || verb?.value === 'show') &&
+    isPlain &&
+    things.every((thing) => ALONE.has(thing.role) || thing.value === 'candles')
+  )
 }
 
 function isAveraged(rest: readonly Said[]): boolean {

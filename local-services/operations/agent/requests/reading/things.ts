@@ -164,7 +164,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     }),
   ],
   indicator: [
-    row(CHOOSES, 'number length old look! all both it some', setIndicator),
+    row(CHOOSES, 'number length old look! period all both it some', setIndicator),
     row('- set change', 'param! number! period it', setParam),
     row('set change', 'number length old period all both it', setIndicator),
     row('-', 'period! number!', setIndicator),
@@ -199,7 +199,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('show open on see', 'all both it', (thing) => {
       return drawingsMeant(thing).map((meant) => ({ kind: 'showDrawings', ...meant }))
     }),
-    row('remove clear cancel', 'number all both it some', (thing) => {
+    row('remove clear cancel', 'number all both it some agents', (thing) => {
       return drawingsMeant(thing).map((meant) => ({ kind: 'removeDrawings', ...meant }))
     }),
     row('hide off without', 'number all both it some', (thing) => {
@@ -213,9 +213,10 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
       howMany: 'all',
     })),
     row('move change', 'number! old it', moveDrawing),
-    row('remove clear cancel', 'all both it rest', (thing) => ({
+    row('remove clear cancel', 'all both it rest agents', (thing) => ({
       kind: 'removeDrawings',
       howMany: howManyDrawn(thing),
+      ...whoseOf(thing),
     })),
     row('hide off without', 'all both it rest', (thing) => ({ kind: 'hideDrawings', howMany: howManyDrawn(thing) })),
     row('show open on see', 'all both it rest', () => ({ kind: 'showDrawings', howMany: 'all' })),
@@ -468,9 +469,14 @@ const drawingTypeOf = (value: string) =>
 
 /** One for each price: "the lines at 2000 and 2100". */
 function drawingsMeant(thing: AskedThing): DrawingsMeant[] {
-  const meant = { type: drawingTypeOf(thing.value), howMany: howManyOf(thing) }
+  const meant = { type: drawingTypeOf(thing.value), howMany: howManyOf(thing), ...whoseOf(thing) }
   const prices = oldNumbersOf(thing) ?? numbersOf(thing)
   return prices ? prices.map((price) => ({ ...meant, price })) : [meant]
+}
+
+/** "Your marks", "the lines you drew" */
+function whoseOf(thing: AskedThing): Pick<DrawingsMeant, 'whose'> {
+  return says(thing, 'agents') ? { whose: 'agent' } : {}
 }
 
 const ANY_ALERTS = new Set(['.', 'one'])

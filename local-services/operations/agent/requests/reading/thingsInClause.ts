@@ -22,7 +22,9 @@ const MARKS = new Set<Role>(['to', 'object', 'just', 'hidden'])
 export function partsOf(words: readonly Said[], verbAt: number, verb: string | undefined): Part[] {
   const instead = words.findIndex(({ role }) => role === 'instead')
   const isWord = ({ role }: Word) => !MARKS.has(role)
-  const marked = words.findLastIndex((word, at) => !isWord(word) && words.slice(at).some(isWord))
+  // In 12로 바꾸고 파란색으로, the goal stands before its "to".
+  const isMark = (word: Said) => !isWord(word) && word.value !== 'behind'
+  const marked = words.findLastIndex((word, at) => isMark(word) && words.slice(at).some(isWord))
   // "Make the 150 alert 145"
   const counted = words.findIndex(({ role }) => COUNTED.has(role))
   const isShifted = verb === 'raise' || verb === 'lower'
@@ -95,6 +97,8 @@ function impliedBy(words: readonly Part[], verb: string | undefined): Implied | 
   if (isAverage) return { role: 'indicator', value: 'MA' }
   // 清一下副图
   if (has(words, 'pane') && !words.some(isThing) && ENDING.has(verb)) return { role: 'indicators', value: '.' }
+  // 把你画的都删了
+  if (has(words, 'agents') && !words.some(isThing)) return { role: 'drawings', value: '.' }
   // "Add this stock"
   if (verb === 'add' && has(words, 'it', 'shown') && words.length === 1) return { role: 'watchlist', value: '.' }
   // "Put it in there"

@@ -7,7 +7,7 @@
  * Before a word joins the row "drop", ask whether any sentence turns on it. Whatever stands in no row refuses its request.
  */
 export const VOCABULARY = `
-verb raise ; 上移 提高 调高 往上移 往上挪 上调 往上抬 抬高 往上调 往上调高 抬高点 ; raise move_up bump_up push_up increase
+verb raise ; 上移 提高 调高 往上移 往上挪 上调 往上抬 抬高 往上调 往上调高 抬高点 ; raise move_up bump_up push_up increase bump
 verb lower ; 下移 降低 调低 往下移 往下挪 下调 往下调 压低 ; lower move_down bring_down push_down drop_it_by decrease reduce
 verb add ; 加 加上 加个 加一个 再加个 添加 添 添上 添个 增加 新增 放 放上 放上去 放个 装上 装个 加进来 加回 加回来 加回去 挂上 挂个 设 设置 设定 弄上 整上 上个 带上 加载 插入 搞 搞个 挂 补 补上 上一个 配
   配个 配上 扔 多加 多加个 加载上 设个 设一个 ; add include insert throw_on slap_on bring_in set_a set_an set_up put_a put_an put_on put_up
@@ -40,7 +40,7 @@ verb off ; 关 关了 关掉 关闭 关上 关一下 不看了 全关 关起来 
 verb hide ; 收起来 收起 隐藏 隐藏掉 隐藏起来 藏 藏起来 隐掉 隐起来 不显示 别显示了 不要显示 别显示 先藏 遮掉 不用显示 收 收一下 遮一下 隐了 隐去 藏一下 藏了 先收 隐身 不看 先不看 不可见 看不见 折叠 折叠起来
   隐藏着 不露出来 隐藏先 设成不可见 设为不可见 设成隐藏 设为隐藏 ; hide make_invisible hide_away don't_show do_not_show stop_showing collapse ~invisible
   ~not_visible
-verb move ; 放到 挪到 移到 提高到 降到 调高到 调低到 上移到 下移到 拖到 挪 移 移动到 移动 提到 挪去 往上移到 往上抬到 往下移到 往下调到 往上调到 挪回 移回 调回到 ; bump move drag shift
+verb move ; 放到 挪到 移到 提高到 降到 调高到 调低到 上移到 下移到 拖到 挪 移 移动到 移动 提到 挪去 往上移到 往上抬到 往下移到 往下调到 往上调到 挪回 移回 调回到 排到 排在 排 ; move drag shift
   slide nudge drop
 verb change ; 换成 换到 换为 换 换一下 换回 换回来 改成 改为 改到 改 改回 改用 切到 切 切一下 切换到 切换成 切换 切成 切回 切去 切换为 切换回 调到 调成 调为 调回 调 变成 变 设成 设为 设置为 设置成 设定为
   参数设成 参数改成 参数改为 周期改成 改设 染成 涂成 转成 转到 跳到 跳去 跳转到 跳回 回到 切回到 弄成 搞成 做成 换上 返回 拉到 换去 调整为 调整到 调整成 定位到 滚动到 返回到 转回 变回 改回去成 画成 显示成 绘制成 统一
@@ -50,9 +50,9 @@ verb change ; 换成 换到 换为 换 换一下 换回 换回来 改成 改为 
   scroll_back_to zoom_in_to zoom_into zoom_to flip_the put_on put_it_on put_them_on zoom_out_to switch_me_to bring_it_to
   set_back_to reset_to flip_over_to swap_over_to swap_back_to go_with drop_down_to go_down_to step_down_to go_up_to move_up_to
   move_down_to step_up_to set_the make_the set_my make_my
-verb set ; 分成 一分为 拆成 分 用 ; make set paint colour color turn put_it_on put_them_on split divide get put
-verb draw ; 标成 标为 画 画个 画一个 拉个 画出 画出来 画上 标出 标出来 标一下 标上 标记 标记出来 标个 标 各画 划 划线 画一下 圈出 画线 划条线 拉一下 涂 ; draw mark mark_out mark_off
-  plot sketch highlight trace shade shade_in
+verb set ; 分成 一分为 拆成 分 用 ; make set paint colour color turn put_it_on put_them_on split divide get put let's_do can_we_do do_it_in
+verb draw ; 标成 标为 画 画个 画一个 拉个 画出 画出来 画上 标出 标出来 标一下 标上 标记 标记出来 标个 标 各画 划 划线 画一下 圈出 画线 划条线 拉一下 涂 改画在 画在 改画 ; draw mark mark_out
+  mark_off plot sketch highlight trace shade shade_in
 verb alert ; 通知 提醒 提醒我 提醒我一声 通知我 通知我一声 喊我 喊我一声 叫我 叫我一声 叫我一下 告诉我 告诉我一声 就告诉我 提示我 跟我讲 跟我说 跟我说一声 再通知我一声 提醒我一下 提醒一下我 提醒一下 通知一下 说一声
   吱一声 喊一声 叫一声 告知我 让我知道 报警 叫醒我 响一下 响铃 发消息 提醒下 通知下 喊一嗓子 响 告诉我一下 提个醒 报个警 知会我 发个提醒 发提醒 发个通知 发通知 发个消息 发条消息 发消息给我 发个提醒给我 推送 推送给我 捎个信
   说一下 说声 吱声 吱一下 提示一下 提示 ; alert_me notify_me let_me_know tell_me_when tell_me_if tell_me_once tell_me ping_me buzz_me warn_me
@@ -74,7 +74,7 @@ verb resume ; 取消静音 取消暂停 恢复 继续 启用 重新生效 接着
   turn_back_on switch_back_on re-enable reenable
 verb start ; 开始 启动一下 ; start begin run
 verb exit ; 退出 结束 离开 停止 ; exit leave end quit stop finish done_with get_out_of get_me_out_of
-verb step ; 前进 往前走 往前进 往前推 快进 推进 ; step step_forward advance go_forward forward move_forward fast_forward skip
+verb step ; 前进 往前走 往前进 往前推 快进 推进 往前走一步 走一步 再走 走一根 走个 ; step step_forward advance go_forward forward move_forward fast_forward skip
 verb play ; 播放 开始播放 继续播放 继续放 自动播放 ; play carry_on_playing keep_playing play_it run_it
 verb create ; 新建 新建一个 新建个 建 建个 建一个 建立 创建 创建一个 开个新 整个新 再新建一个 弄个新 新增 新增一个 ; create make_a make_me_a make_a_new create_a start_a
   set_up_a build_a
@@ -82,10 +82,10 @@ verb pin ; 置顶 置顶一下 排第一 排到第一 排到最前 ; pin
 verb rename ; 重命名 改名 ; rename call
 verb renameTo ; 重命名为 改名为 改名叫 改名成 更名为 改叫 改名叫做 重命名成 ;
 verb undo ; 改回去 换回去 换回来 撤销 撤销掉 撤回 撤消 回退 还原 复原 改回来 恢复原样 收回 倒回去 退回上一步 变回去 弄回去 恢复原状 撤销一下 退回去 退回 撤 撤了 弄回来 找回来 还原一下 恢复到刚才 复原一下 还原回去
-  恢复到之前 变回原来 恢复之前的样子 ; undo put_it_back take_that_back take_it_back revert roll_back undo_that undo_it undo_this roll_it_back
-  put_that_back change_it_back restore ctrl_z switch_it_back bring_it_back take_back go_back_one_step undelete
-  put_it_back_how_it_was put_it_back_the_way_it_was back_to_how_it_was back_to_the_way_it_was put_it_back_to_how_it_was
-  put_everything_back go_back go_back_please
+  恢复到之前 变回原来 恢复之前的样子 刚才那个不算 刚才的不算 不算数 当我没说 ; undo put_it_back take_that_back take_it_back revert roll_back undo_that undo_it
+  undo_this roll_it_back put_that_back change_it_back restore ctrl_z switch_it_back bring_it_back take_back go_back_one_step
+  undelete put_it_back_how_it_was put_it_back_the_way_it_was back_to_how_it_was back_to_the_way_it_was
+  put_it_back_to_how_it_was put_everything_back go_back go_back_please
 verb redo ; 重做 恢复撤销 再做一次 ; redo redo_it redo_that
 verb cancel ; 取消 取消掉 取消了 ; cancel call_off
 verb keep ; 还要 还需要 还用 留着 保留 留 留下 别动 不动 不要动 勿动 不用删 不变 不要变 别变 保持原样 保持不变 保持 留着就行 先别动 不用换 不用动 不用管 别碰 不要碰 不改 别改 不用改 留在那 还要用 还在用 还得用
@@ -118,21 +118,23 @@ can . ; 可以 能 能不能 可不可以 能否 可否 行吗 可以吗 好吗 
   will_you may_i
 remark . ; 太乱 太乱了 太多 太多了 太小 太小了 太花 太花了 太挤了 看不清 看不清楚 碍事 挡住了 烦 好烦 烦人 没用 没什么用 用不上 用不上了 不好看 太丑 太丑了 太刺眼 刺眼 太亮了 太暗了 截图前 开会 开会中 在开会
   开会呢 眼睛疼 眼睛累 看腻了 太细 太细了 太粗 太粗了 太淡 太淡了 太浅 太深 太暗 太亮 太大了 太大 看着累 看着烦 占地方 太占地方 不好看了 太空 太空了 看着舒服 太慢 太慢了 太快 太快了 录屏 录屏了 噪音太多 太吵 太吵了
-  睡觉了 我睡了 睡了 随缘 要睡了 挡住 挡住K线 挡住K线了 还是原来的好 还是之前的好 还是以前的好 还是原来好看 还是刚才的好 ; too_noisy too_many too_cluttered too_busy too_messy
-  too_bright too_dark too_small cluttered is_ugly ugly they_disturb in_the_way are_in_the_way is_in_the_way they're_in_the_way
-  it's_in_the_way annoying distracting my_eyes_hurt i_never_use i_never_use_it i_never_use_them i_don't_use i_don't_use_it
-  it's_too_noisy it's_too_bright i'm_in_a_meeting in_a_meeting is_annoying too_thin too_thick too_light too_faint too_big
-  too_large takes_up_too_much_space too_slow too_fast i'm_going_to_sleep i'm_off_to_bed i_liked_the_old_one_better
-  i_liked_the_old_one i_liked_it_better_before i_liked_it_before it_was_better_before
+  睡觉了 我睡了 睡了 随缘 要睡了 挡住 挡住K线 挡住K线了 还是原来的好 还是之前的好 还是以前的好 还是原来好看 还是刚才的好 吵死了 吵死 烦死了 太烦了 好吵 丑死了 卡死了 ; too_noisy too_many
+  too_cluttered too_busy too_messy too_bright too_dark too_small cluttered is_ugly ugly they_disturb in_the_way are_in_the_way
+  is_in_the_way they're_in_the_way it's_in_the_way annoying distracting my_eyes_hurt i_never_use i_never_use_it
+  i_never_use_them i_don't_use i_don't_use_it it's_too_noisy it's_too_bright i'm_in_a_meeting in_a_meeting is_annoying
+  too_thin too_thick too_light too_faint too_big too_large takes_up_too_much_space too_slow too_fast i'm_going_to_sleep
+  i'm_off_to_bed i_liked_the_old_one_better i_liked_the_old_one i_liked_it_better_before i_liked_it_before
+  it_was_better_before
 remark see ; 看清 看清楚 看清楚点 想看清 我想看清 想看清楚 我想看清楚 看得清 看得清楚 看得清楚点 看得更清楚 看得更清楚点 这样看清楚点 方便看 好看清 好看清楚 这样看着清楚 看着清楚点 这样看K线清楚点 这样看K线清楚
   看K线清楚点 看K线更清楚 ; so_i_can_see so_that_i_can_see so_i_see so_that_i_see so_we_can_see so_i_can_see_more so_i_can_see_better
   so_i_can_see_more_clearly to_see_better see_better see_more_clearly better more_clearly
-strange . ; 以后 之后 以前 之前 刚才 上次 每次 每天 每周 到时 明天 还是 自动 一半 买 卖 用不上 错了 画错 你画的 你标的 你加的 程序画的 放量 缩量 爆量 好还是 没用的 不用的 重复的 旧的 过期的 多余的 最新的提醒
-  清空通知 清除通知 清掉通知 通知清空 清空所有通知 清空消息 ; after unless before until later tomorrow log_in log_out log_off earlier maybe
-  automatically while there great more like plan price_target broker trade short shirt stock_market stocks chat shot snow
-  alter your yours in_a_grid into_a_grid bands band on_top_of on_top_of_it on_top_of_that useless old expired duplicate
-  duplicated unused outdated clear_notifications clear_my_notifications clear_all_notifications clear_the_notifications
-  clear_all_my_notifications
+agents . ; 你画的 你标的 你加的 程序画的 AI画的 你标出来的 你画出来的 你标注的 ; your yours you_drew you_made you_added you_put you_marked you_have_drawn
+  you've_drawn you_have_made you've_made you_just_drew what_you_drew what_you_marked everything_you_drew
+strange . ; 以后 之后 以前 之前 刚才 上次 每次 每天 每周 到时 明天 还是 自动 一半 买 卖 用不上 错了 画错 放量 缩量 爆量 好还是 没用的 不用的 重复的 旧的 过期的 多余的 最新的提醒 清空通知 清除通知 清掉通知
+  通知清空 清空所有通知 清空消息 ; after unless before until later tomorrow log_in log_out log_off earlier maybe automatically while there
+  great more like plan price_target broker trade short shirt stock_market stocks chat shot snow alter in_a_grid into_a_grid
+  bands band on_top_of on_top_of_it on_top_of_that useless old expired duplicate duplicated unused outdated
+  clear_notifications clear_my_notifications clear_all_notifications clear_the_notifications clear_all_my_notifications
 timeframe intraday ; 分时 分时图 分时线 分时走势 ; intraday intraday_view intraday_chart
 timeframe #m ; #分钟 #分 #分K #分钟线 #分钟图 #分K线 #分钟K线 #分钟的 #分钟K #分线 #分图 #分钟级别 #分钟一根 #分钟一根的 ; #m #min #mins #minute #minutes #_m #_min
   #_mins #_minute #_minutes #-minute #-min #m_chart #min_chart #_minute_chart #-minute_chart #_min_chart #_minute_candles
@@ -211,16 +213,16 @@ direction down ; 跌 下跌 阴线 下跌的K线 下跌的K棒 跌的 下跌K线
 grid 1x1 ; 1x1 单图 一张图 一个图 #张图就好 单个图 单屏 一格 只看一张图 取消分屏 取消分割 退出分屏 不分屏 不要分屏 1行1列 一行一列 1x1布局 1乘1 只留一个图 只留一张图 只保留一个图 只要一个图 留一个图就行 ;
   single_chart one_chart 1_chart just_one_chart unsplit unsplit_the_screen no_split 1x1 1_by_1 1x1_grid 1x1_layout 1_by_1_grid
   1_by_1_layout
-grid 1x2 ; 1x2 左右两个 两格 两图 双图 分屏 左右两个图 左右两张图 左右分屏 双屏 二分屏 两分屏 两个窗口 左右两格 1行2列 一行二列 1x2布局 1乘2 ; split_screen split_the_screen
-  splitscreen split_view 2x1_layout split_the_chart 1x2 1_by_2 1x2_grid 1x2_layout 1_by_2_grid 1_by_2_layout
+grid 1x2 ; 1x2 左右两个 两格 两图 双图 分屏 左右两个图 左右两张图 左右分屏 双屏 二分屏 两分屏 两个窗口 左右两格 1行2列 一行二列 1x2布局 1乘2 分成两个 分两个 分成两格 ; split_screen
+  split_the_screen splitscreen split_view 2x1_layout split_the_chart 1x2 1_by_2 1x2_grid 1x2_layout 1_by_2_grid 1_by_2_layout
   split_the_screen_in_two split_in_two split_in_half split_it_in_two split_the_chart_in_two two_charts
 grid #charts ; #个图 #张图 #图 #格 #个图表 #张图表 #画面 #个窗口 #分屏 #宫格 #个K线图 #屏 #个视窗 #个画面 #张 #个屏 #块图 #个K线 ; #_charts #_chart_view
   #-chart_layout #_chart_layout #_panes #_chrts #_windows #_chart_grid #_graphs #-chart_view #_chart_windows #_views #_screens
   #-way_split
 grid 2x1 ; 2x1 上下两个 上下两个图 上下两张图 上下分屏 上下两格 上下并排 上下排列 2行1列 二行一列 2x1布局 2乘1 ; stacked_charts one_above_the_other 2x1
   top_and_bottom 2_by_1 2x1_grid 2x1_layout 2_by_1_grid 2_by_1_layout
-grid 2x2 ; 四宫格 田字格 一分为四 两行两列 2行2列 二行二列 2x2 2x2布局 2乘2 ; 2x2 four_way_split 2x2_grid 2_by_2 2x2_layout 2_by_2_grid 2_by_2_layout
-  split_it_in_four split_in_four split_into_four in_four
+grid 2x2 ; 四宫格 田字格 一分为四 两行两列 2行2列 二行二列 2x2 2x2布局 2乘2 分成四个 分四个 分成四格 ; 2x2 four_way_split 2x2_grid 2_by_2 2x2_layout 2_by_2_grid
+  2_by_2_layout split_it_in_four split_in_four split_into_four in_four
 grid 3x3 ; 九宫格 3x3 3行3列 三行三列 3x3布局 3乘3 ; 3x3 3_by_3 3x3_grid 3x3_layout 3_by_3_grid 3_by_3_layout
 grid 2x3 ; 六宫格 2行3列 两行三列 2x3 二行三列 2x3布局 2乘3 ; 2x3 2_by_3 2x3_grid 2x3_layout 2_by_3_grid 2_by_3_layout
 grid 1x3 ; 一行三个 三个并排 一排三个 1x3 1行3列 一行三列 1x3布局 1乘3 ; 1x3 three_charts_in_a_row 1_by_3 1x3_grid 1x3_layout 1_by_3_grid
@@ -304,7 +306,7 @@ drawing ray ; 射线 ; ray rays
 drawings . ; 画线 我画的线 画的线 绘图 画的 我画的 画的东西 画的那些线 图形 我的画线 所有线 线条们 画过的线 所有画线 划线 手画的线 手绘的线 标注 涂鸦 画的所有线 画的线条 自己画的线 画图 画的图 ; drawings
   drawing my_lines these_lines the_lines all_lines my_marks chart_drawings markings scribbles drawn_lines lines_i_drew
   everything_i_drew my_drawings all_the_lines annotations lines_i_made lines_i_made_myself lines_i've_drawn stuff_i_drew
-  things_i_drew everything_drawn scribblings
+  things_i_drew everything_drawn scribblings marks every_mark all_marks
 levels . ; 支撑压力 支撑阻力 关键位 关键价位 支撑位和压力位 支撑和压力 压力支撑 支撑压力位 支撑阻力位 关键位置 关键点位 支撑位和阻力位 支撑和阻力 支撑压力线 重要价位 压力位和支撑位 支撑线和压力线 支撑位压力位 ;
   support_and_resistance key_levels support/resistance levels s/r support_and_resistance_levels s&r important_levels
   resistance_and_support support_&_resistance support_resistance
@@ -411,7 +413,7 @@ field high ; 最高价 最高点 高点 最高 高价 最高位 前高 ; high hi
 field low ; 最低价 最低点 低点 最低 低价 最低位 前低 ; low lows lowest_price low_price lowest_point
 field close ; 收盘价 收盘 收盘价格 收市价 ; close closing_price close_price
 field highLow ; 高低点 最高最低点 高低价 最高价和最低价 高点和低点 最高最低价 高点低点 ; high_and_low high_and_the_low highs_and_lows high_low
-field open ; 开盘价 开盘 开市价 ; opening_price open_price opening
+field open ; 开盘价 开盘 开市价 ; opening_price open_price opening today's_open the_open
 latest . ; 现价 当前价 当前价格 现在的价格 目前价格 最新价格 现在价格 当前价位 现在的价位 ; current_price latest_price last_price present_price price_now
   today's_price market_price
 look red ; 红 红线 红色 标红 红的 成红 红色的 大红 ; red in_red
@@ -442,12 +444,13 @@ repeat . ; 每次 每回 每次都 ; every_time each_time whenever each_and_ever
 purpose . ; 止损 止盈 目标 目标价 买入 卖出 加仓 减仓 停损 停利 成本 止损的 ; stop stop-loss stop_loss take_profit take-profit target entry profit
   my_stop
 param multiplier ; 倍数 ; multiplier factor
-param stdDev ; 标准差 倍标准差 #倍标准差 ; standard_deviation standard_deviations std_dev stdev std_devs deviations deviation
+param stdDev ; 标准差 倍标准差 #倍标准差 #倍 ; standard_deviation standard_deviations std_dev stdev std_devs deviations deviation
 days # ; #个月 #年 #周 #个星期 半年 #个礼拜 #天的 ; #_months #_month #_years #_year #_weeks #_week #m_view half_a_year a_year a_month
 word name ; 名字 名称 组名 ; name
 word background ; 背景 底色 背景色 背景颜色 主题 皮肤 界面 ; background background_color background_colour theme skin
 word price ; 价格 股价 价位 币价 报价 现在价格 价 ; price the_price share_price prices
 word color ; 颜色 线的颜色 色 ; colour color colours colors
+word size ; 砖块大小 砖高 砖块高度 砖的大小 ; brick_size bricks brick_height box_size brick
 word width ; 线宽 粗细 宽度 ; width line_width thickness
 word axis ; 价格轴 纵轴 坐标轴 坐标 Y轴 轴 刻度 座标 ; price_axis axis y-axis scale price_scale
 word pane ; 面板 栏 那栏 那一栏 副图窗口 窗格 ; panel pane subpanel subchart sub_pane box sidebar
@@ -496,7 +499,7 @@ indicator MOM ; 动量 动量指标 ; momentum
 indicator MFI ; 资金流量指标 ; money_flow_index money_flow
 indicator DMI ; 动向指标 ;
 indicator VEGAS ; 维加斯通道 维加斯 ; vegas vegas_tunnel
-to . ; 成 为 到 -> → 变为 至 ; to into as -> for_a for should_be should_have should_use up_to down_to should_start_as
+to . ; 成 为 到 -> → 变为 至 ; to into as -> for_a for should_be should_have should_use up_to down_to should_start_as back_to
 object . ;  ; by
 object with ; ; with
 link . ; 但 但是 不过 然后 接着 顺便 顺手 另外 还有 并且 并 而且 随后 同时 之后再 完了 最后 可是 只是 接下来 再然后 顺带 顺带把 与此同时 ; but then plus_also and_then and_also

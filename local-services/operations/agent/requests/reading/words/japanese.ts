@@ -329,4 +329,5 @@ ending . ; しましょう しましょ させて といて といてくれ と�
 instrument global.commodity.infoway.wtiusd ; 原油 原油価格
 type line ; ライン
 remark see ; 見やすいように 見やすく 見やすくなるように 見やすくしたいので 見やすいので 見たいので
+word size ; ブロックサイズ
 `
