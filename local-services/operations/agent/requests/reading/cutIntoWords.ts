@@ -88,6 +88,8 @@ function* wordsAt({ text, typed, names, known, isJapanese }: TextToCut, start: n
 }
 
 const PAUSE = /[ \u3000()（）]*[,，。.、;；!！:：~～…\n]+\s*|[ \u3000()（）]+/y
+/** "Add an indicator: MACD" is one request. */
+const BLANK = /^[ \u3000()（）]*(?:[:：] *)?$/
 const QUESTION = /\s*[?？]+\s*/y
 const QUOTED = /[“「『«"]([^“”「」『』«»"\n]{1,60})[”」』»"]|'([^'\n]{1,60})'(?![a-z])/y
 /** "14:30", 10時30分 */
@@ -97,7 +99,7 @@ const PERIOD_SIGN = /[。.!！;；\n]/
 function* signsAt(text: string, start: number): Generator<Found> {
   const pause = matchAt(PAUSE, text, start)
   if (pause) {
-    const role = /^[ \u3000()（）]+$/.test(pause) ? 'space' : 'stop'
+    const role = BLANK.test(pause) ? 'space' : 'stop'
     yield { role, value: PERIOD_SIGN.test(pause) ? 'end' : '', start, end: start + pause.length }
   }
   const question = matchAt(QUESTION, text, start)
@@ -205,12 +207,16 @@ function matchAt(pattern: RegExp, text: string, start: number): string | undefin
   return pattern.exec(text)?.[0]
 }
 
-/** Unknown characters beside one another are one word. What looks like an ending within a Korean one is none: 반도체. */
+const HAN = /^\p{Script=Han}+$/u
+
+/** Unknown characters beside one another are one word, with a small one between them: 花里胡哨. What looks like an ending within a Korean one is none: 반도체. */
 function joinUnknown(words: readonly Word[], text: string): Word[] {
   const joined: Word[] = []
   let torn = -1
   for (const word of words) {
-    const isOne = torn === joined.length - 1 || /^[가-힣]+$/.test(text.slice(joined[torn]?.start, word.end))
+    const whole = text.slice(joined[torn]?.start, word.end)
+    const isAround = torn === joined.length - 2 && joined.at(-1)?.role === 'drop' && HAN.test(whole)
+    const isOne = torn === joined.length - 1 || isAround || /^[가-힣]+$/.test(whole)
     // The endings of verbs belong to no noun: the 인 of 코인.
     const isPart = word.role === 'unknown' || (word.value === 'verb' && torn === joined.length - 1)
     if (isPart && torn >= 0 && isOne) joined.push({ ...joined.splice(torn)[0]!, end: word.end })

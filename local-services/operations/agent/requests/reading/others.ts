@@ -34,28 +34,39 @@ export function othersOf(clauses: readonly Clause[]): ThingKind[] {
 }
 
 /** "Only the RSI" lets the others go, unless another clause says what becomes of them. */
-export function letOthersGo({ clauses, done, text, charts, spoken, unclear }: Reading): void {
+export function letOthersGo(reading: Reading): void {
+  const { clauses, done, text, unclear } = reading
   const only = clauses.find(({ kind }) => kind === 'only')
   if (!only || done.some(({ actions }) => actions.some(takesAway))) return
   const quote = textOf(text, only.words)
-  const ask = (thing: Pick<ClauseThing, 'kind'>, verb: string) =>
-    actionsFor({ ...NO_THING, ...thing, verb, quote, charts }, spoken) ?? []
-  const isHidden = only.verb === 'hide'
-  const others = othersOf(clauses).flatMap((kind) => ask({ kind }, isHidden ? 'hide' : 'remove'))
-  const indicators = only.things.filter(({ kind }) => kind === 'indicator')
-  const shown = isHidden ? indicators.flatMap((thing) => ask(thing, 'show')) : []
-  const averages = averagesAlone(only)
-  const actions = averages
-    ? ask(averages, 'set')
-    : only.places.length > 0
-      ? ask({ kind: 'chart' }, 'only')
-      : [...shown, ...others]
+  const actions = endOthers(reading, only, quote)
   if (actions.length === 0) unclear.push(quote)
   done.push({ actions, clause: only })
 }
 
+function endOthers({ clauses, memory, charts, spoken }: Reading, only: Clause, quote: string) {
+  const ask = (thing: Pick<ClauseThing, 'kind'>, verb: string) =>
+    actionsFor({ ...NO_THING, ...thing, verb, quote, charts }, spoken) ?? []
+  // "Too many averages, keep only the 20"
+  const averages = averagesAlone(only.things.length > 0 ? only.things : memory.things, only.details)
+  if (averages) return ask(averages, 'set')
+  if (only.places.length > 0) return ask({ kind: 'chart' }, 'only')
+  const others = othersOf(clauses)
+  // "Too many indicators, keep only the 20" doesn't say of which.
+  const isOpen = only.details.some(
+    ({ role }) => role === 'length' || (role === 'number' && others.includes('indicators')),
+  )
+  if (isOpen && only.things.length === 0) return []
+  const isHidden = only.verb === 'hide'
+  const indicators = only.things.filter(({ kind }) => kind === 'indicator')
+  return [
+    ...(isHidden ? indicators.flatMap((thing) => ask(thing, 'show')) : []),
+    ...others.flatMap((kind) => ask({ kind }, isHidden ? 'hide' : 'remove')),
+  ]
+}
+
 /** "Only the 20-day average" lets the other averages go. */
-function averagesAlone({ things, details }: Clause): ClauseThing | undefined {
+function averagesAlone(things: readonly ClauseThing[], details: Clause['details']): ClauseThing | undefined {
   const [first] = things
   const numbers = details.filter(({ number }) => number !== undefined)
   const isMeant = first && AVERAGES.has(first.value) && things.every(({ value }) => value === first.value)

@@ -3,7 +3,7 @@ import type { Clause, ClauseThing, Read } from './Clause.ts'
 import { plainWords } from './plainWords.ts'
 import { GAPS, type Said } from './saidIn.ts'
 import { names, takeException } from './takeException.ts'
-import { CHOICES, ENDING, takeVerb, type FoundVerb } from './takeVerb.ts'
+import { CHOICES, ENDING, SHOWING, takeVerb, type FoundVerb } from './takeVerb.ts'
 import { canBe } from './things.ts'
 import { areTogether, partsOf, standRight, takeShown, thingOf, thingsIn, type Part } from './thingsInClause.ts'
 import { has, isThing, isVerb, type Role, type ThingKind, type Word } from './Word.ts'
@@ -202,6 +202,8 @@ function verbMeant({ verb, isTo, words }: FoundVerb): string | undefined {
   // "The RSI on the chart please"
   const isOnChart = (verb === undefined || verb === 'set' || isTo) && has(words, 'chart') && has(words, 'indicator')
   if (isOnChart && !isChanged) return 'add'
+  // AAPLの節目をチャートに表示して
+  if (SHOWING.has(verb) && has(words, 'chart') && has(words, 'levels')) return 'draw'
   // "Compare BTC and ETH side by side"
   if ((verb === 'add' || verb === 'overlay' || verb === 'compare') && has(words, 'beside') && has(words, 'instrument'))
     return 'show'

@@ -98,7 +98,7 @@ function inPlace({ verb: before, things: [last] }: Memory, now: Memory): Memory 
 
 function takeUnclear(reading: Reading, { words }: Clause, quote: string): void {
   if (words.every(({ value }) => value === '?')) reading.isDoubted = true
-  else reading[has(words, 'unknown') ? 'unknown' : 'unclear'].push(quote)
+  else reading[has(words, 'unknown') || has(words, 'strange') ? 'unknown' : 'unclear'].push(quote)
 }
 
 /** "The volume profile, turn it on" */

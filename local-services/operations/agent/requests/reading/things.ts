@@ -549,6 +549,8 @@ export function actionsFor(thing: AskedThing, spoken: Spoken): readonly Requeste
     const done = act(thing, spoken)
     if (!done) continue
     return [done].flat().map((one) => {
+      // "Split the screen, gold on the right"
+      if (one.kind === 'grid' || one.kind === 'addChart') return { quote, ...one } as RequestedAction
       // What follows "add a chart" is for that one.
       const its = charts ?? (spoken.newChart && OF_NEW_CHART.has(one.kind) ? [spoken.newChart] : undefined)
       return { quote, ...(its && { charts: its }), ...one } as RequestedAction

@@ -104,7 +104,7 @@ function impliedBy(words: readonly Part[], verb: string | undefined): Implied | 
   // "Put it in there"
   if (has(words, 'into') && !has(words, 'instrument')) return { role: 'watchlist', value: '.' }
   // "Where is the support?", "draw it"
-  const isKnown = verb === 'draw' && words.length > 0 && words.every(({ role }) => role === 'it')
+  const isKnown = verb === 'draw' && words.every(({ role }) => role === 'it')
   return verb && !isKnown ? IMPLIED[verb] : undefined
 }
 

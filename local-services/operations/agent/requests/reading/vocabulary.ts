@@ -10,9 +10,9 @@ export const VOCABULARY = `
 verb raise ; 上移 提高 调高 往上移 往上挪 上调 往上抬 抬高 往上调 往上调高 抬高点 ; raise move_up bump_up push_up increase bump
 verb lower ; 下移 降低 调低 往下移 往下挪 下调 往下调 压低 ; lower move_down bring_down push_down drop_it_by decrease reduce
 verb add ; 加 加上 加个 加一个 再加个 添加 添 添上 添个 增加 新增 放 放上 放上去 放个 装上 装个 加进来 加回 加回来 加回去 挂上 挂个 设 设置 设定 弄上 整上 上个 带上 加载 插入 搞 搞个 挂 补 补上 上一个 配
-  配个 配上 扔 多加 多加个 加载上 设个 设一个 ; add include insert throw_on slap_on bring_in set_a set_an set_up put_a put_an put_on put_up
-  put_in put plus stick_on stick drop_in apply slap chuck whack pop throw_in throw pop_in chuck_on slap_in re-add save append
-  with w/
+  配个 配上 扔 多加 多加个 加载上 设个 设一个 弄点 整点 搞点 加点 来点 弄几个 ; add include insert throw_on slap_on bring_in set_a set_an set_up put_a put_an
+  put_on put_up put_in put plus stick_on stick drop_in apply slap chuck whack pop throw_in throw pop_in chuck_on slap_in
+  re-add save append with w/
 verb put ; 加入 放进 放入 丢进 收进 收到 加进 加到 归到 扔进 扔到 存到 存进 塞进 塞到 丢到 归入 添加到 添进 放去 ; drop_it_into drop_it_in drop_this_into drop_this_in
   drop_them_into stick_it_in pop_it_in put_it_in put_it_into put_this_in put_this_into throw_it_in
 verb overlay ; 叠加 叠个 叠上 叠 叠加一下 再叠 叠加上 放一张图 放一张图上 放在一张图 放在一张图上 放在同一张图 放在同一张图上 放同一张图 ; overlay superimpose
@@ -517,17 +517,17 @@ drop . ; 着 一下子 赶紧 赶快 一下吧 麻烦把 我把 给它 那边 �
   级别 那根 我的 让 给 时间 就好 就行 就可以 咱 个 张 给我把 帮我把 帮我看 帮 我想 麻烦帮我 请问 我们 直接 马上 立刻 重新 稍微 再次 出来 上去 股票 类型 图表类型 样式 模式 页面 哈喽 你好 拜托 有点 中 之间 这里
   那里 期间 默认用 样子 这样 哎 嗯 诶 走势 行情 股 试试 试一下 看看效果 一层 一套 还是 好点 不错 算了吧 这边 这样子 您 麻烦您 劳驾 回来 更 想要的 行 那种 种 一些 些 旁边那个 多 请您 得 过来 过去 一眼 走起 安排
   安排上 样式的 一组 这组 的那个 显示为 就 上的 上面 布局 图表布局 千万 别忘了 不要忘了 别忘记 别忘 汇率 品种 自定义 重要的 主要的 一下哈 ETF 手画的 手绘的 最好 稍 走势图 赶紧把 全都给我 页 帮我再 顺带帮我 现价图
-  够了 要不 要不然 一堆 那一堆 这一堆 分别 往 一键 图层 看趋势 起 一遍 ; the a an my me i i'd i'll i_would like_to would could you in of now want need
-  let's let ok okay here so just 's s we're kindly hey as_well on_here turn take chart_type timeframe time_frame interval
-  little bit a_little a_bit of_the as_a color_of colour_of have yes yeah quickly mate sir bars with_the got gotta wanna
-  on_the_candles mode to_my from_my we again go quick quickly_please hi hello cheers right_now and_please style it_please wait
-  well then_please stock ticker over_to when_you_can on_it i'd_like_to i_want_to want_to i_need_to i_would_like_to need_to
-  like_to screen display_mode at instead ye yep yup dear buddy there one's lets let's_see try now_please if_you_can
-  if_possible real_quick right_away straight_away asap um ok_so alright cool nice perfect today's mode_please simple be
-  would_be_nice nice_to_have fine more yet around rather again_please new let_us show_us don't_forget_to do_not_forget_to
-  remember_to our currency_pair exchange_rate custom important main_the hand-drawn lah page instead_please real_quickly
-  just_now_please also_please if_you_would cheers_thanks the_whole both_the is_enough from anymore any_more any_longer
-  i've_set i_set i_drew i've_drawn i_made the_start_of start_of the_beginning_of beginning_of lemme if_available
+  够了 要不 要不然 一堆 那一堆 这一堆 分别 往 一键 图层 看趋势 起 一遍 不好意思 抱歉 打扰一下 打扰了 ; the a an my me i i'd i'll i_would like_to would could you in of
+  now want need let's let ok okay here so just 's s we're kindly hey as_well on_here turn take chart_type timeframe time_frame
+  interval little bit a_little a_bit of_the as_a color_of colour_of have yes yeah quickly mate sir bars with_the got gotta
+  wanna on_the_candles mode to_my from_my we again go quick quickly_please hi hello cheers right_now and_please style
+  it_please wait well then_please stock ticker over_to when_you_can on_it i'd_like_to i_want_to want_to i_need_to
+  i_would_like_to need_to like_to screen display_mode at instead ye yep yup dear buddy there one's lets let's_see try
+  now_please if_you_can if_possible real_quick right_away straight_away asap um ok_so alright cool nice perfect today's
+  mode_please simple be would_be_nice nice_to_have fine more yet around rather again_please new let_us show_us don't_forget_to
+  do_not_forget_to remember_to our currency_pair exchange_rate custom important main_the hand-drawn lah page instead_please
+  real_quickly just_now_please also_please if_you_would cheers_thanks the_whole both_the is_enough from anymore any_more
+  any_longer i've_set i_set i_drew i've_drawn i_made the_start_of start_of the_beginning_of beginning_of lemme if_available
   if_you_have_it if_that's_possible layer session i_just_added i_added sse: szse: hkex: nasdaq: nyse:
 drop object ; 把 将 ;
 drop polite ; 吧 呗 哈 啊 呀 哦 啦 谢谢 谢了 感谢 嘛 噻 喽 咯 行吧 ; for_me thanks thank_you thanks_a_lot thx ty cheers_mate lah mate_please
