@@ -80,7 +80,10 @@ const HANDLES_DRAWINGS = [
   'には[？?]?$|方法|保存|消え',
   '어떻게|방법|는 법|저장|사라',
 ].join('|')
-/** The timeframe, the indicators and the drawings that the user's chart shows: "my line", "我画的", "引いた線". What others draw for them isn't theirs: 帮我画的. */
+/**
+ * Asks for the timeframe, the indicators or the drawings of the user's chart: "my line", "我画的", "引いた線". 帮我画的 was
+ * drawn by somebody else.
+ */
 export const OWN_ON_CHART = new RegExp(
   `^(?![^]*(?:${HANDLES_DRAWINGS}))[^]*(?:${[
     String.raw`\bmy (?:own )?(?:(?:trend|support|resistance|horizontal) ?)?(?:lines?|drawings?)\b|\b(?:lines?|drawings?) (?:that )?i(?:['’]ve| have)? (?:drew|drawn|made)\b`,

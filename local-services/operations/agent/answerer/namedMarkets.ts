@@ -6,7 +6,7 @@ import { holdsAny } from './words.ts'
 
 const NAMED_MARKETS: Record<BoardMarket, RegExp> = {
   // Neither the index "SSE 50" nor "NVDA股价".
-  CN: /(?<![a-z])A[股株주](?![价価가])|沪深(?!300)|两市|[上深]交所|中国(?:株|市場)|중국 ?(?:주식|증시|시장)|\ba[- ]shares\b|a-share|chinese|mainland|\b(?:in|on) (?:china|shanghai|shenzhen)\b|\bsz?se\b(?!:| (?:\d|comp|index))/i,
+  CN: /(?<![a-z])A[股株주](?![价価가])|沪深(?!300)|两市|[上深]交所|(?:中国|大陆)(?:股[市票]|市场|株|市場)|陆股(?!通)|중국 ?(?:주식|증시|시장)|\ba[- ]shares\b|a-share|chinese|mainland|\b(?:in|on) (?:china|shanghai|shenzhen)\b|\bsz?se\b(?!:| (?:\d|comp|index))/i,
   // Not of "0700.HK".
   HK: /港股|港交所|hong kong|\bhkex\b(?!:)|(?<![\w.])hk(?!\w)|香港|홍콩/i,
   // "Does it help us?" names no market.

@@ -180,8 +180,8 @@ const TERMS: readonly { title: Texts; text: Texts }[] = [
   {
     title: { 'zh-CN': '主力', 'zh-TW': '主力', en: 'Main force', ja: '主力（大口資金）', ko: '주력자금' },
     text: {
-      'zh-CN': '下大单和特大单的资金。主力净流入是它们买入的金额减去卖出的金额。',
-      'zh-TW': '下大單和特大單的資金。主力淨流入是它們買進的金額減去賣出的金額。',
+      'zh-CN': '下大单和特大单的资金。主力净流入是它们买入的金额减去卖出的金额。期货的主力合约，是成交最多的那个合约。',
+      'zh-TW': '下大單和特大單的資金。主力淨流入是它們買進的金額減去賣出的金額。期貨的主力合約，是成交最多的那個合約。',
       en: 'The money behind large and very large orders. Its net inflow is what these bought, less what they sold.',
       ja: '大口・超大口の注文を出す資金です。純流入額は、その買いから売りを引いた金額です。',
       ko: '대형·초대형 주문을 내는 자금입니다. 순유입액은 그 매수액에서 매도액을 뺀 금액입니다.',
