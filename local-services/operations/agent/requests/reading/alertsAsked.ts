@@ -76,6 +76,7 @@ function conditionsOf(thing: AskedThing, spoken: Spoken): AlertCondition[] | und
       ? undefined
       : percents.map((percent) => ({ price: { percent: percent! } }))
   }
+  if (isAmount(details, spoken)) return undefined
   const prices = pricesOf(thing, spoken)
   const isNamed = thing.start >= 0 || details.some(({ role }) => role === 'relation')
   // 주요 가격대 알려줘 and サポートを教えて want to be told where it is.
@@ -87,6 +88,17 @@ function conditionsOf(thing: AskedThing, spoken: Spoken): AlertCondition[] | und
   const isClose = isTime && prices.length > 1
   if (!directions || isClose || (isTime && directions[0] === undefined)) return undefined
   return prices.map((price, place) => ({ price, direction: directions[place] }))
+}
+
+/** "If it drops 50 yuan", 100円上がったら: by so much, which no alert here waits for. */
+function isAmount(details: readonly Detail[], { textOf }: Spoken): boolean {
+  const relations = details.filter(({ role }) => role === 'relation')
+  const [relation] = relations
+  const number = details.find(({ role }) => role === 'number')
+  if (!relation || !number || relations.some(({ value }) => value !== 'rises' && value !== 'falls')) return false
+  // 2100円に上がったら waits for that price.
+  const between = { start: number.end, end: relation.start, value: '' }
+  return relation.start < number.start || textOf(between).trim() === ''
 }
 
 /**

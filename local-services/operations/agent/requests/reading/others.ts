@@ -45,7 +45,7 @@ export function letOthersGo(reading: Reading): void {
 }
 
 function endOthers({ clauses, memory, charts, spoken }: Reading, only: Clause, quote: string) {
-  const ask = (thing: Pick<ClauseThing, 'kind'>, verb: string) =>
+  const ask = (thing: Partial<ClauseThing> & Pick<ClauseThing, 'kind'>, verb: string) =>
     actionsFor({ ...NO_THING, ...thing, verb, quote, charts }, spoken) ?? []
   // "Too many averages, keep only the 20"
   const averages = averagesAlone(only.things.length > 0 ? only.things : memory.things, only.details)
@@ -58,10 +58,12 @@ function endOthers({ clauses, memory, charts, spoken }: Reading, only: Clause, q
   )
   if (isOpen && only.things.length === 0) return []
   const isHidden = only.verb === 'hide'
+  // 副图只留MACD
+  const details = only.details.filter(({ role }) => role === 'pane')
   const indicators = only.things.filter(({ kind }) => kind === 'indicator')
   return [
     ...(isHidden ? indicators.flatMap((thing) => ask(thing, 'show')) : []),
-    ...others.flatMap((kind) => ask({ kind }, isHidden ? 'hide' : 'remove')),
+    ...others.flatMap((kind) => ask({ kind, details }, isHidden ? 'hide' : 'remove')),
   ]
 }
 

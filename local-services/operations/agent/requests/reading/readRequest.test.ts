@@ -42,6 +42,8 @@ test.each([
   ['RSIは21にKDJを消して', 'setIndicator RSI 21; removeIndicator KDJ'],
   ['2500に水平線', 'draw horizontalLine 2500'],
   ['20日線を30日線に', 'setIndicator MA 30 20'],
+  ['RSI를 12로 바꾸고 파란색으로', 'setIndicator RSI 12 #2962ff'],
+  ['2100円に上がったら教えて', 'alert 2100 above'],
   // A list shares it.
   ['hide RSI, MACD and the grid', 'hideIndicator RSI; hideIndicator MACD; display showGrid false'],
   ['RSI、MACDを消して', 'removeIndicator RSI; removeIndicator MACD'],
@@ -53,6 +55,10 @@ test.each([
   // A chart that is named holds for what follows, unless there are several.
   ['on the right chart remove KDJ and add RSI', 'removeIndicator KDJ right; addIndicator RSI right'],
   ['left daily, right weekly', 'timeframe 1d left; timeframe 1w right'],
+  ['split the screen, bitcoin on the right', 'grid 1x2; show global.crypto-spot.binance.btcusdt right'],
+  // Why something is wanted asks for nothing more.
+  ['hide the grid so I can see the candles, and then switch to weekly', 'display showGrid false; timeframe 1w'],
+  ['Too many averages, keep only the 20', 'setIndicator MA 20'],
 ])('"%s"', (text, actions) => {
   const reading = read(text)
   expect({ isUnderstood: reading.isUnderstood, actions: reading.actions.map(told).join('; ') }).toEqual({
@@ -69,9 +75,16 @@ test('what shall stay is spared by whatever takes the others', () => {
   })
 })
 
-test.each(['描いた線を消すには', 'RSI 지우는 법', '주요 가격대 알려줘', '다음 종목 순서 바꿔줘'])(
-  '"%s" asks for nothing to be changed',
-  (text) => expect(read(text)).toMatchObject({ isUnderstood: false, actions: [] }),
+test.each([
+  '描いた線を消すには',
+  'RSI 지우는 법',
+  '주요 가격대 알려줘',
+  '다음 종목 순서 바꿔줘',
+  // By so much, not at that price.
+  'Alert me if it drops 50 yuan',
+  '100円上がったら教えて',
+])('"%s" asks for nothing to be changed', (text) =>
+  expect(read(text)).toMatchObject({ isUnderstood: false, actions: [] }),
 )
 
 test.each([

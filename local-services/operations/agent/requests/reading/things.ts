@@ -268,6 +268,8 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('-', 'instrument! it', watch),
     row('-', 'it!', watch),
     row('remove off cancel unfollow', 'instrument it', (thing, spoken) => {
+      // "Close the watchlist" is about the panel.
+      if (thing.verb === 'off' && !says(thing, 'instrument') && !says(thing, 'it')) return undefined
       return { kind: 'unwatch', instrumentIds: instrumentsMeant(thing, spoken) }
     }),
     row('clear', 'all', () => ({ kind: 'clearWatchlist' })),

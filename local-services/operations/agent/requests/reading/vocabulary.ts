@@ -36,7 +36,8 @@ verb needless ; 不要了 不想要了 不需要了 没用了 不用了 用不�
   ~not_necessary ~unnecessary ~no_longer_needed ~is_no_longer_needed ~are_no_longer_needed i_don't_need don't_need
   i_don't_need_the no_need_for i_have_no_use_for
 verb clear ; 清 清除 清掉 清了 清空 清理 清一清 清一下 清干净 全清 全清了 全清掉 清光 清空掉 ; clear wipe clean_up clear_off clear_out empty clean wipe_clean
-verb off ; 关 关了 关掉 关闭 关上 关一下 不看了 全关 关起来 禁用 关了吧 停用 ; close turn_off switch_off turn_of disable deactivate shut switch_it_off
+verb off ; 关 关了 关掉 关闭 关上 关一下 不看了 全关 关起来 禁用 关了吧 停用 取消显示 不再显示 停止显示 ; close turn_off switch_off turn_of disable deactivate shut
+  switch_it_off
 verb hide ; 收起来 收起 隐藏 隐藏掉 隐藏起来 藏 藏起来 隐掉 隐起来 不显示 别显示了 不要显示 别显示 先藏 遮掉 不用显示 收 收一下 遮一下 隐了 隐去 藏一下 藏了 先收 隐身 不看 先不看 不可见 看不见 折叠 折叠起来
   隐藏着 不露出来 隐藏先 设成不可见 设为不可见 设成隐藏 设为隐藏 ; hide make_invisible hide_away don't_show do_not_show stop_showing collapse ~invisible
   ~not_visible
@@ -131,10 +132,11 @@ remark see ; 看清 看清楚 看清楚点 想看清 我想看清 想看清楚 �
 agents . ; 你画的 你标的 你加的 程序画的 AI画的 你标出来的 你画出来的 你标注的 ; your yours you_drew you_made you_added you_put you_marked you_have_drawn
   you've_drawn you_have_made you've_made you_just_drew what_you_drew what_you_marked everything_you_drew
 strange . ; 以后 之后 以前 之前 刚才 上次 每次 每天 每周 到时 明天 还是 自动 一半 买 卖 用不上 错了 画错 放量 缩量 爆量 好还是 没用的 不用的 重复的 旧的 过期的 多余的 最新的提醒 清空通知 清除通知 清掉通知
-  通知清空 清空所有通知 清空消息 ; after unless before until later tomorrow log_in log_out log_off earlier maybe automatically while there
-  great more like plan price_target broker trade short shirt stock_market stocks chat shot snow alter in_a_grid into_a_grid
-  bands band on_top_of on_top_of_it on_top_of_that useless old expired duplicate duplicated unused outdated
-  clear_notifications clear_my_notifications clear_all_notifications clear_the_notifications clear_all_my_notifications
+  通知清空 清空所有通知 清空消息 价格线 现价线 最新价线 昨收线 持仓线 ; after unless before until later tomorrow log_in log_out log_off earlier maybe
+  automatically while there great more like plan price_target broker trade short shirt stock_market stocks chat shot snow
+  alter in_a_grid into_a_grid bands band on_top_of on_top_of_it on_top_of_that useless old expired duplicate duplicated unused
+  outdated clear_notifications clear_my_notifications clear_all_notifications clear_the_notifications
+  clear_all_my_notifications price_line price_lines last_price_line
 timeframe intraday ; 分时 分时图 分时线 分时走势 ; intraday intraday_view intraday_chart
 timeframe #m ; #分钟 #分 #分K #分钟线 #分钟图 #分K线 #分钟K线 #分钟的 #分钟K #分线 #分图 #分钟级别 #分钟一根 #分钟一根的 ; #m #min #mins #minute #minutes #_m #_min
   #_mins #_minute #_minutes #-minute #-min #m_chart #min_chart #_minute_chart #-minute_chart #_min_chart #_minute_candles
