@@ -10,6 +10,10 @@ const mark = (quote?: string): [string, object] => {
 const indicator = (indicatorId: string, quote: string): [string, object] => {
   return ['set_chart_indicator', { op: 'open', indicatorId, quote }]
 }
+const close = (indicatorId: string, quote: string): [string, object] => {
+  return ['set_chart_indicator', { op: 'close', indicatorId, quote }]
+}
+const SHOWN = ['RSI', 'MACD'].map((id) => ({ id, instanceId: `${id}-1`, params: {}, panel: 'sub' as const }))
 
 test.each([
   { name: 'a request', text: 'Use the light theme', call: add('Use the light theme'), waits: false },
@@ -42,6 +46,8 @@ test.each([
     waits: false,
   },
   { name: 'words that ask for something else', text: 'Add MACD', call: add('Add MACD'), waits: true },
+  { name: 'another indicator than the words name', text: 'Remove RSI', call: close('MACD', 'Remove RSI'), waits: true },
+  { name: 'the indicator that the words name', text: 'Remove RSI', call: close('RSI', 'Remove RSI'), waits: false },
   { name: 'a mark without a quote', text: 'Where is the support?', call: mark(), waits: false },
   { name: 'a mark with words of a question', text: 'Where is the support?', call: mark('the support'), waits: false },
   { name: 'a mark that is forbidden', text: "Don't draw lines", call: mark('draw lines'), waits: true },
@@ -79,7 +85,9 @@ test.each([
   const { model, services, agent } = await openAgentWithModel()
   model.follow({ calls: [call] }, { text: 'Fine.' })
   const context = chartOf(services, 'AAPL')
-  const turn = await agent.answer(question({ question: text, origin: 'typed', context, chartDisplay: CHART_DISPLAY }))
+  const indicators = { available: [], active: SHOWN }
+  const asked = { question: text, origin: 'typed' as const, context, chartDisplay: CHART_DISPLAY, indicators }
+  const turn = await agent.answer(question(asked))
   expect(turn.action?.requiresConfirmation).toBe(waits)
 })
 

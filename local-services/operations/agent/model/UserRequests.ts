@@ -8,6 +8,7 @@ import {
 import type { Proposal } from '#local-services/operations/agent/actions/Proposal.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { classifyClause } from '#local-services/operations/agent/classifier/classify.ts'
+import type { RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
 import { contextOf } from '#local-services/operations/agent/requests/reading/contextOf.ts'
 import { readRequest, type ReadingContext } from '#local-services/operations/agent/requests/reading/readRequest.ts'
 import {
@@ -35,6 +36,8 @@ interface RequestClause {
   asksForChange: boolean
   /** What is to change, where that is sure. */
   group: ChangeGroup | undefined
+  /** Those that are to change. Undefined where it names none, or all of them. */
+  indicatorIds: readonly string[] | undefined
   /** Whether its request can be carried out here. */
   isPossible: boolean
   /** "Don't touch my chart" */
@@ -94,8 +97,22 @@ export class UserRequests {
     const requests = touched.filter(({ isQuestion }) => !isQuestion)
     if (requests.length === 0 || !requests.every(({ asksForChange }) => asksForChange)) return undefined
     const groups = proposal && groupsOfChange(proposal.payload)
-    const isForOthers = requests.every(({ group }) => group && groups && !groups.includes(group))
+    const changed = proposal && this.indicatorIn(proposal)
+    const isForOthers = requests.every(({ group, indicatorIds }) => {
+      return (
+        (group && groups && !groups.includes(group)) || (changed && indicatorIds && !indicatorIds.includes(changed))
+      )
+    })
     return isForOthers ? undefined : words
+  }
+
+  /** "Hide the RSI" doesn't ask for the MACD to go. */
+  private indicatorIn({ payload }: Pick<Proposal, 'payload'>): string | undefined {
+    const [operation] = payload.chartOps ?? []
+    if (operation?.kind !== 'indicator') return undefined
+    const { indicatorId } = operation.indicator
+    const shown = this.request.indicators?.active.find(({ instanceId }) => instanceId === indicatorId)
+    return shown?.id ?? indicatorId
   }
 
   /** The first requests that nothing has come of: no change was proposed for them, and none refused. */
@@ -124,12 +141,17 @@ function clausesIn({ text, words }: Segment, context: ReadingContext, catalogue:
   const isAsking = kind === 'question' || (!read.isUnderstood && read.isAsking === true)
   const areRead = read.isUnderstood && read.actions.length > 0 && !isAsking
   const asksForChange = areRead || !(isAsking || kind === 'keep' || forbids(text))
-  const clauseOf = (part: string, group: ChangeGroup | undefined): RequestClause => ({
+  const clauseOf = (
+    part: string,
+    group: ChangeGroup | undefined,
+    actions: readonly RequestedAction[] = [],
+  ): RequestClause => ({
     text: part,
     letters: lettersOf(part).letters,
     isQuestion: isAsking,
     asksForChange,
     group,
+    indicatorIds: indicatorIdsOf(actions),
     isPossible: kind !== BY_HAND,
     // "Don't use jargon" is only about the answer.
     forbids: !asksForChange && !isAsking && words.some((word) => isThing(word)),
@@ -139,7 +161,15 @@ function clausesIn({ text, words }: Segment, context: ReadingContext, catalogue:
   if (!areRead || !read.hasVerb)
     return [clauseOf(text, asksForChange && probability >= SURE ? groupOfKind(kind) : undefined)]
   const quotes = [...new Set(read.actions.map(({ quote }) => quote))]
-  return quotes.map((quote) => clauseOf(quote, groupOfRequest(read.actions.find((action) => action.quote === quote)!)))
+  return quotes.map((quote) => {
+    const actions = read.actions.filter((action) => action.quote === quote)
+    return clauseOf(quote, groupOfRequest(actions[0]!), actions)
+  })
+}
+
+function indicatorIdsOf(actions: readonly RequestedAction[]): string[] | undefined {
+  const ids = actions.flatMap((action) => ('indicatorId' in action && action.indicatorId ? action.indicatorId : []))
+  return ids.length > 0 && ids.length === actions.length ? ids : undefined
 }
 
 /** Without passages in quotation marks and the names behind "@", which others may have chosen. */

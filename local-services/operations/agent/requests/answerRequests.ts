@@ -258,9 +258,16 @@ function offersOf(answering: Answering, read: RequestReading): string[] {
     const isWhole = !unclear.some((word) => part.includes(word) || word.includes(quote))
     // "Find Foobar, and show the hourly chart" wants that of Foobar.
     const isOfUnknown = unclear.some((word) => question.indexOf(word) < question.indexOf(quote))
-    if ((!isWhole || isOfUnknown) && !actions.every(({ kind }) => OF_ALL.has(kind))) return []
-    const text = [isWhole ? part : '', quote].find((one) => told(readRequest(one, context).actions) === told(actions))
-    return text && readRequest(text, context).isUnderstood && !surelyAsks(answering, text) ? text : []
+    const isOfAll = actions.every(({ kind }) => OF_ALL.has(kind) || (isWhole && OF_ALL_ONCE_WHOLE.has(kind)))
+    if ((!isWhole || isOfUnknown) && !isOfAll) return []
+    const asksAlike = (one: string) => {
+      const alone = readRequest(one, context)
+      return alone.isUnderstood && told(alone.actions) === told(actions)
+    }
+    // A quote may go on into the next part: "hide the grid, it's" of "hide the grid, it's so noisy".
+    const found = [...parts, quote].find(asksAlike)
+    const text = found && [withoutJoint(found), found].find(asksAlike)
+    return text && !surelyAsks(answering, text) ? text : []
   })
   return [...new Set(offers)].slice(0, MAX_OFFERS).map((text) => answering.quoteFor(text) ?? text)
 }
@@ -275,6 +282,16 @@ const OF_ALL = new Set<ActionKind>([
   'removeIndicator',
   'hideIndicator',
 ])
+/** All charts share their indicators, but "a Foobar RSI" is another one. */
+const OF_ALL_ONCE_WHOLE = new Set<ActionKind>(['addIndicator', 'setIndicator'])
+
+/** "and delete the RSI" has lost what it was joined to. */
+function withoutJoint(text: string): string {
+  const [first] = segmentsOf(text)
+  const begins = first?.words.find(({ role }) => !JOINTS.has(role))
+  return begins ? text.slice(begins.start) : text
+}
+const JOINTS = new Set<string>(['and', 'link', 'object', 'space'])
 
 function sayPlace(kind: Parameters<typeof placeFor>[0]): Refusal {
   return (answering) => answering.say(placeFor(kind, answering.question))

@@ -98,6 +98,15 @@ test('what a refused request offers is done by its button, without another click
 })
 
 test.each([
+  ['把MACD删掉再弄个花哨的', ['把MACD删掉']],
+  ["hide the grid, it's so noisy", ['hide the grid']],
+  ['Frobnicate the volume and add KDJ', ['add KDJ']],
+  ['add a shimmering KDJ', []],
+])('the buttons below the refused "%s" are whole requests', async (text, buttons) => {
+  expect(await talkIn('plain').say(text)).toMatchObject({ changes: '', buttons })
+})
+
+test.each([
   ['Add an indicator: KDJ', 'add KDJ'],
   ['移除指标：RSI', 'remove RSI'],
   ['Show an analysis: Dow theory', 'analysis DOW_THEORY'],
