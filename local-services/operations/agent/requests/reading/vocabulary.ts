@@ -386,15 +386,15 @@ relation above ; 涨到 涨破 突破 站上 超过 高于 升到 涨过 上破 
   rises_above breaks_above over goes_above goes_over up_to climbs_to exceeds goes_past past gets_above is_above moves_above
   rises_over breaks_over climbs_above crosses_above goes_up_to gets_over tops passes is_over breaks_through breaks_out_above
   jumps_above rallies_to climbs_over hits_above goes_higher_than higher_than more_than breaks_out_of surpasses runs_to
-  moves_over closes_above trades_above climbs_past rise_to rise_above go_above go_over break_above break_over climb_above
-  climb_to climb_over get_above get_over move_above close_above trade_above went_above broke_above
+  moves_over trades_above climbs_past rise_to rise_above go_above go_over break_above break_over climb_above climb_to
+  climb_over get_above get_over move_above close_above trade_above went_above broke_above
 relation below ; 跌到 跌破 低于 下破 跌穿 掉到 跌至 跌回 以下 下穿 掉破 降到 回落到 跌下 小于 失守 回调到 低过 跌落到 掉下 跌破了 降至 跌了到 跌穿了 掉到了 破 有效跌破 ; below falls_to
   falls_below drops_to drops_below under breaks_below dips_below goes_below down_to falls_under drops_under dips_under
   gets_below is_under is_below dips_to goes_under slips_below goes_down_to crosses_below sinks_below breaks_under is_less_than
   less_than lower_than comes_down_to falls_back_to pulls_back_to breaks_down_below slides_below tanks_below moves_below loses
-  closes_below trades_below falls_through drops_through fall_to fall_below fall_under drop_to drop_below drop_under dip_below
-  dip_under go_below go_under break_below get_below get_under move_below sink_below slip_below close_below trade_below
-  down_below fell_below dropped_below
+  trades_below falls_through drops_through fall_to fall_below fall_under drop_to drop_below drop_under dip_below dip_under
+  go_below go_under break_below get_below get_under move_below sink_below slip_below close_below trade_below down_below
+  fell_below dropped_below
 relation cross ; 到 到了 碰到 达到 价格到 到达 触及 来到 触到 摸到 碰 触碰 到价 破 回到 涨回 跌回到 重回 破了 ; reaches hits gets_to touches crosses comes_to
   gets_there breaks reach hit touch at is_at trades_at goes_to gets_back_to goes gets moves trades comes climbs_back
   falls_back gets_back is_trading
@@ -413,7 +413,7 @@ sign overbought ; 超买 进入超买 ; overbought gets_overbought is_overbought
 sign oversold ; 超卖 进入超卖 ; oversold gets_oversold is_oversold
 field high ; 最高价 最高点 高点 最高 高价 最高位 前高 ; high highs highest_price high_price highest_point top_price peak
 field low ; 最低价 最低点 低点 最低 低价 最低位 前低 ; low lows lowest_price low_price lowest_point
-field close ; 收盘价 收盘 收盘价格 收市价 ; close closing_price close_price
+field close ; 收盘价 收盘 收盘价格 收市价 ; close closing_price close_price closes
 field highLow ; 高低点 最高最低点 高低价 最高价和最低价 高点和低点 最高最低价 高点低点 ; high_and_low high_and_the_low highs_and_lows high_low
 field open ; 开盘价 开盘 开市价 ; opening_price open_price opening today's_open the_open
 latest . ; 现价 当前价 当前价格 现在的价格 目前价格 最新价格 现在价格 当前价位 现在的价位 ; current_price latest_price last_price present_price price_now
