@@ -45,7 +45,7 @@ const TABLES: readonly (readonly [string, ...Language[]])[] = [
   [KOREAN_WORDS, KOREAN_ONES],
 ]
 /** In English, an "s" tells that all of them are meant. */
-const COUNTABLE = new Set<Role>(['alerts', 'drawing', 'drawings'])
+const COUNTABLE = new Set<Role>(['indicator', 'alerts', 'drawing', 'drawings'])
 
 for (const [table, ...languages] of TABLES)
   // Long rows go on in the next line, behind two blanks.

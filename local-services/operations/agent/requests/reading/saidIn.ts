@@ -47,8 +47,9 @@ export function saidIn(words: readonly Word[], text: string): Said[] {
 }
 
 function gapOf({ role, value }: Word, before: Said | undefined, blank: Gap): Gap | undefined {
-  // In Korean, a blank behind a verb may end a request: 나누고 왼쪽은
-  if (role === 'space') return before?.side === 'behind' ? GAPS.blank : blank
+  // A blank behind a verb may end a request in Korean, and does in Japanese: 나누고 왼쪽은, 線を引いて RSIを消して
+  if (role === 'space' && before?.side === 'behind') return blank === GAPS.none ? GAPS.blank : GAPS.comma
+  if (role === 'space') return blank
   return role === 'stop' && value === 'end' ? GAPS.end : GAP_OF[role]
 }
 

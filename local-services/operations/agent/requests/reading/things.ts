@@ -117,6 +117,8 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     }),
     // "Zoom in on last month"
     row('- set change see show move', 'days! clock', (thing, { textOf }) => {
+      // "Go to February and zoom in" asks for two views, of which nobody can tell the second.
+      if (thing.verb === 'change' && detailsOf(thing, 'days')[0]!.start < thing.start) return undefined
       return { kind: 'view', view: { days: textOf(detailsOf(thing, 'days')[0]!) } }
     }),
   ],
@@ -377,13 +379,17 @@ function showInstrument({ value }: AskedThing): Done {
 }
 
 const LONGEST_AVERAGE = 1000
+/** "3 averages" tells how many. */
+const SHORTEST_AVERAGE = 5
 
 function addIndicator(thing: AskedThing): Done | readonly Done[] | undefined {
   const { value: indicatorId } = thing
   // "A red average" doesn't say which one, and "an average line at 2000" is none.
   const periods = AVERAGES.has(indicatorId) ? (numbersOf(thing) ?? []) : undefined
   const isOpen = periods?.length === 0 && says(thing, 'look')
-  if (isOpen || periods?.some((period) => period > LONGEST_AVERAGE)) return undefined
+  // "Add 2 averages"
+  const areCounted = thing.isPlural && periods?.length === 1 && periods[0]! < SHORTEST_AVERAGE
+  if (isOpen || areCounted || periods?.some((period) => period > LONGEST_AVERAGE)) return undefined
   if (!says(thing, 'param'))
     return { kind: 'addIndicator', indicatorId, numbers: numbersOf(thing), look: lookOf(thing), pane: paneOf(thing) }
   const set = setParam(thing)
@@ -513,7 +519,8 @@ function takeOut(thing: AskedThing, spoken: Spoken): Done {
 }
 
 function watch(thing: AskedThing, spoken: Spoken): Done | undefined {
-  const areSeveral = says(thing, 'all') || says(thing, 'both')
+  const areSeveral =
+    says(thing, 'all') || says(thing, 'both') || detailsOf(thing, 'it').some(({ value }) => value === 'them')
   if (areSeveral && (instrumentsMeant(thing, spoken)?.length ?? 1) < 2) return undefined
   const group = says(thing, 'into') ? spoken.group : undefined
   return { kind: 'watch', instrumentIds: instrumentsMeant(thing, spoken), group }
