@@ -52,8 +52,8 @@ verb change ; 换成 换到 换为 换 换一下 换回 换回来 改成 改为 
   set_back_to reset_to flip_over_to swap_over_to swap_back_to go_with drop_down_to go_down_to step_down_to go_up_to move_up_to
   move_down_to step_up_to set_the make_the set_my make_my
 verb set ; 分成 一分为 拆成 分 用 ; make set paint colour color turn put_it_on put_them_on split divide get put let's_do can_we_do do_it_in
-verb draw ; 标成 标为 画 画个 画一个 拉个 画出 画出来 画上 标出 标出来 标一下 标上 标记 标记出来 标个 标 各画 划 划线 画一下 圈出 画线 划条线 拉一下 涂 改画在 画在 改画 ; draw mark mark_out
-  mark_off plot sketch highlight trace shade shade_in
+verb draw ; 标成 标为 画 画个 画一个 拉个 画出 画出来 画上 标出 标出来 标一下 标上 标记 标记出来 标个 标 各画 划 划线 画一下 圈出 画线 划条线 拉一下 涂 改画在 画在 改画 拉条 拉根 来条 来根 加条线 ;
+  draw mark mark_out mark_off plot sketch highlight trace shade shade_in
 verb alert ; 通知 提醒 提醒我 提醒我一声 通知我 通知我一声 喊我 喊我一声 叫我 叫我一声 叫我一下 告诉我 告诉我一声 就告诉我 提示我 跟我讲 跟我说 跟我说一声 再通知我一声 提醒我一下 提醒一下我 提醒一下 通知一下 说一声
   吱一声 喊一声 叫一声 告知我 让我知道 报警 叫醒我 响一下 响铃 发消息 提醒下 通知下 喊一嗓子 响 告诉我一下 提个醒 报个警 知会我 发个提醒 发提醒 发个通知 发通知 发个消息 发条消息 发消息给我 发个提醒给我 推送 推送给我 捎个信
   说一下 说声 吱声 吱一下 提示一下 提示 ; alert_me notify_me let_me_know tell_me_when tell_me_if tell_me_once tell_me ping_me buzz_me warn_me
@@ -323,7 +323,7 @@ watchlist . ; 自选 自选股 自选里 自选里头 观察列表 观察名单 
   star_list
 group new ; 新分组 新组 新的分组 新的组 新群组 ; new_group new_watchlist_group
 group in ; 组里 分组里 群组里 组里面 分组里面 小组里 ;
-group . ; 分组 组 群组 自选分组 自选组 组合 自选清单分组 小组 ; group watchlist_group groups folder
+group . ; 分组 组 群组 自选分组 自选组 组合 自选清单分组 小组 那组 那个组 这组 那个分组 那个群组 ; group watchlist_group groups folder
 position first ; 第一 第一个 最前 最前面 最上面 第一位 最顶上 顶部 最上方 首位 最上 ; first to_the_top at_the_top to_the_front on_top top first_place
   to_top
 position last ; 最后面 最后一个 最下面 末尾 最后一位 最后 最底下 底部 最末 最下方 最下 ; last to_the_bottom at_the_bottom to_the_end bottom
@@ -519,13 +519,13 @@ drop . ; 着 一下子 赶紧 赶快 一下吧 麻烦把 我把 给它 那边 �
   级别 那根 我的 让 给 时间 就好 就行 就可以 咱 个 张 给我把 帮我把 帮我看 帮 我想 麻烦帮我 请问 我们 直接 马上 立刻 重新 稍微 再次 出来 上去 股票 类型 图表类型 样式 模式 页面 哈喽 你好 拜托 有点 中 之间 这里
   那里 期间 默认用 样子 这样 哎 嗯 诶 走势 行情 股 试试 试一下 看看效果 一层 一套 还是 好点 不错 算了吧 这边 这样子 您 麻烦您 劳驾 回来 更 想要的 行 那种 种 一些 些 旁边那个 多 请您 得 过来 过去 一眼 走起 安排
   安排上 样式的 一组 这组 的那个 显示为 就 上的 上面 布局 图表布局 千万 别忘了 不要忘了 别忘记 别忘 汇率 品种 自定义 重要的 主要的 一下哈 ETF 手画的 手绘的 最好 稍 走势图 赶紧把 全都给我 页 帮我再 顺带帮我 现价图
-  够了 要不 要不然 一堆 那一堆 这一堆 分别 往 一键 图层 看趋势 起 一遍 不好意思 抱歉 打扰一下 打扰了 ; the a an my me i i'd i'll i_would like_to would could you in of
-  now want need let's let ok okay here so just 's s we're kindly hey as_well on_here turn take chart_type timeframe time_frame
-  interval little bit a_little a_bit of_the as_a color_of colour_of have yes yeah quickly mate sir bars with_the got gotta
-  wanna on_the_candles mode to_my from_my we again go quick quickly_please hi hello cheers right_now and_please style
-  it_please wait well then_please stock ticker over_to when_you_can on_it i'd_like_to i_want_to want_to i_need_to
-  i_would_like_to need_to like_to screen display_mode at instead ye yep yup dear buddy there one's lets let's_see try
-  now_please if_you_can if_possible real_quick right_away straight_away asap um ok_so alright cool nice perfect today's
+  够了 要不 要不然 一堆 那一堆 这一堆 分别 往 一键 图层 看趋势 起 一遍 不好意思 抱歉 打扰一下 打扰了 的位置 位置 全年 那个位置 ; the a an my me i i'd i'll i_would like_to would
+  could you in of now want need let's let ok okay here so just 's s we're kindly hey as_well on_here turn take chart_type
+  timeframe time_frame interval little bit a_little a_bit of_the as_a color_of colour_of have yes yeah quickly mate sir bars
+  with_the got gotta wanna on_the_candles mode to_my from_my we again go quick quickly_please hi hello cheers right_now
+  and_please style it_please wait well then_please stock ticker over_to when_you_can on_it i'd_like_to i_want_to want_to
+  i_need_to i_would_like_to need_to like_to screen display_mode at instead ye yep yup dear buddy there one's lets let's_see
+  try now_please if_you_can if_possible real_quick right_away straight_away asap um ok_so alright cool nice perfect today's
   mode_please simple be would_be_nice nice_to_have fine more yet around rather again_please new let_us show_us don't_forget_to
   do_not_forget_to remember_to our currency_pair exchange_rate custom important main_the hand-drawn lah page instead_please
   real_quickly just_now_please also_please if_you_would cheers_thanks the_whole both_the is_enough from anymore any_more
