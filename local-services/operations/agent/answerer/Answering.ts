@@ -222,9 +222,13 @@ export class Answering {
     return texts.find((text) => text !== part) ?? part
   }
 
-  /** Writes a text in the reader's language, with the values in its `{placeholders}`. */
+  /**
+   * Writes a text in the reader's language, with the values in its `{placeholders}`. What holds for two requests in a row is
+   * said once.
+   */
   say(texts: Texts, values?: Record<string, string | number>): void {
-    this.write(fillText(texts[this.reading.language], values))
+    const text = fillText(texts[this.reading.language], values)
+    if (!this.text.endsWith(text)) this.write(text)
   }
 
   /** Returns the instrument with this id. Without an id, it is the chart's. */

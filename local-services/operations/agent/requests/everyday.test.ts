@@ -106,6 +106,11 @@ test.each([
   expect(await talkIn('plain').say(text)).toMatchObject({ changes: '', buttons })
 })
 
+test('why two requests are refused is said once', async () => {
+  const { told } = await talkIn('plain').say('Alert me at 9000000 and 0.2')
+  expect(told.split('An alert can wait for')).toHaveLength(2)
+})
+
 test.each([
   ['Add an indicator: KDJ', 'add KDJ'],
   ['移除指标：RSI', 'remove RSI'],
