@@ -57,3 +57,14 @@ test.each([
   for (const text of texts.split('|')) changes.push((await talk.say(text)).changes)
   expect(changes).toEqual(CHANGES)
 })
+
+test.each([
+  ['en', 'Add a 20 day EMA|Make it red|And the 60'],
+  ['zh-CN', '加一条20日EMA|改成红色|还有60日的'],
+  ['ja', '20日EMAを追加して|赤にして|60日EMAも'],
+])('in %s, another average leaves the one whose look has changed', async (language, texts) => {
+  const talk = talkIn('plain', { responseLanguage: language })
+  const changes: string[] = []
+  for (const text of texts.split('|')) changes.push((await talk.say(text)).changes)
+  expect(changes).toEqual(['add EMA 20', 'set EMA look', 'add EMA 20; add EMA 60'])
+})

@@ -134,6 +134,9 @@ function verbOf(
   if (at > 0 && isRemark) return undefined
   const areChosen = things.length > 0 && things.every(isWhole)
   if (isCorrection || (at === 0 && goesOn && !areChosen)) {
+    // "Make it red", "and the 120": another average, and not in its place.
+    const isLook = !isCorrection && memory.verb === 'set' && memory.things.every(({ value }) => AVERAGES.has(value))
+    if (isLook && [...things, ...details].some(({ number }) => number !== undefined)) return 'add'
     // "Weekly", "MACD too"
     const isOther = memory.things.every(({ kind }) => things.every((thing) => thing.kind !== kind))
     if (things.length === 0 || !isOther) return memory.verb

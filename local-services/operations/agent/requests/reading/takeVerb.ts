@@ -213,12 +213,14 @@ function withParticle(words: readonly Said[]): readonly Said[] {
     ({ role, value }, at) => role === 'particle' && (value === 'off' || value === 'out' || isLast(at)),
   )
   const verbs = words.filter((word) => isVerb(word) && word.role !== 'particle')
-  const isOther =
-    verbs.some(({ value }) => !WITH_PARTICLES.has(value)) || (particle?.value === 'back' && verbs.length > 0)
+  const isBack = particle?.value === 'back'
+  const areAlerts = has(words, 'alerts')
+  const isOther = verbs.some(({ value }) => !WITH_PARTICLES.has(value)) || (isBack && !areAlerts && verbs.length > 0)
   if (!particle || isOther) return words.filter(({ role }) => role !== 'particle')
+  // "Bring the alerts back"
+  const value = isBack && areAlerts ? 'resume' : (VERB_OF[particle.value] ?? particle.value)
   return words.flatMap((word) => {
-    if (word === particle)
-      return { ...word, role: 'verb' as const, value: VERB_OF[word.value] ?? word.value, side: 'either' as const }
+    if (word === particle) return { ...word, role: 'verb' as const, value, side: 'either' as const }
     return isVerb(word) ? [] : word
   })
 }

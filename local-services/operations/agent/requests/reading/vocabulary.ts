@@ -61,7 +61,8 @@ verb alert ; 通知 提醒 提醒我 提醒我一声 通知我 通知我一声 �
   alrt_me i'd_like_to_know_if i'd_like_to_know_when i_want_to_know_if i_want_to_know_when give_me_an_alert alrt
   drop_me_a_message drop_me_a_line holler beep_me ring_me shout_at_me shout_if shout_when sound_an_alert wake_me_up
   wake_me_up_if wake_me_up_when inform_me let_me_hear sound_the_alarm give_me_a_ping give_me_a_nudge send_me_an_alert
-  send_me_a_notification send_a_notification send_an_alert i_want_to_know i_want_an_alert heads_up_if heads_up_when
+  send_me_a_notification send_a_notification send_an_alert i_want_to_know i_want_an_alert heads_up_if heads_up_when notify
+  notify_when
 verb follow ; 关注 关注一下 收藏 收藏一下 标个星 收一下 追踪 追踪一下 加星 加星标 标星 标星号 加个星 打个星 点个星 收了 收藏下 关注下 ; follow star bookmark track add_a_star
   mark_with_a_star favourite favorite
 verb guard ; 盯着 盯一下 盯着点 帮我盯着 盯住 盯 看着点 留意 留意一下 盯着看 盯上 ; watch keep_an_eye_on keep_watching
@@ -264,8 +265,7 @@ switch invertScale ; 倒过来 颠倒 反转坐标 坐标反转 上下颠倒 翻
 switch showDragonMarks ; 龙虎榜标记 龙虎榜小标 ; dragon-tiger_marks dragon_tiger_marks
 panel news ; 新闻 新闻面板 资讯 快讯 新闻栏 新闻页面 资讯面板 新闻列表 ; news news_panel headlines news_feed news_tab latest_news
 panel review ; 复盘 复盘面板 每日复盘 复盘页面 复盘页 ; review review_panel daily_review review_page
-panel alerts ; 提醒面板 提醒列表 警报中心 提醒栏 预警列表 预警面板 提醒中心 警示列表 ; alerts_panel alert_list alerts_list alert_panel alerts_tab
-  list_of_alerts open_alerts open_my_alerts
+panel alerts ; 提醒面板 提醒列表 警报中心 提醒栏 预警列表 预警面板 提醒中心 警示列表 ; alerts_panel alert_list alerts_list alert_panel alerts_tab list_of_alerts
 panel watchlist ; 自选股面板 自选面板 自选股列表 自选列表 自选栏 自选股清单 自选清单 自选页面 ; watchlist_panel watchlist_tab
 panel dragon ; 龙虎榜 龙虎榜面板 ; dragon-tiger_list dragon_tiger_list dragon_tiger
 panel orderflow ; 订单流 盘口 五档 订单流面板 买卖盘 盘口面板 五档报价 成交明细 逐笔成交 逐笔 成交明细列表 分笔 挂单 ; order_flow order_book market_depth orderbook
@@ -512,7 +512,7 @@ beside . ; 并排 并列 一起看 同屏 放一起 左右并排 同时看 对�
   in_one_window in_one_view on_one_screen on_the_same_screen in_the_same_window beside next_to
 oops mean ; 我是说 我的意思是 ; sorry i_mean i_meant sorry_i_meant
 oops . ; 不对 不对不对 哦不 说错了 啊不是 算了 不是不是 打错了 不是这个 错了 弄错了 搞错了 ; no_wait no_sorry oops scratch_that actually no, actually_no wait_no
-  never_mind nevermind that's_wrong that's_not_it not_that not_that_one wrong_one
+  never_mind nevermind that's_wrong that's_not_it not_that not_that_one wrong_one forget_it forget_that
 and . ; 再 和 跟 与 以及 、 及 & 还有个 外加 ; and n & as_well_as and_the +
 called . ; 叫 叫做 名叫 取名 就叫 名字叫 名为 叫作 命名为 取名叫 ; called named name_it call_it titled
 drop . ; 着 一下子 赶紧 赶快 一下吧 麻烦把 我把 给它 那边 标的 想 了 从 是 当前 现在 请 帮我 帮忙 麻烦你 麻烦 给我 我 你 一下 先 在 里 那张 那 一声 起来 好 请帮我 又 还 每 块 待会儿还要用 地方 到图上
