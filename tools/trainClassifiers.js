@@ -15,7 +15,7 @@ const SOURCES = [
   'local-services/data/catalogue/searchCatalogue.ts',
   'packages/core/instruments',
 ]
-const SETS = ['topics', 'requests', 'joints']
+const SETS = ['topics', 'requests']
 
 /**
  * Lets the agent's classifiers learn from their examples, unless these have not changed. Each takes about ten seconds of

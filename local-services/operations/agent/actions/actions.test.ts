@@ -61,7 +61,7 @@ test.each<[string, string[]]>([
   ['Add Bollinger Bands to the chart', ['indicator BOLL open']],
   ['打开布林带', ['indicator BOLL open']],
   ['把均线加上', ['indicator MA open']],
-  ['Add MA and Bollinger Bands', ['indicator BOLL open', 'indicator MA open']],
+  ['Add MA and Bollinger Bands', ['indicator MA open', 'indicator BOLL open']],
   ['Open AAPL', ['AAPL']],
   ['打开AAPL', ['AAPL']],
 ])('"%s" is done at once', async (text, did) => {

@@ -5,11 +5,10 @@ import type { CitedResearchResult, ClientResearchResult, ResearchKind } from '#p
 import type { Answering } from './Answering.ts'
 import { tellLessons } from './helpTopic.ts'
 import { tellResonance } from './patternTopics.ts'
-import { saysOnly } from './requests/verbs.ts'
+import { isAnalysisAlone, saysOnly } from '#local-services/operations/agent/requests/reading/saysOnly.ts'
 import type { Topic } from './Topic.ts'
 import { ASKS_MEANING } from './topicWords.ts'
 import { anyWordOf, holdsAny } from './words.ts'
-import { isAnalysisAlone } from './requests/chartChoicesInRequest.ts'
 
 type AnalysisKind = Exclude<ResearchKind, 'patterns'>
 

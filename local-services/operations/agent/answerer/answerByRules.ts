@@ -1,5 +1,3 @@
-import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
-import { classifyClause } from '#local-services/operations/agent/classifier/classify.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { watchedInstruments } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
 import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.ts'
@@ -10,36 +8,27 @@ import { accountsTopic } from './accountsTopic.ts'
 import { alertsTopic } from './alertsTopic.ts'
 import type { Answerer, Answering } from './Answering.ts'
 import { asksMeaning } from './askedMeaning.ts'
-import { backtestTopic, RULES } from './backtestTopic.ts'
+import { backtestTopic } from './backtestTopic.ts'
 import { course } from './barTopics.ts'
 import { checkupTopic, checkWatchlist, groupsAskedAbout } from './checkupTopic.ts'
 import { correctTopic, topicBesideComparison, topicOfFigures } from './correctTopic.ts'
 import { shareTablesTopic } from './datasetTopics.ts'
-import { dateWordsIn, saysOnlyDays, withoutDates } from './datesInQuestion.ts'
-import { figuresNotTold } from './figureWords.ts'
+import { dateWordsIn } from './datesInQuestion.ts'
 import { findSubject, type Subject } from './findSubject.ts'
-import { asksAmongThem, correctsRequest, goOn, toldFigures } from './followUps.ts'
+import { asksAmongThem, goOn } from './followUps.ts'
 import { helpTopic } from './helpTopic.ts'
 import { withIndicatorCodes } from './indicatorNames.ts'
-import { indicatorsIn } from './indicatorsInQuestion.ts'
 import { hoursTopic } from './instrumentFacts.ts'
 import { comparisonTopic, quoteTopic } from './instrumentTopics.ts'
 import { asksAboutOwnStocks, NEWS, tellOwnListings, tellOwnNews, TRY } from './memberTopics.ts'
 import { type MenuQuestion, menuQuestionOf } from './menuQuestions.ts'
 import { limitTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
 import { isOfOtherMarket, marketIndexBeside, marketIndexIn, marketNamedIn } from './namedMarkets.ts'
-import { idsNamedIn, namesInQuestion, UNCLEAR, withoutNames, withoutTopics } from './namesInQuestion.ts'
+import { idsNamedIn, namesInQuestion, UNCLEAR, withoutTopics } from './namesInQuestion.ts'
 import { notTold } from './notTold.ts'
 import { dragonTopic, newsTopic, quoteNews } from './publishedTopics.ts'
 import { QuestionDetails } from './QuestionDetails.ts'
 import { asksForStocksAlone, partOfEntry, partsOf, type QuestionPart } from './questionParts.ts'
-import { changeLast } from './requestGoingOn.ts'
-import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
-import { carryOutRequests, tellOf } from './requests/carryOutRequests.ts'
-import { isNameAlone } from './requests/clauses.ts'
-import { withoutPoliteness } from './requests/requestIn.ts'
-import { hasChartVerb } from './requests/verbs.ts'
-import { requestReading } from '#local-services/operations/agent/requests/requestReading.ts'
 import { answerRequests } from '#local-services/operations/agent/requests/answerRequests.ts'
 import { screenTopic } from './screenTopic.ts'
 import { earlierSearch, searchChosen } from './searchStocks.ts'
@@ -141,15 +130,12 @@ export const answerByRules: Answerer = async (answering) => {
   answering.quoteFor = (quote) => typed.asWritten(answering.asWritten(quote))
   if (entry) return answerQuestion(answering, { isAboutEntry: true })
   await letOthersIn(answering)
-  if (!requestReading.isNew && asksOneThing(answering)) return answerInWords(answering, answering.question)
-  await letOthersIn(answering)
   const groupIds = groupsAskedAbout(answering)
   for (const groupId of groupIds) {
     answering.startParagraph()
     await (NEWS.test(answering.question) ? tellOwnNews : checkWatchlist)(answering, groupId)
   }
-  const carryOut = requestReading.isNew ? answerRequests : carryOutRequests
-  if (groupIds.length === 0) await carryOut(answering, (question) => answerInWords(answering, question))
+  if (groupIds.length === 0) await answerRequests(answering, (question) => answerInWords(answering, question))
   // A question that follows may still be about what was spoken of before a request.
   answering.spokenOf ??= answering.asWritten(goOn(answering).spokenOf ?? '')
 }
@@ -159,59 +145,8 @@ async function letOthersIn({ reading: { turns } }: Answering): Promise<void> {
   if (turns.isOver) await turns.next()
 }
 
-/** Also what is told of prices: "最低价，2025年". */
-const ASKS_OF_DAYS =
-  /[?？]\s*$|多少|什么|怎么|如何|[吗没]$|[涨跌振]幅|[高低盘]价|いくら|教えて|[高安始終]値|얼마|[고저시종]가/
-
-/** "回到2025年可以吗" asks for another view of the chart, and for no figures. */
-const POLITE_BEHIND_DAYS = /(?:可以|行|(?<=[年月日号天周])好)吗[?？\s]*$/
-
-/** "AAPL open on March 3" asks for that price, and opens no chart. */
-const OPEN_OF_DAYS = /\w\s+open(?:\s+(?:on|at))?[^\p{L}\d]*$/iu
-
-/** Conditions such as "剔除ST" and the rules of a strategy, such as "高于80卖出", ask for no change by themselves. */
-function asksOneThing({ question, reading }: Answering): boolean {
-  const { catalogue } = reading.markets
-  const last = reading.earlierTurns().at(-1)
-  const clauses = question.split(/[、，,]/)
-  const asked = clauses.filter((clause) => !saysOnlyDays(clause)).join()
-  const plain = withoutPoliteness(asked).replace(POLITE_BEHIND_DAYS, '')
-  const kindOf = () => classifyClause(question, catalogue)[0]!.kind
-  const changesNothing = () => !hasChartVerb(question) && !/^(?:alert|draw|review|watch)/.test(kindOf())
-  return (
-    // "1/10 to 2/20" changes nothing, but "最近三个月" may ask for another view of the chart, unless a question came before.
-    (saysOnlyDays(withoutNames(question, catalogue)) && ((last && toldFigures(last)) || kindOf() !== 'chart.view')) ||
-    (withoutDates(question) !== question && OPEN_OF_DAYS.test(withoutDates(question))) ||
-    // "2025年、AAPLの上昇率は？" asks about that year, and for no other view of the chart.
-    (withoutDates(question) !== question &&
-      (clauses.length === 1 || asked.length < clauses.join().length) &&
-      (ASKS_OF_DAYS.test(plain) || figuresNotTold(asked, '').length > 0) &&
-      changesNothing()) ||
-    asksForStocksAlone(question) ||
-    (asksOfList(clauses, catalogue) && changesNothing()) ||
-    (/回测|back-?test|バックテスト|백테스트/i.test(question) && RULES.test(question))
-  )
-}
-
-const ASKS_BEFORE_LIST = /^\W*(?:what|how)(?:['’]s| is| are| do| did)\b/i
-
-/** "AAPL，BTC，ETH现在多少钱" and "What are RSI, MACD, OBV now?" open nothing of what they list. */
-function asksOfList(clauses: readonly string[], catalogue: Catalogue): boolean {
-  const [first = '', last = ''] = [clauses[0], clauses.at(-1)]
-  return (
-    clauses.length > 1 &&
-    clauses.slice(0, -1).every((clause) => isNameAlone(clause.replace(ASKS_BEFORE_LIST, ''), catalogue)) &&
-    (indicatorsIn(last).length > 0 || idsNamedIn(last, catalogue).length > 0) &&
-    (ASKS_BEFORE_LIST.test(first) || ASKS_OF_DAYS.test(last))
-  )
-}
-
 /** Answers what is left of the question when it asks for no change. */
 async function answerInWords(answering: Answering, question: string): Promise<void> {
-  if (correctsRequest(answering)) {
-    if (!(await changeLast(answering, question))) tellOf(answering, REFUSALS.cannotChange)
-    return
-  }
   // "Say something about its trend"
   answering.question = question.replace(/^\W*(?:say|tell me) (?:something|more|a bit) about /i, '')
   const earlier = asksAmongThem(question) ? earlierSearch(answering) : undefined

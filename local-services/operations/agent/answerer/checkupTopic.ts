@@ -16,7 +16,7 @@ import { OWN_MARKET } from '#packages/core/markets/edition.ts'
 import type { ScreenLeaf, ScreenOperator } from '#packages/core/screen/ScreenSpec.ts'
 import type { Answering } from './Answering.ts'
 import { companiesMissing, namesInQuestion } from './namesInQuestion.ts'
-import { listedInstrumentsIn } from './requests/instrumentsInRequest.ts'
+import { idsNamedIn } from './namesInQuestion.ts'
 import { leavesOf } from './searchStocks.ts'
 import { readStockConditions, tellSearch } from './stockConditions.ts'
 import { joinSentences } from './tellSummary.ts'
@@ -323,7 +323,7 @@ function factsOfMembers(answering: Answering, { of, groupId }: { of: string; gro
   const members = watchedInstruments(reading, groupId)
   if (ASKS_COUNT.test(question)) return [fillText(SENTENCES.count[language], { of, count: members.length })]
   if (!ASKS_WHETHER.test(question) || FELL.test(question) || ROSE.test(question)) return []
-  return listedInstrumentsIn(answering, question).map((id) => {
+  return idsNamedIn(question, markets.catalogue).map((id) => {
     const key = members.some(({ instrumentId }) => instrumentId === id) ? 'isIn' : 'isNotIn'
     return fillText(SENTENCES[key][language], { name: nameIn(markets.catalogue.find(id)!, language), of })
   })

@@ -2,12 +2,12 @@
 import { afterAll, expect, test } from 'vitest'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
-import { changesOf, openWorkspace } from './requests/requests.testing.ts'
+import { changesOf, openWorkspace } from '#local-services/operations/agent/requests/requests.testing.ts'
 
 const { services, ask } = await openWorkspace()
 afterAll(() => services.close())
 
-test.each(['這只股票現在怎麼樣', '開一下20日均線', '刪預警', '嵐川酒業的本益比', '別刪我的線', '上週漲了多少'])(
+test.each(['這只股票現在怎麼樣', '開一下20日均線', '刪掉所有預警', '嵐川酒業的本益比', '別刪我的線', '上週漲了多少'])(
   '%s',
   async (traditional) => {
     const [one, other] = await Promise.all(

@@ -20,7 +20,7 @@ import { checkWatchlist } from './checkupTopic.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
 import { companiesMissing } from './namesInQuestion.ts'
 import { newsTopic } from './publishedTopics.ts'
-import { listedInstrumentsIn } from './requests/instrumentsInRequest.ts'
+import { idsNamedIn } from './namesInQuestion.ts'
 import { toCompanies } from './suits.ts'
 import type { Topic } from './Topic.ts'
 import { holdsAny, WHY } from './words.ts'
@@ -156,7 +156,7 @@ export const holdingsTopic: Topic = {
     }
     if (holdings.length === 0) return answering.write(tellNoHoldings(found, language))
     const all = holdings.map((holding) => ({ holding, instrument: markets.catalogue.findBySymbol(holding.symbol) }))
-    const named = listedInstrumentsIn(answering, question).flatMap((id) => markets.catalogue.find(id) ?? [])
+    const named = idsNamedIn(question, markets.catalogue).flatMap((id) => markets.catalogue.find(id) ?? [])
     const ofNamed = all.filter(({ instrument }) => instrument && named.includes(instrument))
     const held = ofNamed.length > 0 ? ofNamed : all
     if (named.length > 0 && ofNamed.length === 0) {

@@ -21,8 +21,7 @@ import { idsNamedIn, namesInQuestion, saysOnlyNames, withoutNames, withoutTopics
 import { PATTERN_NAMES, patternsTopic, trendLineTopic } from './patternTopics.ts'
 import { bookTopic } from './publishedTopics.ts'
 import { rareNamesIn } from './rareNames.ts'
-import { isNameAlone } from './requests/clauses.ts'
-import { ALL_VERBS, saysOnly } from './requests/verbs.ts'
+import { isNameAlone, saysOnly, withoutVerbs } from '#local-services/operations/agent/requests/reading/saysOnly.ts'
 import { screenTopic, STOCKS } from './screenTopic.ts'
 import { isSearch } from './searchStocks.ts'
 import { correctSpelling } from './spelling.ts'
@@ -31,7 +30,7 @@ import { takeTimeframe } from './timeframesInQuestion.ts'
 import type { Topic } from './Topic.ts'
 import { clarityOf, isAboutProgram, type NearTopic, STRANGE, SURE, topicOf, topicsNear } from './topics.ts'
 import { TOPIC_WORDS } from './topicWords.ts'
-import { anyWord, holdsAny, withoutWords } from './words.ts'
+import { anyWord, holdsAny } from './words.ts'
 
 /** A saved question has as many steps at most. */
 const MAX_PARTS = 12
@@ -257,7 +256,7 @@ function wholeQuestion(question: string, catalogue: Catalogue, { isChosen }: { i
   const isClear = isChosen || (isNamed && clarityOf(clearest) >= SURE)
   if (isClear && topic !== STRANGE) return { text, topic }
   // "2月13日のMACDを表示して"
-  const shown = withoutWords(withoutDates(question), ...ALL_VERBS).replaceAll('の', ' ')
+  const shown = withoutVerbs(withoutDates(question)).replaceAll('の', ' ')
   const isIndicator = indicatorsIn(shown).length > 0 && isNameAlone(shown, catalogue)
   if (isIndicator) return { text, topic: indicatorTopic }
   // "What are its borrowings?" sounds like nothing that was learnt.

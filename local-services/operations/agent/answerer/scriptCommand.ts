@@ -4,7 +4,7 @@ import { fillText, sameText, type Language, type Texts } from '#local-services/o
 import { readScriptDeclarationTitle } from '#pine/reading/declarationTitle.ts'
 import { TEMPLATE_CODES } from '#pine/templates/templateCodes.ts'
 import type { Answering } from './Answering.ts'
-import { requestIn } from './requests/requestIn.ts'
+import { wantsNothing } from '#local-services/operations/agent/requests/reading/saysOnly.ts'
 import { anyWordOf, ASKS_NOTHING, holdsAny } from './words.ts'
 
 const WRITE = anyWordOf({
@@ -74,8 +74,8 @@ const OFFER: Texts = {
 const OFFERED = ['MACD', 'RSI', 'KDJ']
 
 export function scriptCommandOf(question: string): ((answering: Answering) => Promise<unknown>) | undefined {
-  // "保存的策略" is one that has been saved.
-  const isSaved = /(?:保存|储存)的/.test(question) || requestIn(question) === undefined
+  // "保存的策略" is one that has been saved, and "我保存了策略" only tells.
+  const isSaved = /(?:保存|储存)[的了过]/.test(question) || wantsNothing(question)
   if (holdsAny(question, SCRIPT) && isToldTo(SAVE, question) && !isSaved)
     return (answering) => answering.use('save_script', { quote: question.trim() })
   return asksForNewScript(question) ? giveReadyScript : undefined

@@ -4,7 +4,7 @@ import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import type { AlertSyncResponse } from '#packages/core/wire/alerts.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import type { ScriptSyncResponse } from '#packages/core/wire/scriptSync.ts'
-import { changesOf, openWorkspace } from './requests/requests.testing.ts'
+import { changesOf, openWorkspace } from '#local-services/operations/agent/requests/requests.testing.ts'
 
 const { services, agent, ask } = await openWorkspace()
 afterAll(() => services.close())
@@ -90,7 +90,7 @@ test('an alert and a script that are mentioned are the ones that are meant', asy
   })
   const low: Mention = { kind: 'alert', id: stored.data.find(({ name }) => name === 'other')!.id, name: 'other' }
   const both = await ask('Pause @Stays if red and @other', { mentions: [alert, low] })
-  expect(changesOf(both)).toEqual(['pause other', 'pause Stays if red'])
+  expect(changesOf(both)).toEqual(['pause Stays if red', 'pause other'])
   const script: Mention = { kind: 'script', id: created[0]!, name: 'Buy and hold' }
   const { action } = await ask('Add @Buy and hold', { mentions: [script] })
   expect(action?.scriptRun?.title).toBe('Buy and hold')

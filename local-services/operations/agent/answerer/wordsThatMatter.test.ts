@@ -2,7 +2,7 @@
 import { afterAll, expect, test } from 'vitest'
 import { LANGUAGES, type Texts } from '#local-services/operations/api/languages.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
-import { openWorkspace } from './requests/requests.testing.ts'
+import { openWorkspace } from '#local-services/operations/agent/requests/requests.testing.ts'
 
 const { services, ask } = await openWorkspace()
 afterAll(() => services.close())

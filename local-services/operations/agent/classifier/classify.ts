@@ -2,7 +2,6 @@ import { resolve } from 'node:path'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { Classifier, readModel, type Guess } from './Classifier.ts'
 import type { ExampleSet } from './examples.ts'
-import { CUT, goesOnAt, jointFeatures, type Joint } from './joints.ts'
 import { textFeatures, wordFeatures } from './textFeatures.ts'
 
 /** What a clause asks for. The folder `examples/requests/` has a file for each, but for "question", which has the topics too. */
@@ -29,10 +28,7 @@ export type ClauseKind =
   /** It asks for no change. */
   | 'question'
 
-/** Of the examples that it has learnt, or of the places where they were joined. */
-export type ModelName = ExampleSet | 'joints'
-
-const classifiers = new Map<ModelName, Classifier>()
+const classifiers = new Map<ExampleSet, Classifier>()
 
 /** Words that the examples lack, and those that they have for the same kind of request. What is new becomes an example instead. */
 const KNOWN_WORDS: readonly { said: RegExp; known: string }[] = [
@@ -80,23 +76,13 @@ export function isRareWord(word: string): boolean {
   return KATAKANA.test(word) ? wordFeatures(word).some(isRare) : wordFeatures(word).every(isRare)
 }
 
-/** "Why did you | delete my lines" would be a request, so a place that nothing marks has to be a sure one. */
-const SURE_WITHOUT_SIGN = 0.8
-
-/** Whether a sentence goes on to something else at a joint, as learnt from requests that were joined. */
-export function beginsAnother(joint: Joint, catalogue: Catalogue): boolean {
-  if (goesOnAt(joint)) return false
-  const [{ kind, probability }] = classifierOf('joints').guess(jointFeatures(joint, catalogue)) as [Guess]
-  return kind === CUT && (joint.sign !== '' || probability > SURE_WITHOUT_SIGN)
-}
-
 /** The build writes these files, and so do tests and the development server. */
-export function modelPath(set: ModelName): string {
+export function modelPath(set: ExampleSet): string {
   return resolve('dist/classifier', set)
 }
 
 /** Loaded with the first question, so that the services start without them. */
-function classifierOf(set: ModelName): Classifier {
+function classifierOf(set: ExampleSet): Classifier {
   let classifier = classifiers.get(set)
   if (!classifier) classifiers.set(set, (classifier = new Classifier(readModel(modelPath(set)))))
   return classifier

@@ -27,11 +27,6 @@ export function readLessons(set: ExampleSet): Example[] {
   return [...readExamples(set).filter((example) => !isHeldOut(example)), ...withQuestions(set, readSettled)]
 }
 
-/** What people ask for at once, with a "|" wherever something else begins. */
-export function readJoined(): string[] {
-  return readLines(join(FOLDER, 'settled', 'joined.tsv')).flat()
-}
-
 function withQuestions(set: ExampleSet, read: (set: ExampleSet) => Example[]): Example[] {
   const topics = read('topics')
   if (set === 'topics') return topics

@@ -36,7 +36,8 @@ export const ALERT_ACTIONS: HandlersOf<AlertAction> = {
       }
       const price = await tradedPrice(answering, condition.price, instrument, around)
       if (price === undefined) continue
-      if (isNoPriceOf(answering, instrument, price)) return answering.say(ABOUT_ALERT.canWaitFor)
+      const isAlone = !instrumentIds && !condition.direction
+      if (isNoPriceOf(answering, instrument, price, { isAlone })) return answering.say(ABOUT_ALERT.canWaitFor)
       await answering.use('create_price_alert', { instrumentId, repeat, price, direction: condition.direction })
       if (answering.steps.at(-1)?.errorCode !== 'already_reached') continue
       answering.startLine()

@@ -1,10 +1,11 @@
 // What a typed question asks to be done, in place of a language model.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import { asksMeaning, asksOfIndicator } from '#local-services/operations/agent/answerer/askedMeaning.ts'
 import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { NEXT_LISTED, placeFor, settingsTabIn } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
 import { toldFigures } from '#local-services/operations/agent/answerer/followUps.ts'
 import { NO_ORDERS } from '#local-services/operations/agent/answerer/helpTopic.ts'
-import { isOrder } from '#local-services/operations/agent/answerer/requests/requestIn.ts'
+import { isOrder } from '#local-services/operations/agent/answerer/isOrder.ts'
 import { UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { namesExchange, unlistedCodesIn } from '#local-services/operations/agent/answerer/unlistedCodes.ts'
 import { WELL_KNOWN } from '#local-services/operations/agent/answerer/wellKnownNames.ts'
@@ -17,6 +18,7 @@ import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.
 import { fillText, joinList, type Texts } from '#local-services/operations/api/languages.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import { questionsAbout } from './questionsAbout.ts'
+import { actionsBefore } from './actionsBefore.ts'
 import { carryOut } from './carryOut.ts'
 import { pressedButtonIn, type PressedButton } from './pressedButton.ts'
 import { contextOf } from './reading/contextOf.ts'
@@ -53,9 +55,14 @@ const OTHERWISE: Partial<Record<ClauseKind, Refusal | 'question'>> = {
   script: sayPlace('script'),
 }
 
+/** "Alert me at 1900 until the end of the month" */
+const ENDS = /\b(?:until|till|expir\w*)\b|有效|截止|到期|まで|까지/i
+
 /** How to say it, for kinds of which there is more to say than that simple words are best. */
 const HINTS: Partial<Record<ClauseKind, Refusal>> = {
-  'alert.add': (answering) => answering.say(ABOUT_ALERT.canWaitFor),
+  'alert.add': (answering) => {
+    answering.say(ENDS.test(answering.question) ? ABOUT_ALERT.lastDay : ABOUT_ALERT.canWaitFor)
+  },
   'draw.add': (answering) => answering.say(CAN_DRAW),
   settings: (answering) => answering.say(OTHER_SETTINGS, { tab: settingsTabIn(answering) }),
 }
@@ -77,7 +84,12 @@ export async function answerRequests(answering: Answering, answer: (question: st
   if (isToldMore && turnActions(before).length === 0) return answer(question)
   // "Weekly, what's the trend?" asks for nothing else.
   if (!read.hasVerb && questions.length > 0) return answer(question)
-  if (!read.isUnderstood || read.actions.length === 0) return answerOtherwise(answering, read, answer)
+  if (!read.isUnderstood || read.actions.length === 0) {
+    // "Add MACD" and then "what does that mean?"
+    const isAboutLast = read.actions.length === 0 && (asksMeaning(question) || asksOfIndicator(question))
+    const [owned = question] = isAboutLast ? questionsAbout(answering, question, actionsBefore(answering)) : []
+    return owned === question ? answerOtherwise(answering, read, answer) : answer(owned)
+  }
   const asked = questions.flatMap((text) => questionsAbout(answering, text, isAskedFirst ? [] : read.actions))
   if (isAskedFirst) await answer(asked.join('\n'))
   answering.startParagraph()
@@ -159,14 +171,22 @@ async function answerOtherwise(
   answer: (question: string) => Promise<void>,
 ): Promise<void> {
   const { question } = answering
+  // "Switch to weekly, then buy 100 shares" can do the first half.
+  const isHalfOrder =
+    read.actions.length > 0 && segmentsOf(question, { atVerbs: true }).some(({ text }) => isOrder(text))
+  if (isHalfOrder || isOrder(question)) {
+    answering.followUps = offersOf(answering, read)
+    return answering.say(NO_ORDERS)
+  }
   if (!read.isUnderstood && (read.isAsking || showsOneDay(question))) return answer(question)
   const { kind, probability } = kindOf(answering, question)
   const otherwise = OTHERWISE[kind]
-  const wantsChange = !read.isUnderstood && saysToChange(question)
-  const limit = wantsChange && kind === 'question' ? SURE_AGAINST_WORDS : SURE_TO_ASK
+  // Nobody asks about "dark mode pls my eyes".
+  const isOfLooks = read.actions.some((action) => action.kind === 'theme' || action.kind === 'priceColors')
+  const wantsChange = !read.isUnderstood && (isOfLooks || saysToChange(question))
+  const limit = isOfLooks ? 1 : wantsChange && kind === 'question' ? SURE_AGAINST_WORDS : SURE_TO_ASK
   const isQuestion = otherwise === 'question' && probability > limit
   if (!isQuestion) {
-    if (isOrder(question)) return answering.say(NO_ORDERS)
     if (NEXT_LISTED.words.test(question)) return answering.say(NEXT_LISTED.told)
     const isSure = probability > SURE_TO_WANT
     if (otherwise && otherwise !== 'question' && isSure) return otherwise(answering)
@@ -212,6 +232,8 @@ function surelyWants(answering: Answering, part: string): boolean {
 async function refuse(answering: Answering, read: RequestReading): Promise<void> {
   const { reading } = answering
   if (await namesUnlisted(answering, read)) return answering.say(UNCLEAR)
+  // "Remove @My strategy"
+  if (reading.request.mentions?.some((mention) => mention.kind === 'script')) return sayPlace('script')(answering)
   const said = (part: string) => plainText(answering.quoteFor(part) ?? part)
   const { kind } = kindOf(answering, answering.question)
   if (!read.isUnderstood && read.isWaiting && !kind.startsWith('alert')) {
@@ -279,6 +301,7 @@ const OF_ALL = new Set<ActionKind>([
   'volume',
   'display',
   'newCharts',
+  'addIndicator',
   'removeIndicator',
   'hideIndicator',
 ])

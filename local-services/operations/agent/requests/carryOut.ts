@@ -86,12 +86,14 @@ async function carryOutOne(
   asked: RequestedAction,
   { around, spokenOf }: { around: Around; spokenOf: string[] },
 ): Promise<void> {
-  const { kind, quote, charts } = asked
+  const { kind, quote } = asked
+  // "Two charts, BTC on the right" doesn't split the right one.
+  const charts = kind === 'grid' || kind === 'addChart' ? undefined : asked.charts
   const { reading, proposals, steps } = answering
   answering.quote = quote
   // The page carries out nothing of a chart for a question that came without one.
   if (!reading.request.context && !WITHOUT_CHART.has(kind)) return tell(answering, REFUSALS.noChart)
-  const named = namedCharts(answering, asked, { around, spokenOf })
+  const named = namedCharts(answering, { kind, charts }, { around, spokenOf })
   if (charts && !named) return tell(answering, REFUSALS.whichChart)
   // All charts share their indicators, so that none can be left out.
   if (around.kept.charts.length > 0 && OF_ALL_CHARTS.has(kind)) {
@@ -119,7 +121,7 @@ async function carryOutOne(
   if (named) {
     spokenOf.push(...named)
     // "This chart" is named by whoever looks at no other.
-    if (charts?.some((chart) => chart !== 'this')) await keepTimeframes(answering, before.panes)
+    if (!charts?.every((chart) => chart === 'this')) await keepTimeframes(answering, before.panes)
   }
   answering.turnTo()
   const isChanged = proposals.length > before.proposals
@@ -140,7 +142,7 @@ async function carryOutOne(
 /** Undefined when no chart is named, or when nobody can tell which one it is. */
 function namedCharts(
   { reading }: Answering,
-  { kind, charts }: RequestedAction,
+  { kind, charts }: Pick<RequestedAction, 'kind' | 'charts'>,
   { around: { kept, asked }, spokenOf }: { around: Around; spokenOf: readonly string[] },
 ): string[] | undefined {
   const panes = panesOf(reading.request)

@@ -1,8 +1,6 @@
 import { afterAll, expect, test } from 'vitest'
-import { requestReading } from './requestReading.ts'
 import { openWorkspaces } from './workspaces.testing.ts'
 
-requestReading.isNew = true
 const { services, talkIn } = await openWorkspaces()
 afterAll(() => services.close())
 

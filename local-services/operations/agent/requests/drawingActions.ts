@@ -14,6 +14,7 @@ import type { Around, HandlersOf } from './ActionHandler.ts'
 import { chartBars, spanIn } from './chartDays.ts'
 import { drawingsMeant, marksMeant, typesNamed } from './drawingsMeant.ts'
 import { barsInView, findPrice, isNoPriceOf, movedTo } from './pricesMeant.ts'
+import { segmentsOf } from './reading/segments.ts'
 import type { ActionOf, DrawingAction, DrawingsMeant, DrawingType, PriceMeant } from './RequestedAction.ts'
 
 const DRAW: Record<DrawingType, (answering: Answering, action: ActionOf<'draw'>) => Promise<unknown>> = {
@@ -24,7 +25,12 @@ const DRAW: Record<DrawingType, (answering: Answering, action: ActionOf<'draw'>)
 }
 
 export const DRAWING_ACTIONS: HandlersOf<DrawingAction> = {
-  draw: (answering, action) => DRAW[action.type](answering, action),
+  async draw(answering, action) {
+    const { look } = action
+    await DRAW[action.type](answering, action)
+    // The color of what is drawn follows from what it stands for.
+    if (look?.color ?? look?.lineWidth) answering.tellLeftOut(look.said ? [look.said] : looksIn(answering.quote))
+  },
 
   /** The levels are told as well, unless the answer has some already: a line without its reason says little. */
   async drawLevels(answering, { side }) {
@@ -117,8 +123,12 @@ async function drawLines(answering: Answering, { prices = [], look, label }: Act
     })
   }
   if (shapes.length > 0) await answering.use('draw_on_chart', { shapes })
-  // The color of such a line follows from what it stands for.
-  if (look?.color ?? look?.lineWidth) answering.tellLeftOut([look.said ?? ''].filter(Boolean))
+}
+
+function looksIn(text: string): string[] {
+  return segmentsOf(text).flatMap(({ words, text: part, start }) => {
+    return words.flatMap((word) => (word.role === 'look' ? part.slice(word.start - start, word.end - start) : []))
+  })
 }
 
 async function drawZone(answering: Answering, { prices = [] }: ActionOf<'draw'>): Promise<unknown> {

@@ -2,10 +2,8 @@
 import { readFileSync } from 'node:fs'
 import { afterAll, expect, test } from 'vitest'
 import { answerRequests } from './answerRequests.ts'
-import { requestReading } from './requestReading.ts'
 import { changesOf, openWorkspaces, workspaceOf, type WorkspaceName } from './workspaces.testing.ts'
 
-requestReading.isNew = true
 const { services, ask, talkIn } = await openWorkspaces()
 afterAll(() => services.close())
 

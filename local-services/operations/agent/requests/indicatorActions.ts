@@ -35,9 +35,13 @@ export const INDICATOR_ACTIONS: HandlersOf<IndicatorAction> = {
     await answering.use('set_chart_indicator', { op: 'open', indicatorId, params, style, panel })
   },
 
-  async setIndicator(answering, { indicatorId, numbers = [], old = [], look, params: named }) {
+  async setIndicator(answering, { indicatorId, numbers: said = [], old = [], look, params: named }, { kept }) {
     const [shown, ...others] = shownIndicators(answering, indicatorId)
     const periods = shown && periodsOf(shown)
+    // "All averages in red, except the 20"
+    const spared = kept.indicators.flatMap((one) => (one.indicatorId === indicatorId ? (one.numbers ?? []) : []))
+    const isForOthers = look && said.length === 0 && spared.length > 0
+    const numbers = isForOthers ? (periods ?? []).filter((period) => !spared.includes(period)) : said
     // "Make the EMA thicker" opens none.
     if (others.length > 0 || (!shown && numbers.length === 0 && !named)) return answering.say(ABOUT_LAST.which)
     if (periods && !old.every((period) => periods.includes(period))) return answering.say(ABOUT_LAST.whichAverage)
@@ -109,8 +113,8 @@ export const INDICATOR_ACTIONS: HandlersOf<IndicatorAction> = {
 
   async hideIndicators(answering, action, around) {
     const { active = [] } = answering.reading.request.indicators ?? {}
-    if (active.length === 0) return answering.say(NO_INDICATORS)
     const added = justAdded(action, around).map(({ indicatorId }) => indicatorId)
+    if (active.length === 0 && added.length === 0) return answering.say(NO_INDICATORS)
     const seen = inPane(active, action.pane).filter(({ id, visible }) => visible !== false && !added.includes(id ?? ''))
     for (const shown of seen) await configure(answering, shown, { visible: false })
   },

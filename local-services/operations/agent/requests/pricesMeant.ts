@@ -12,12 +12,19 @@ import type { Adjustment } from '#packages/core/wire/bars.ts'
 import { chartBars } from './chartDays.ts'
 import type { Move, PriceMeant } from './RequestedAction.ts'
 
-/** No price goes so far. "The 0.618" is a level of something else, and "wake me up at 7" names the hour. */
-const FARTHEST = 20
+/** No price goes so far. "The 0.618" is a level of something else. */
+const FARTHEST = 1000
+/** When nothing else tells that it is a price: "Wake me up at 7" names the hour. */
+const FARTHEST_ALONE = 20
 
-export function isNoPriceOf({ reading }: Answering, instrument: Instrument, price: number): boolean {
+export function isNoPriceOf(
+  { reading }: Answering,
+  instrument: Instrument,
+  price: number,
+  { isAlone = true } = {},
+): boolean {
   const ratio = price / reading.markets.quoteIn(instrument, 'qfq').last
-  return Math.max(ratio, 1 / ratio) > FARTHEST
+  return Math.max(ratio, 1 / ratio) > (isAlone ? FARTHEST_ALONE : FARTHEST)
 }
 
 interface FoundPrice {

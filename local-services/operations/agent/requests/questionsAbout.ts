@@ -1,17 +1,20 @@
 // "Add RSI and explain it": what a question is about that leaves its subject to the requests beside it.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { asksMeaning, asksOfIndicator } from '#local-services/operations/agent/answerer/askedMeaning.ts'
-import type { ActionKind, RequestedAction } from './RequestedAction.ts'
+import type { ActionKind, ActionOf, RequestedAction } from './RequestedAction.ts'
 
 const ABOUT_IT = /\bit(?:s|['’]s)?\b|^\W*(?:explain|解释|説明|설명)|它|それ|그거|그것/i
 const WHAT = /\bwhat\b|什么|何|뭐/i
+const OF_INDICATORS = /^(?:add|set|hide|remove)Indicator$/
 /** By what the help tells of them. */
 const LESSONS: Partial<Record<ActionKind, string>> = {
   alert: 'a price alert',
+  pauseAlerts: 'a price alert',
   startReplay: 'a replay',
   drawLevels: 'support',
+  type: 'a candle',
 }
-const LESSONS_OF_DRAWINGS = {
+const LESSONS_OF_DRAWINGS: Partial<Record<string, string>> = {
   horizontalLine: 'support',
   trendLine: 'a trend line',
   fibonacci: 'a Fibonacci retracement',
@@ -25,25 +28,30 @@ export function questionsAbout(
   actions: readonly RequestedAction[],
 ): readonly string[] {
   const last = actions.at(-1)
-  const indicators = actions.flatMap((action) => {
-    if (action.kind !== 'addIndicator' && action.kind !== 'setIndicator') return []
-    return [action.indicatorId, action.numbers?.join(' ')].filter(Boolean).join(' ')
-  })
   if (!last) return [text]
-  if (indicators.length > 0) {
-    const indicator = indicators.at(-1)!
-    if (asksMeaning(text)) return indicators.map((one) => `What does ${one.split(' ')[0]} mean?`)
-    if (!asksOfIndicator(text)) return [text]
-    const owned = text.replace(/\b(?:its|their)\b/i, `${indicator}'s`)
-    return [owned.replace(/\b(?:it|them)\b|它们?|それ|그거|그것/i, indicator)]
-  }
   const names = instrumentsOf(last).flatMap((id) => answering.instrument(id)?.displaySymbol ?? [])
   const name = names.join(', ')
-  if (!asksMeaning(text) || (name && WHAT.test(text))) return [name && ABOUT_IT.test(text) ? `${name} ${text}` : text]
-  if (last.kind === 'analysis') return [`What does ${last.analysis} say?`]
-  const lesson =
-    last.kind === 'draw' ? LESSONS_OF_DRAWINGS[last.type] : last.kind === 'type' ? last.chartType : LESSONS[last.kind]
-  return [lesson ? `What does ${lesson} mean?` : `How is ${name || 'the chart'} doing?`]
+  const asksForFigures = !asksMeaning(text) || (name !== '' && WHAT.test(text))
+  if (!asksForFigures) return [...new Set(actions.map((action) => meaningOf(answering, action)))]
+  const indicator = actions.map(indicatorIn).findLast(Boolean)
+  if (!indicator || !asksOfIndicator(text)) return [name && ABOUT_IT.test(text) ? `${name} ${text}` : text]
+  const owned = text.replace(/\b(?:its|their)\b/i, `${indicator}'s`)
+  return [owned.replace(/\b(?:it|them)\b|它们?|それ|그거|그것/i, indicator)]
+}
+
+function meaningOf(answering: Answering, action: RequestedAction): string {
+  const names = instrumentsOf(action).flatMap((id) => answering.instrument(id)?.displaySymbol ?? [])
+  if (action.kind === 'analysis') return `What does ${action.analysis} say?`
+  const drawn = 'type' in action ? LESSONS_OF_DRAWINGS[action.type ?? ''] : undefined
+  const lesson = indicatorIn(action)?.split(' ')[0] ?? drawn ?? LESSONS[action.kind]
+  return lesson ? `What does ${lesson} mean?` : `How is ${names.join(', ') || 'the chart'} doing?`
+}
+
+/** "MA 20" */
+function indicatorIn(action: RequestedAction): string | undefined {
+  if (!OF_INDICATORS.test(action.kind)) return undefined
+  const { indicatorId, numbers } = action as ActionOf<'addIndicator'>
+  return [indicatorId, numbers?.join(' ')].filter(Boolean).join(' ')
 }
 
 function instrumentsOf(action: RequestedAction): readonly string[] {

@@ -2,14 +2,6 @@
 import type { Texts } from '#local-services/operations/api/languages.ts'
 
 export const REFUSALS = {
-  /** `{reason}` is why no language model answers. */
-  cannotChange: {
-    'zh-CN': '{reason}，这项改动做不了：「{request}」。',
-    'zh-TW': '{reason}，這項變更做不了：「{request}」。',
-    en: '{reason}, so this change can\'t be made: "{request}".',
-    ja: '{reason}、この変更はできません：「{request}」。',
-    ko: "{reason} 이 변경은 할 수 없습니다: '{request}'.",
-  },
   /** `{words}` are the user's own, each in quotation marks. */
   notUnderstood: {
     'zh-CN': '没有改动，因为没看懂{words}。',
@@ -114,13 +106,6 @@ export const REFUSALS = {
     ja: 'グループが複数あります。どのグループのことか、名前で指定してください。',
     ko: '그룹이 여러 개 있습니다. 어느 그룹인지 이름으로 지정하세요.',
   },
-  nameGroup: {
-    'zh-CN': '请给新分组起个名字，例如「新建分组银行」。',
-    'zh-TW': '請給新群組取個名字，例如「新增群組銀行」。',
-    en: 'The new group needs a name, as in "Create a group called Banks".',
-    ja: '新しいグループの名前も指定してください。例：「銀行というグループを作って」',
-    ko: "새 그룹의 이름도 지정하세요. 예: '은행 그룹을 만들어 줘'",
-  },
   oneByOne: {
     'zh-CN': '自选股要逐个移除。',
     'zh-TW': '自選股要逐個移除。',
@@ -135,26 +120,12 @@ export const REFUSALS = {
     ja: '指数にはオーダーフローがありません。',
     ko: '지수에는 오더플로우가 없습니다.',
   },
-  panelsStay: {
-    'zh-CN': '面板不能从这里关闭。再点一次它在右边的图标，就会收起。',
-    'zh-TW': '面板不能從這裡關閉。再點一次它在右邊的圖示，就會收起。',
-    en: "Panels can't be closed from here. Press the panel's icon at the right once more to close it.",
-    ja: 'パネルはここからは閉じられません。右側にあるそのパネルのアイコンをもう一度押すと閉じます。',
-    ko: '패널은 여기서 닫을 수 없습니다. 오른쪽에 있는 그 패널의 아이콘을 한 번 더 누르면 닫힙니다.',
-  },
   noRedo: {
     'zh-CN': '撤销过的改动不能从这里重做。在图表上按 Ctrl+Y 重做绘图，其他改动再说一遍就行。',
     'zh-TW': '復原過的變更不能從這裡重做。在圖表上按 Ctrl+Y 重做繪圖，其他變更再說一次就行。',
     en: "What was undone can't be redone from here. Press Ctrl+Y on the chart for drawings, and ask again for any other change.",
     ja: '元に戻した変更は、ここではやり直せません。描画はチャート上でCtrl+Yを押してください。ほかの変更はもう一度頼んでください。',
     ko: '되돌린 변경은 여기서 다시 실행할 수 없습니다. 드로잉은 차트에서 Ctrl+Y를 누르고, 다른 변경은 다시 요청하세요.',
-  },
-  onlyLastUndone: {
-    'zh-CN': '一次只撤销最近的一项。还要撤销更早的，就再说一遍。',
-    'zh-TW': '一次只復原最近的一項。還要復原更早的，就再說一次。',
-    en: 'Only the latest change is taken back at a time. Ask again for the one before.',
-    ja: '一度に元に戻せるのは直前の変更だけです。その前の変更は、もう一度頼んでください。',
-    ko: '한 번에 가장 최근 변경 하나만 되돌립니다. 그 이전 변경은 다시 요청하세요.',
   },
   whichChart: {
     'zh-CN': '还不清楚指的是哪张图：「{request}」。',
@@ -238,27 +209,7 @@ export const ABOUT_LAST = {
     ja: 'その変更は元に戻せないため、そのまま残ります。',
     ko: '그 변경은 되돌릴 수 없어 그대로 유지됩니다.',
   },
-  noColor: {
-    'zh-CN':
-      '能改颜色的是图上的指标和你自己的绘图，请说出是哪一个，例如「把均线改成红色」。K线的颜色可以说「绿涨红跌」。',
-    'zh-TW':
-      '能改顏色的是圖上的指標和你自己的繪圖，請說出是哪一個，例如「把均線改成紅色」。K棒的顏色可以說「綠漲紅跌」。',
-    en: 'Indicators on the chart and your own drawings can have another color. Name one, as in "Make the moving average red". For the candles, say "green for rising prices".',
-    ja: '色を変えられるのは、チャートのインジケーターと自分の描画です。「移動平均線を赤くして」のように指定してください。ローソク足は「上昇を緑に」と頼めます。',
-    ko: "차트의 지표와 직접 그린 드로잉의 색을 바꿀 수 있습니다. '이동평균선을 빨간색으로 바꿔 줘'처럼 지정하세요. 캔들은 '상승을 초록색으로'라고 하세요.",
-  },
 } satisfies Record<string, Texts>
-
-/** For whoever says neither which things are to go nor which are to stay. */
-export const NAME_EACH: Texts = {
-  'zh-CN':
-    '还不清楚要去掉什么。请说出来，例如「去掉 MACD 和 RSI」「删除我的绘图」或「删除 2100 的预警」。单个绘图可以在图上选中后删除。',
-  'zh-TW':
-    '還不清楚要去掉什麼。請說出來，例如「去掉 MACD 和 RSI」「刪除我的繪圖」或「刪除 2100 的警示」。單個繪圖可以在圖上選取後刪除。',
-  en: 'It is not clear what is to go. Name it, as in "Remove MACD and RSI", "Delete my drawings" or "Delete the alert at 2100". To delete a single drawing, select it on the chart.',
-  ja: '何を削除するのかがわかりません。「MACDとRSIを削除して」「自分の描画を削除して」「2100のアラートを削除して」のように指定してください。描画をひとつだけ削除するには、チャートで選択してください。',
-  ko: "무엇을 삭제할지 분명하지 않습니다. 'MACD와 RSI를 삭제해 줘', '내 드로잉을 삭제해 줘', '2100 알림을 삭제해 줘'처럼 지정하세요. 드로잉 하나만 삭제하려면 차트에서 선택하세요.",
-}
 
 export const WHICH_DRAWING: Texts = {
   'zh-CN': '还不清楚指的是哪一条。在图上选中它，就可以修改或删除。',
@@ -306,13 +257,6 @@ export const ABOUT_ALERT = {
     ja: '価格はすでに{price}に達しているため、そのアラートは設定していません。',
     ko: '이미 {price}에 도달해 해당 알림은 설정하지 않았습니다.',
   },
-  unknownTimeframe: {
-    'zh-CN': '指标预警支持1分到周线的周期。',
-    'zh-TW': '指標警示支援1分到週線的週期。',
-    en: 'Alerts on indicators read bars from 1 minute to a week.',
-    ja: 'インジケーターのアラートに使えるのは、1分足から週足までです。',
-    ko: '지표 시세 알림은 1분봉부터 주봉까지 지원합니다.',
-  },
 } satisfies Record<string, Texts>
 
 export const CAN_DRAW: Texts = {
@@ -356,13 +300,4 @@ export const NO_DRAWINGS: Texts = {
   en: 'You have no drawings on this chart.',
   ja: 'このチャートに自分の描画はありません。',
   ko: '이 차트에 직접 그린 드로잉이 없습니다.',
-}
-
-/** "Clear the chart" is about its indicators alone. */
-export const DRAWINGS_STAY: Texts = {
-  'zh-CN': '你的绘图会保留。要一起去掉，就说「删除我的绘图」。',
-  'zh-TW': '你的繪圖會保留。要一起去掉，就說「刪除我的繪圖」。',
-  en: 'Your drawings stay. To remove them too, say "Delete my drawings".',
-  ja: '描画は残ります。一緒に消すには「自分の描画を削除して」と頼んでください。',
-  ko: "드로잉은 그대로 남습니다. 함께 지우려면 '내 드로잉을 삭제해 줘'라고 하세요.",
 }

@@ -31,7 +31,7 @@ export function contextOf(answering: Answering): ReadingContext {
     names: [instrumentNamesOf(markets.catalogue), own],
     daysIn,
     before: actionsBefore(answering),
-    askedBefore: answering.reading.earlierTurns().at(-1)?.question,
+    askedBefore: simplifiedText(answering.reading.earlierTurns().at(-1)?.question ?? '') || undefined,
     isReplaying: request.replay !== undefined,
     shownId: answering.instrument()?.instrumentId,
     chartCount: request.layout?.panes.length ?? 1,

@@ -164,6 +164,8 @@ const ASKED_ABOUT = new Set<Role>(['indicator', 'levels', 'alerts'])
 function thingsAskedAbout({ askedBefore, ...context }: ReadingContext): ClauseThing[] {
   if (askedBefore === undefined) return []
   const words = wordsOf(askedBefore, context)
+  // "Add the 20-day average" and then "remove it" is about no other average.
+  if (words.some(({ number }) => number !== undefined)) return []
   return words.flatMap(({ role, value }) =>
     ASKED_ABOUT.has(role) ? { ...NO_THING, kind: role as ThingKind, value } : [],
   )

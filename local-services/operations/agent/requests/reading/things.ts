@@ -432,7 +432,9 @@ function drawLines(thing: AskedThing, spoken: Spoken): Done | Done[] | undefined
   const prices = isSlanted ? pricesOf(thing, { ...spoken, price: undefined }) : pricesOf(thing, spoken)
   const isWhole =
     type === 'horizontalLine' ? prices.length > 0 : prices.length === 2 || (isSlanted && prices.length === 0)
-  if (!isWhole) return undefined
+  // "A line at 1900 for the last three months" would end there, and none does.
+  const isForDays = says(thing, 'days') && prices.every((price) => typeof price === 'number')
+  if (!isWhole || (isForDays && prices.length > 0)) return undefined
   const labels = detailsOf(thing, 'name').map(spoken.textOf)
   const look = lookOf(thing)
   // "One at 1900 called Stop and one at 2100 called Target"

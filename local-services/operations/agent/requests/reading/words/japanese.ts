@@ -3,6 +3,7 @@
  * known in all forms that requests have.
  */
 export const JAPANESE_WORDS = `
+forbid alert ; 通知する必要はありません 通知する必要はない 知らせる必要はない 知らせる必要はありません
 verb raise ; 上げる 引き上げる
 verb lower ; 下げる 引き下げる
 verb add ; 置く 追加 足す 加える 入れる 入れ直す 設定 つける 付ける 載せる のせる 乗せる セット 付きで 付きの 登録

@@ -11,7 +11,7 @@ const ADVICE: Record<string, RegExp> = {
   ko: /'([^']+)'(?:처럼|라고|(?:이)?라고)/g,
 }
 
-const sources = ['../../answerer', '../../wording']
+const sources = ['../answerer', '../wording']
   .map((folder) => join(import.meta.dirname, folder))
   .flatMap((folder) => readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((name) => join(folder, name)))
   .filter((path) => path.endsWith('.ts') && !path.includes('.test'))

@@ -26,7 +26,7 @@ async function ask(text: string, adjustment: Adjustment = 'raw') {
 
 test.each<{ text: string; adjustment?: Adjustment; alert: string }>([
   { text: 'Tell me when it falls to its support', alert: '600519.SH price_below 1975.42' },
-  { text: 'Alert me at the next resistance level of AAPL', alert: 'AAPL price_above 233.12' },
+  { text: 'Alert me at the resistance of AAPL', alert: 'AAPL price_above 233.12' },
   // The number belongs to the name of the index.
   { text: '沪深300 跌到支撑位时提醒我', alert: '000300.SH price_below 4732.41' },
   { text: '跌破1500支撑时提醒我', alert: '600519.SH price_below 1500' },
