@@ -2,7 +2,7 @@ import { CardItems, ManagedCard } from '#agent/actions/cards/ManagedCard.tsx'
 import type { ActionCardProps, ActionDetailsProps } from '#agent/actions/kinds/ActionKindSpec.ts'
 import { actionViewOf } from '#agent/actions/kinds/actionKinds.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
-import { alertChangeItemStatus, alertChangeSummary, alertTitle } from './alertTexts.ts'
+import { alertChangeItemStatus, alertChangeSummary, alertTitle, doneAlertChangeText } from './alertTexts.ts'
 
 const MAX_SHOWN = 8
 
@@ -18,7 +18,7 @@ export function AlertChangeCard(props: ActionCardProps) {
       kind="alert_change"
       ariaLabel={t('chartAgent.memberActions.alert.aria')}
       view={actionViewOf(props.turn)}
-      summary={alertChangeSummary(props.turn)}
+      summary={doneAlertChangeText(props.turn)}
       apply={t(`chartAgent.memberActions.alert.op.${op}`)}
       undoTitle={t('chartAgent.memberActions.alert.undoTitle')}
     >

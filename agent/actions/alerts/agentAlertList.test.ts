@@ -4,10 +4,11 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import { toCatalogInstrument } from '#local-services/data/catalogue/toCatalogInstrument.ts'
 import { market } from '#local-services/data/dataService.testing.ts'
 import { catalogInstrumentToStockInfo } from '#market-data/instruments/catalogInstrumentToStockInfo.ts'
+import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import type { AlertChange, AlertChangeItem } from '#packages/core/agent/actions/memberActions.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { DAY_MS } from '#packages/core/markets/zones/days.ts'
-import { alertChangeItemStatus } from './alertTexts.ts'
+import { alertChangeItemStatus, doneAlertChangeText } from './alertTexts.ts'
 
 test("the agent's alerts name every instrument as the alert editor does", () => {
   const nowMs = Date.now()
@@ -28,5 +29,8 @@ test.each<[AlertChange['op'], Partial<AlertChangeItem>, string]>([
   await speak('en')
   const condition = { type: 'price_above', params: { threshold: 150 } }
   const item = { alertId: 'a', version: 1, name: 'Breakout', symbol: 'AAPL', condition, ...change }
-  expect(alertChangeItemStatus({ op, items: [item] }, item, t)).toBe(text)
+  const alertChange = { op, items: [item] }
+  expect(alertChangeItemStatus(alertChange, item, t)).toBe(text)
+  const action = { alertChange } as AgentAction
+  expect(doneAlertChangeText({ action })).toMatch(new RegExp(`Breakout AAPL.* · ${text}$`))
 })

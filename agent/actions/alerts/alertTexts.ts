@@ -34,7 +34,7 @@ export function channelsText(channels: readonly AlertChannel[]): string {
   return t('chartAgent.priceAlert.channels', { channels: names.join(t('chartAgent.common.listSeparator')) })
 }
 
-export function alertChangeSummary({ action }: ActionTurn): string {
+export function alertChangeSummary({ action }: Pick<ActionTurn, 'action'>): string {
   const { op, items = [] } = action?.alertChange ?? {}
   const [first] = items
   if (!op || !first) return ''
@@ -44,6 +44,17 @@ export function alertChangeSummary({ action }: ActionTurn): string {
   const what =
     items.length === 1 ? alertTitle(first) : t('chartAgent.memberActions.alert.several', { count: items.length })
   return t(`chartAgent.memberActions.alert.summary.${op}`, { what })
+}
+
+const TOLD_ONCE_DONE: readonly AlertChange['op'][] = ['set_threshold', 'set_frequency', 'rename']
+
+/** Once a change is done, its line stands alone: "Change the level of Bitcoin · 70000 → 72000". */
+export function doneAlertChangeText(turn: Pick<ActionTurn, 'action'>): string {
+  const { alertChange } = turn.action ?? {}
+  const [first, ...others] = alertChange?.items ?? []
+  const summary = alertChangeSummary(turn)
+  if (!alertChange || !first || others.length > 0 || !TOLD_ONCE_DONE.includes(alertChange.op)) return summary
+  return `${summary} · ${alertChangeItemStatus(alertChange, first, t)}`
 }
 
 /** Users name alerts after what they wait for, which says nothing of the instrument. */

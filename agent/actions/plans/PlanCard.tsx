@@ -42,7 +42,9 @@ export function PlanCard({ turn, busy, disabled, onCommand, status, sync, error 
       action={asking ?? steps[0]!}
       awaiting={confirming && !busy}
       busy={busy}
-      summary={t('chartAgent.plan.summary', { count })}
+      summary={steps
+        .map((step) => planStepText(focusPlanStep(turn, step.id), step, t))
+        .join(t('chartAgent.common.listSeparator'))}
       error={cardError(error, view)}
       notes={[view.recoveryRequired && t('agentCards.sync.recovery')]}
       primary={recovery ?? (confirming ? run : undefined)}
