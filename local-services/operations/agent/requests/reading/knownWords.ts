@@ -1,8 +1,9 @@
 // The vocabulary as the cutting of texts looks it up.
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
-import { VOCABULARY } from './vocabulary.ts'
 import type { Role, Word } from './Word.ts'
 import { WordIndex } from './WordIndex.ts'
+import { CHINESE_WORDS } from './words/chinese.ts'
+import { ENGLISH_WORDS } from './words/english.ts'
 import { JAPANESE_WORDS } from './words/japanese.ts'
 import { KOREAN_WORDS } from './words/korean.ts'
 import { TAIWANESE_WORDS } from './words/taiwanese.ts'
@@ -33,27 +34,24 @@ interface Language {
   formsOf?: (verb: string) => VerbForms
 }
 
-const ENGLISH_ONES: Language = { han: WORDS, side: 'before' }
 const CHINESE_ONES: Language = { han: CHINESE, side: 'either' }
-const JAPANESE_ONES: Language = { han: JAPANESE, side: 'behind', formsOf: japaneseForms }
-const KOREAN_ONES: Language = { han: WORDS, side: 'behind', formsOf: koreanForms }
-/** With the languages of their columns. */
-const TABLES: readonly (readonly [string, ...Language[]])[] = [
-  [VOCABULARY, CHINESE_ONES, ENGLISH_ONES],
+/** Of the meanings of a word, those of the first table come first. */
+const TABLES: readonly (readonly [table: string, language: Language])[] = [
+  [CHINESE_WORDS, CHINESE_ONES],
+  [ENGLISH_WORDS, { han: WORDS, side: 'before' }],
   [TAIWANESE_WORDS, CHINESE_ONES],
-  [JAPANESE_WORDS, JAPANESE_ONES],
-  [KOREAN_WORDS, KOREAN_ONES],
+  [JAPANESE_WORDS, { han: JAPANESE, side: 'behind', formsOf: japaneseForms }],
+  [KOREAN_WORDS, { han: WORDS, side: 'behind', formsOf: koreanForms }],
 ]
 /** In English, an "s" tells that all of them are meant. */
 const COUNTABLE = new Set<Role>(['indicator', 'alerts', 'drawing', 'drawings'])
 
-for (const [table, ...languages] of TABLES)
+for (const [table, language] of TABLES)
   // Long rows go on in the next line, behind two blanks.
   for (const row of table.trim().replaceAll('\n  ', ' ').split('\n')) {
-    const [head = '', ...cells] = row.split(';')
+    const [head = '', words = ''] = row.split(';')
     const [role, value = ''] = head.trim().split(' ') as [Role, string?]
-    for (const [column, language] of languages.entries())
-      for (const written of (cells[column] ?? '').split(' ').filter(Boolean)) learn(written, role, value, language)
+    for (const written of words.split(' ').filter(Boolean)) learn(written, role, value, language)
   }
 
 function learn(written: string, role: Role, named: string, { han, side, formsOf }: Language): void {

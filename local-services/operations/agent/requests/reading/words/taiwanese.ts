@@ -1,4 +1,4 @@
-/** How traders in Taiwan type, where it isn't only Chinese in traditional characters. In rows as in `vocabulary.ts`. */
+/** How traders in Taiwan type, where it isn't only Chinese in traditional characters. In rows as in `english.ts`. */
 export const TAIWANESE_WORDS = `
 verb add ; 加進 加進來 加上去 丟進 補上
 verb show ; 叫出 叫出來
