@@ -17,7 +17,7 @@ import {
   segmentsOf,
   type Segment,
 } from '#local-services/operations/agent/requests/reading/segments.ts'
-import { isThing } from '#local-services/operations/agent/requests/reading/Word.ts'
+import { isThing } from '#local-services/operations/agent/requests/reading/words/Word.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { ToolName } from '#local-services/operations/agent/tools/agentTools.ts'
 import type { ToolStep } from '#packages/core/agent/Turn.ts'

@@ -19,7 +19,7 @@ import { fillText, joinList, type Texts } from '#local-services/operations/api/l
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import { questionsAbout } from './questionsAbout.ts'
 import { actionsBefore } from './actionsBefore.ts'
-import { carryOut } from './carryOut.ts'
+import { carryOut } from './carryOut/carryOut.ts'
 import { pressedButtonIn, type PressedButton } from './pressedButton.ts'
 import { contextOf } from './reading/contextOf.ts'
 import { readRequest } from './reading/readRequest.ts'

@@ -1,5 +1,5 @@
 import { readableQuestion } from '#packages/core/instruments/simplifiedText.ts'
-import { LOOKS } from './AskedThing.ts'
+import { LOOKS } from './things/AskedThing.ts'
 import { segmentsOf } from './segments.ts'
 
 /** "Red", "in blue", 红色: the color as `#rrggbb`. Undefined for a text that says anything else. */

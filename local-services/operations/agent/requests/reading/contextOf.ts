@@ -3,11 +3,11 @@ import { actionsBefore } from '#local-services/operations/agent/requests/actions
 import { readWatchlistGroups } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
-import { daysIn } from './daysIn.ts'
-import type { Meaning } from './knownWords.ts'
-import { instrumentNamesOf } from './instrumentNames.ts'
+import { daysIn } from './words/daysIn.ts'
+import type { Meaning } from './words/knownWords.ts'
+import { instrumentNamesOf } from './words/instrumentNames.ts'
 import type { ReadingContext } from './readRequest.ts'
-import { WordIndex } from './WordIndex.ts'
+import { WordIndex } from './words/WordIndex.ts'
 
 /** What a request can name in the user's workspace. */
 export function contextOf(answering: Answering): ReadingContext {

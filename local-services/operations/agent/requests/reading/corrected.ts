@@ -1,8 +1,8 @@
 // "No, 50", "oops, I meant the MACD": what the last answer has done is set right.
 import type { RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
-import type { Spoken } from './AskedThing.ts'
-import type { Clause, ClauseThing } from './Clause.ts'
-import { actionsFor } from './things.ts'
+import type { Spoken } from './things/AskedThing.ts'
+import type { Clause, ClauseThing } from './clauses/Clause.ts'
+import { actionsFor } from './things/things.ts'
 
 const OPPOSITES: Record<string, string> = { add: 'remove', remove: 'add', hide: 'show', show: 'hide' }
 /** The new one takes the place of the old one by itself. */

@@ -1,6 +1,6 @@
 // Makes one change of several that belong together, and finds those that contradict one another.
 import type { ActionOf, RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
-import { AVERAGES } from './Word.ts'
+import { AVERAGES } from './words/Word.ts'
 
 type PlainColors = ActionOf<'priceColors'> & { colors: object }
 

@@ -6,9 +6,9 @@ import type {
   Kept,
   RequestedAction,
 } from '#local-services/operations/agent/requests/RequestedAction.ts'
-import type { Clause } from './Clause.ts'
-import { chartMeant } from './Reading.ts'
-import { AVERAGES, type Role, type ThingKind, type Word } from './Word.ts'
+import type { Clause } from './clauses/Clause.ts'
+import { chartMeant } from './TextSoFar.ts'
+import { AVERAGES, type Role, type ThingKind, type Word } from './words/Word.ts'
 
 const TAKES_AWAY = /^(?:remove|hide|pause|close|unwatch|delete)/
 export const takesAway = ({ kind }: RequestedAction) => TAKES_AWAY.test(kind)

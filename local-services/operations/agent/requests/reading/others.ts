@@ -1,9 +1,9 @@
 // "Only the RSI", "keep the RSI, delete the rest": what becomes of the others.
-import type { Clause, ClauseThing } from './Clause.ts'
+import type { Clause, ClauseThing } from './clauses/Clause.ts'
 import { takesAway } from './kept.ts'
-import { NO_THING, textOf, type Reading } from './Reading.ts'
-import { actionsFor } from './things.ts'
-import { AVERAGES, type ThingKind } from './Word.ts'
+import { NO_THING, textOf, type TextSoFar } from './TextSoFar.ts'
+import { actionsFor } from './things/things.ts'
+import { AVERAGES, type ThingKind } from './words/Word.ts'
 
 /** "Keep the RSI, delete the rest", RSI만 남기고 다 지워줘 */
 export function isAboutOthers({ things, details, spared }: Clause, before: Clause | undefined): boolean {
@@ -34,7 +34,7 @@ export function othersOf(clauses: readonly Clause[]): ThingKind[] {
 }
 
 /** "Only the RSI" lets the others go, unless another clause says what becomes of them. */
-export function letOthersGo(reading: Reading): void {
+export function letOthersGo(reading: TextSoFar): void {
   const { clauses, done, text, unclear } = reading
   const only = clauses.find(({ kind }) => kind === 'only')
   if (!only || done.some(({ actions }) => actions.some(takesAway))) return
@@ -44,7 +44,7 @@ export function letOthersGo(reading: Reading): void {
   done.push({ actions, clause: only })
 }
 
-function endOthers({ clauses, memory, charts, spoken }: Reading, only: Clause, quote: string) {
+function endOthers({ clauses, memory, charts, spoken }: TextSoFar, only: Clause, quote: string) {
   const ask = (thing: Partial<ClauseThing> & Pick<ClauseThing, 'kind'>, verb: string) =>
     actionsFor({ ...NO_THING, ...thing, verb, quote, charts }, spoken) ?? []
   // "Too many averages, keep only the 20"

@@ -3,8 +3,8 @@ import { expect, test } from 'vitest'
 import { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
 import { dayOfDateKey } from '#packages/core/markets/zones/days.ts'
-import { daysIn } from './daysIn.ts'
-import { instrumentNamesOf } from './instrumentNames.ts'
+import { daysIn } from './words/daysIn.ts'
+import { instrumentNamesOf } from './words/instrumentNames.ts'
 import { readRequest } from './readRequest.ts'
 
 const names = [instrumentNamesOf(new Catalogue(dayOfDateKey('2026-03-06')))]

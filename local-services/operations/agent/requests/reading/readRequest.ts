@@ -5,21 +5,21 @@ import {
   type RequestReading,
 } from '#local-services/operations/agent/requests/RequestedAction.ts'
 import { readableQuestion } from '#packages/core/instruments/simplifiedText.ts'
-import type { Clause, ClauseThing } from './Clause.ts'
-import { clausesOf } from './clauses.ts'
-import { cutIntoWords } from './cutIntoWords.ts'
+import type { Clause, ClauseThing } from './clauses/Clause.ts'
+import { clausesOf } from './clauses/clausesOf.ts'
+import { cutIntoWords } from './words/cutIntoWords.ts'
 import { contradict, distinct, withJoined, withoutTakenBack } from './joinedActions.ts'
 import { keptBy, withoutKept } from './kept.ts'
-import type { Meaning } from './knownWords.ts'
+import type { Meaning } from './words/knownWords.ts'
 import { letOthersGo } from './others.ts'
-import { NO_THING, textOf, type Reading } from './Reading.ts'
+import { NO_THING, textOf, type TextSoFar } from './TextSoFar.ts'
 import { remembered } from './remembered.ts'
-import { GAPS, saidIn } from './saidIn.ts'
+import { GAPS, saidIn } from './clauses/saidIn.ts'
 import { sideBySide } from './sideBySide.ts'
-import { SHOWING } from './takeVerb.ts'
+import { SHOWING } from './clauses/findVerb.ts'
 import { takeClause } from './takeClause.ts'
-import { has, type Role, type ThingKind, type Word } from './Word.ts'
-import type { WordIndex } from './WordIndex.ts'
+import { has, type Role, type ThingKind, type Word } from './words/Word.ts'
+import type { WordIndex } from './words/WordIndex.ts'
 
 export interface ReadingContext {
   language: string
@@ -57,16 +57,16 @@ export function readRequest(question: string, context: ReadingContext): RequestR
   if (question.length > LONGEST_REQUEST) return TOO_LONG
   const words = wordsOf(question, context)
   const said = saidIn(words, question)
-  const reading = beginReading(question, context, clausesOf(said), has(words, 'also') || (said[0]?.gap ?? 0) > 0)
-  const { clauses, done, unknown, unclear, mayAsk } = reading
+  const soFar = beginText(question, context, clausesOf(said), has(words, 'also') || (said[0]?.gap ?? 0) > 0)
+  const { clauses, done, unknown, unclear, mayAsk } = soFar
   const quoteOf = (clause: Clause) => question.slice(clause.words[0]!.start, endWithTail(clause.words.at(-1)!, words))
-  for (const [at, clause] of clauses.entries()) takeClause(reading, clause, at, quoteOf(clause))
-  letOthersGo(reading)
+  for (const [at, clause] of clauses.entries()) takeClause(soFar, clause, at, quoteOf(clause))
+  letOthersGo(soFar)
   // "Scratch that" alone is about the last answer.
-  const isTakenBack = clauses.length === 1 && clauses[0]!.kind === 'taken back' && reading.memory.things.length > 0
+  const isTakenBack = clauses.length === 1 && clauses[0]!.kind === 'taken back' && soFar.memory.things.length > 0
   if (isTakenBack) done.push({ actions: [{ kind: 'undo', quote: question.trim() }], clause: clauses[0]! })
-  const asked = askedIn(reading)
-  const placed = sideBySide(asked, has(said, 'beside'), reading.spoken.chartCount) ?? []
+  const asked = askedIn(soFar)
+  const placed = sideBySide(asked, has(said, 'beside'), soFar.spoken.chartCount) ?? []
   const keptThings = keptBy(clauses, placed)
   const actions = withoutKept(placed, keptThings)
   if (placed.length < asked.length || actions.length < placed.length || contradict(actions)) unclear.push(question)
@@ -76,16 +76,16 @@ export function readRequest(question: string, context: ReadingContext): RequestR
     questions: clauses.flatMap((clause) => (clause.kind === 'ask' ? textOf(question, clause.words) : [])),
     hasVerb: clauses.some((clause) => has(clause.words, 'verb')),
     mayAsk,
-    isFollowUp: reading.restsOnBefore,
+    isFollowUp: soFar.restsOnBefore,
   }
-  if (!reading.isDoubted && unknown.length + unclear.length === 0) return { ...result, isUnderstood: true }
+  if (!soFar.isDoubted && unknown.length + unclear.length === 0) return { ...result, isUnderstood: true }
   const isWaiting = asked.every(({ kind }) => kind !== 'alert') && said.some(waits)
   const isAsking = has(said, 'ask') || has(said, 'verb', 'compare')
   return { ...result, isUnderstood: false, unclear: unknown.length > 0 ? unknown : unclear, isWaiting, isAsking }
 }
 
 /** Of a text that wasn't understood as a whole, only what can be offered by itself. */
-function askedIn({ done, clauses, unknown, unclear, isDoubted }: Reading): RequestedAction[] {
+function askedIn({ done, clauses, unknown, unclear, isDoubted }: TextSoFar): RequestedAction[] {
   const isUnclear = isDoubted || unknown.length + unclear.length > 0
   const whole = done.filter(({ clause }) => !isUnclear || canBeOffered(clause, clauses))
   // "Keep an eye on it and tell me when it hits 80" only wants the alert.
@@ -128,7 +128,7 @@ function canBeOffered(clause: Clause, clauses: readonly Clause[]): boolean {
   return clause.things.length > 0 && !(isOfOthers && isBeside)
 }
 
-function beginReading(text: string, context: ReadingContext, clauses: readonly Clause[], goesOn: boolean): Reading {
+function beginText(text: string, context: ReadingContext, clauses: readonly Clause[], goesOn: boolean): TextSoFar {
   const { before, isReplaying, chartCount = 1, shownId } = context
   // Who was told of a share may mean it, also where no chart shows it.
   const told = before.flatMap((action) => (action.kind === 'show' && action.quote === '' ? action : []))

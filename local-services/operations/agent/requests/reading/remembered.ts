@@ -1,8 +1,8 @@
 // What the last answer has done, in the form in which a clause names it. "It", "and BOLL" and "no, 50" are about that.
 import type { RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
-import type { Detail } from './AskedThing.ts'
-import type { ClauseThing } from './Clause.ts'
-import type { Role, ThingKind } from './Word.ts'
+import type { Detail } from './things/AskedThing.ts'
+import type { ClauseThing } from './clauses/Clause.ts'
+import type { Role, ThingKind } from './words/Word.ts'
 
 export interface Remembered {
   verb: string

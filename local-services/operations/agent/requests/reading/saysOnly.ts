@@ -3,7 +3,7 @@ import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { withoutNames } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { withoutWords } from '#local-services/operations/agent/answerer/words.ts'
 import { segmentsOf } from './segments.ts'
-import type { Role, Word } from './Word.ts'
+import type { Role, Word } from './words/Word.ts'
 
 const BETWEEN: readonly Role[] = ['space', 'stop', 'and', 'link', 'drop', 'ending', 'object', 'to']
 const AROUND = new Set<Role>([...BETWEEN, 'also', 'all', 'both', 'it', 'chart', 'just', 'can', 'ask', 'some'])

@@ -1,7 +1,7 @@
 // For whoever needs to know what a text forbids, and not all that it asks for.
 import { readableQuestion } from '#packages/core/instruments/simplifiedText.ts'
-import { cutIntoWords } from './cutIntoWords.ts'
-import { isThing, type Word } from './Word.ts'
+import { cutIntoWords } from './words/cutIntoWords.ts'
+import { isThing, type Word } from './words/Word.ts'
 
 /** A part of a text up to the next pause, or to a word such as "but". */
 export interface Segment {

@@ -1,57 +1,57 @@
 // Finds out what each clause of a text asks for, with what was said before it: "make it red", "and the MACD".
 import type { RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
-import type { Detail, Spoken } from './AskedThing.ts'
-import type { Clause, ClauseThing } from './Clause.ts'
+import type { Detail, Spoken } from './things/AskedThing.ts'
+import type { Clause, ClauseThing } from './clauses/Clause.ts'
 import { corrected } from './corrected.ts'
 import { withoutTakenBack } from './joinedActions.ts'
 import { takesAway } from './kept.ts'
 import { isAboutOthers, othersOf } from './others.ts'
-import { chartMeant, NO_THING, type Memory, type Reading } from './Reading.ts'
-import { actionsOf } from './replaced.ts'
-import { ADDING, CHOICES, ENDING } from './takeVerb.ts'
-import { canBe, takes } from './things.ts'
-import { AVERAGES, has, type ThingKind } from './Word.ts'
+import { chartMeant, NO_THING, type Memory, type TextSoFar } from './TextSoFar.ts'
+import { actionsOfThings } from './actionsOfThings.ts'
+import { ADDING, CHOICES, TAKING_AWAY } from './clauses/findVerb.ts'
+import { canBe, takes } from './things/things.ts'
+import { AVERAGES, has, type ThingKind } from './words/Word.ts'
 
 /** "Show me the weekly RSI" may ask for the chart and for a figure. */
 const MAY_ASK = new Set([undefined, 'show', 'see', 'want', 'open'])
 
 /** Adds what a clause asks for, or what of it wasn't understood. */
-export function takeClause(reading: Reading, given: Clause, at: number, quote: string): void {
-  const { done, memory } = reading
+export function takeClause(soFar: TextSoFar, given: Clause, at: number, quote: string): void {
+  const { done, memory } = soFar
   const clause = isAboutAlerts(given) && done.every(({ actions }) => actions.every(takesAway)) ? withVerb(given) : given
-  if (clause.kind === 'unclear') return takeUnclear(reading, clause, quote)
+  if (clause.kind === 'unclear') return takeUnclear(soFar, clause, quote)
   const isWish = clause.kind === 'keep' || clause.kind === 'forbid'
-  if (clause.places.length > 0 && !isWish) reading.charts = clause.places.map(chartMeant)
+  if (clause.places.length > 0 && !isWish) soFar.charts = clause.places.map(chartMeant)
   const isCorrection = clause.words[0]!.isCorrection === true
   // "Add the RSI, no, the MACD"
   const takenBack = isCorrection || clause.kind === 'taken back' ? done.pop() : undefined
-  if (clause.kind !== 'do' || isTopic(clause, reading.clauses[at + 1])) {
-    if (clause.things.length > 0) reading.memory = { ...memory, things: clause.things }
+  if (clause.kind !== 'do' || isTopic(clause, soFar.clauses[at + 1])) {
+    if (clause.things.length > 0) soFar.memory = { ...memory, things: clause.things }
     return
   }
-  const asked = askedBy(reading, clause, at, takenBack !== undefined)
+  const asked = askedBy(soFar, clause, at, takenBack !== undefined)
   const isOfLastAnswer = isCorrection && !takenBack && at === 0
   const isIncomplete = clause.things.length === 0 || (clause.verb === undefined && asked.verb !== undefined)
-  if (at === 0 && memory.things.length > 0 && (isOfLastAnswer || isIncomplete)) reading.restsOnBefore = true
+  if (at === 0 && memory.things.length > 0 && (isOfLastAnswer || isIncomplete)) soFar.restsOnBefore = true
   const actions =
-    (isOfLastAnswer && corrected(clause, memory, quote, reading.spoken)) ||
-    actionsOf(reading, asked.things, asked.verb, quote)
-  if (isMeant(reading, clause, at, { ...asked, actions })) {
+    (isOfLastAnswer && corrected(clause, memory, quote, soFar.spoken)) ||
+    actionsOfThings(soFar, asked.things, asked.verb, quote)
+  if (isMeant(soFar, clause, at, { ...asked, actions })) {
     const all = withoutTakenBack([...(takenBack?.actions ?? []), ...actions!])
     done.push({ actions: all.filter((one) => actions!.includes(one)), clause })
-  } else reading.unclear.push(quote)
-  if (mayAsk(clause, asked)) reading.mayAsk.push(quote)
-  reading.memory = asked
-  remember(reading.spoken, asked.things, actions)
+  } else soFar.unclear.push(quote)
+  if (mayAsk(clause, asked)) soFar.mayAsk.push(quote)
+  soFar.memory = asked
+  remember(soFar.spoken, asked.things, actions)
 }
 
 /** What a clause is about and what is to become of it, with what was said before. */
-function askedBy(reading: Reading, clause: Clause, at: number, isCorrection: boolean): Memory {
-  const { done, memory } = reading
-  const verb = verbOf(reading, clause, at, isCorrection)
-  const asked = inPlace(memory, { verb, things: thingsOf(reading, clause, verb, at) })
+function askedBy(soFar: TextSoFar, clause: Clause, at: number, isCorrection: boolean): Memory {
+  const { done, memory } = soFar
+  const verb = verbOf(soFar, clause, at, isCorrection)
+  const asked = inPlace(memory, { verb, things: thingsOf(soFar, clause, verb, at) })
   // "Cancel the alert at 2100, make it 2200"
-  const hasEnded = ENDING.has(memory.verb) || memory.verb === 'pause' || memory.verb === 'without'
+  const hasEnded = TAKING_AWAY.has(memory.verb) || memory.verb === 'pause' || memory.verb === 'without'
   const isNoLonger = ({ kind, value, isOld }: ClauseThing) =>
     isOld && clause.verb === undefined && memory.things.some((thing) => thing.kind === kind && thing.value === value)
   // RSIを追加、あ、RSIじゃなくてCCI: what was asked for just now isn't to be removed.
@@ -64,13 +64,13 @@ function askedBy(reading: Reading, clause: Clause, at: number, isCorrection: boo
 
 /** Whether a clause asks for something, or only names it: AAPL不看了，从自选里去掉. */
 function isMeant(
-  reading: Reading,
+  soFar: TextSoFar,
   clause: Clause,
   at: number,
   { verb, things, actions }: Memory & { actions: readonly RequestedAction[] | undefined },
 ): boolean {
-  const isNaming = at < reading.clauses.length - 1 && things.some(({ kind }) => kind === 'instrument')
-  return actions !== undefined && (actions.length > 0 || isNaming) && !mayTell(reading, clause, verb, at)
+  const isNaming = at < soFar.clauses.length - 1 && things.some(({ kind }) => kind === 'instrument')
+  return actions !== undefined && (actions.length > 0 || isNaming) && !mayTell(soFar, clause, verb, at)
 }
 
 function mayAsk({ words }: Clause, { verb, things }: Memory): boolean {
@@ -91,14 +91,14 @@ function withVerb(clause: Clause): Clause {
 /** 自选里把AAPL拿掉，换成纳指 puts another one on the list. */
 function inPlace({ verb: before, things: [last] }: Memory, now: Memory): Memory {
   const areInstruments = now.things.length > 0 && now.things.every(({ kind }) => kind === 'instrument')
-  if (now.verb !== 'change' || !ENDING.has(before) || last?.kind !== 'watchlist' || !areInstruments) return now
+  if (now.verb !== 'change' || !TAKING_AWAY.has(before) || last?.kind !== 'watchlist' || !areInstruments) return now
   const details = now.things.map(({ value, start, end }) => ({ role: 'instrument' as const, value, start, end }))
   return { verb: 'add', things: [{ ...last, details }] }
 }
 
-function takeUnclear(reading: Reading, { words }: Clause, quote: string): void {
-  if (words.every(({ value }) => value === '?')) reading.isDoubted = true
-  else reading[has(words, 'unknown') || has(words, 'strange') ? 'unknown' : 'unclear'].push(quote)
+function takeUnclear(soFar: TextSoFar, { words }: Clause, quote: string): void {
+  if (words.every(({ value }) => value === '?')) soFar.isDoubted = true
+  else soFar[has(words, 'unknown') || has(words, 'strange') ? 'unknown' : 'unclear'].push(quote)
 }
 
 /** "The volume profile, turn it on" */
@@ -107,7 +107,7 @@ function isTopic({ verb, things }: Clause, next: Clause | undefined): boolean {
 }
 
 /** "No indicators" may only tell what is there, and "AAPL" asks how it is. */
-function mayTell({ clauses }: Reading, { things, words }: Clause, verb: string | undefined, at: number): boolean {
+function mayTell({ clauses }: TextSoFar, { things, words }: Clause, verb: string | undefined, at: number): boolean {
   const isOf = (...kinds: ThingKind[]) => things.some(({ kind }) => kinds.includes(kind))
   const isAlone = clauses.length === 1 && words.length === 1
   return (
@@ -120,13 +120,13 @@ const isOfWatchlist = ({ things }: Memory) => things.some(({ kind }) => kind ===
 
 /** A clause without a verb has that of the one before ("hide RSI, MACD") or of the one behind ("RSI、MACDを消して"). */
 function verbOf(
-  { clauses, memory, goesOn }: Reading,
+  { clauses, memory, goesOn }: TextSoFar,
   { verb, things, details }: Clause,
   at: number,
   isCorrection: boolean,
 ): string | undefined {
   // "Remove the MACD and change to KDJ"
-  const isInstead = verb === 'change' && ENDING.has(clauses[at - 1]?.verb) && things.every(isPlainIndicator)
+  const isInstead = verb === 'change' && TAKING_AWAY.has(clauses[at - 1]?.verb) && things.every(isPlainIndicator)
   if (verb !== undefined) return isInstead && things.length > 0 ? 'add' : verb
   const isWhole = ({ kind }: ClauseThing) => CHOICES.has(kind) || kind === 'view' || kind === 'days' || kind === 'bars'
   // "Line to 84 please, it's at 80 now"
@@ -144,7 +144,7 @@ function verbOf(
     return things.every(({ kind }) => kind === 'instrument') && !isOfWatchlist(memory) ? 'show' : 'add'
   }
   // "Turn the crosshair off and the grid too"
-  const isAlso = goesOn && at > 0 && ENDING.has(clauses[at - 1]!.verb)
+  const isAlso = goesOn && at > 0 && TAKING_AWAY.has(clauses[at - 1]!.verb)
   if (!isAlso && things.length > 0 && things.every(({ kind }) => canBe(kind, undefined))) return undefined
   const before = clauses.slice(0, at).findLast((clause) => clause.verb)
   const behind = clauses.slice(at + 1).find((clause) => clause.verb)
@@ -155,7 +155,7 @@ function verbOf(
 const isPlainIndicator = ({ kind, details }: ClauseThing) => kind === 'indicator' && details.length === 0
 
 /** With what "it", a bare color or a bare verb is about. */
-function thingsOf({ clauses, memory }: Reading, clause: Clause, verb: string | undefined, at: number) {
+function thingsOf({ clauses, memory }: TextSoFar, clause: Clause, verb: string | undefined, at: number) {
   const { things, details } = clause
   if (isAboutOthers(clause, clauses[at - 1])) return othersOf(clauses).map((kind) => ({ ...NO_THING, kind }))
   const [only] = things
@@ -172,7 +172,7 @@ function thingsOf({ clauses, memory }: Reading, clause: Clause, verb: string | u
   const isTaken = (kind: ThingKind) =>
     details.every(({ role }) => role === 'it' || role === 'all' || role === 'both' || takes(kind, verb, role))
   // "Remove the 50" is about an average or a line.
-  const isCounted = ENDING.has(verb) && details.some(({ role }) => role === 'number' || role === 'length')
+  const isCounted = TAKING_AWAY.has(verb) && details.some(({ role }) => role === 'number' || role === 'length')
   // "Pause the AAPL alert, delete the other one"
   if (clause.places.length > 0 && memory.things.some(({ kind }) => OF_ONE.has(kind))) return []
   return memory.things
@@ -192,7 +192,7 @@ function saidAgain({ kind, value, details }: ClauseThing, said: readonly Detail[
   const known = details.filter(({ role, isOld }) => {
     return (
       !isOld &&
-      ((role === 'number' && !(isCounted && (ENDING.has(verb) || ADDING.has(verb)))) ||
+      ((role === 'number' && !(isCounted && (TAKING_AWAY.has(verb) || ADDING.has(verb)))) ||
         role === 'instrument' ||
         role === 'name')
     )

@@ -1,0 +1,109 @@
+// "Undo that": takes back what the agent has changed in this conversation.
+import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
+import type { EarlierAction } from '#local-services/operations/agent/tools/AgentTool.ts'
+import { ABOUT_LAST, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
+import type { AgentAction, UserDrawingEdit } from '#packages/core/agent/actions/AgentAction.ts'
+import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
+import type { HandlersOf } from './ActionHandler.ts'
+import type { UndoAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
+import { nameOf, periodsOf } from './shownIndicators.ts'
+
+/** Undoes one of the things that an action has done. Missing when only the page knows what was there before. */
+type Reverse = (() => Promise<unknown>) | undefined
+
+export const UNDO_ACTIONS: HandlersOf<UndoAction> = {
+  redo: async (answering) => answering.say(REFUSALS.noRedo),
+
+  async undo(answering, { howMany }) {
+    const changes = changesOf(answering)
+    const last = changes.at(-1)
+    if (!last) return answering.say(ABOUT_LAST.nothing)
+    const ofLast = changes.filter(({ turnId }) => turnId === last.turnId)
+    const meant = howMany === 'all' ? changes : ofLast
+    if (meant.every(({ earlier }) => earlier.action.state === 'pending')) return answering.say(ABOUT_LAST.waits)
+    const left = new Set<keyof typeof ABOUT_LAST>()
+    for (const { earlier } of meant.toReversed()) {
+      if (earlier.action.state === 'pending') continue
+      const steps = reversesOf(answering, earlier)
+      // A part of it would leave the chart as it never was.
+      if (steps.length === 0 || steps.includes(undefined)) left.add(placeOfUndo(earlier.action))
+      else for (const step of steps) await step!()
+    }
+    for (const place of left) {
+      answering.startParagraph()
+      answering.say(ABOUT_LAST[place])
+    }
+  },
+}
+
+/** What was declined, has failed or is undone already is no change. */
+function changesOf({ reading }: Answering): { turnId: string; earlier: EarlierAction }[] {
+  const turnIdOf = new Map(reading.earlierTurns().flatMap((turn) => turnActions(turn).map(({ id }) => [id, turn.id])))
+  return reading.earlierActions().flatMap((earlier) => {
+    const isChange = earlier.action.state === 'applied' || earlier.action.state === 'pending'
+    return isChange ? { turnId: turnIdOf.get(earlier.action.id) ?? '', earlier } : []
+  })
+}
+
+/** Where the user can take back what the agent can't. */
+function placeOfUndo({ type, undoable, scriptManage, scriptSave }: AgentAction): 'onCard' | 'onChart' | 'stays' {
+  if (type === 'user_drawing_edit') return 'onChart'
+  const isLost = (scriptManage && scriptManage.op !== 'rename') || (scriptSave && scriptSave.mode !== 'create')
+  const isFinal = undoable === false || isLost || /^(?:support_ticket|pine_run|script_run)$/.test(type)
+  return isFinal ? 'stays' : 'onCard'
+}
+
+/** The last thing that the action has done comes first. */
+function reversesOf(answering: Answering, { action, interval: timeframe }: EarlierAction): Reverse[] {
+  const { type, chartOps, chartOpResults = [], symbolSwitch, watchlistChange, userDrawingEdit, objectIds = [] } = action
+  if (userDrawingEdit) return [reverseOfEdit(answering, userDrawingEdit)]
+  if (symbolSwitch?.fromInstrumentId) {
+    const { chartId, fromInstrumentId: instrumentId } = symbolSwitch
+    return [() => answering.use('switch_chart_symbol', { chartId, instrumentId })]
+  }
+  if (watchlistChange?.op === 'add') {
+    const instrumentIds = watchlistChange.items.map((item) => item.instrumentId)
+    return [() => answering.use('change_watchlist', { op: 'remove', instrumentIds })]
+  }
+  if (type === 'create_price_alert' && objectIds.length > 0) {
+    return [() => answering.use('manage_alert', { op: 'delete', alertIds: objectIds })]
+  }
+  const chartId = action.chartTarget?.chartId
+  const done = chartOpResults.filter(({ status }) => status === 'applied').toReversed()
+  return done.map(({ index, objectIds: ids }): Reverse => {
+    const op = chartOps?.[index]
+    if (op?.kind === 'draw') return () => answering.use('erase_chart_drawings', { chartId, ids })
+    if (op?.kind === 'indicator' && op.indicator.op === 'open') return reverseOfOpening(answering, action, ids)
+    if (op?.kind !== 'view' || op.op !== 'set_timeframe' || timeframe === undefined) return undefined
+    return () => answering.use('set_chart_view', { chartId, op: 'set_timeframe', timeframe })
+  })
+}
+
+function reverseOfEdit(answering: Answering, { ops, bulk }: UserDrawingEdit): Reverse {
+  const visible = (bulk ?? ops?.[0])?.patch?.visible
+  if (visible === undefined) return undefined
+  const { drawingType: type, exceptTypes: except } = bulk ?? {}
+  const which = { ids: ops?.map(({ drawingId }) => drawingId), type, all: bulk && !type, except }
+  return () => answering.use('edit_member_drawings', { op: 'update', ...which, patch: { visible: !visible } })
+}
+
+/** An indicator that the action has opened closes, and of averages that were there only the added ones go. */
+function reverseOfOpening(answering: Answering, { id, authority }: AgentAction, ids: readonly string[]): Reverse {
+  const { indicators } = answering.reading.request
+  const shown = indicators?.active.find(({ instanceId }) => ids.includes(instanceId))
+  // It may be gone already.
+  if (!shown) return () => Promise.resolve()
+  const indicatorId = nameOf(shown, indicators)
+  const first = changesOf(answering).find(({ earlier: { action } }) => {
+    return action.chartOpResults?.some(({ objectIds }) => objectIds.some((one) => ids.includes(one)))
+  })
+  // One that was there before has no layer in its name, and belongs to the user.
+  if (first?.earlier.action.id === id && ids.some((one) => one.includes('#'))) {
+    return () => answering.use('set_chart_indicator', { op: 'close', indicatorId })
+  }
+  const asked = (authority?.quote.match(/\d+/g) ?? []).map(Number)
+  const periods = periodsOf(shown)
+  const left = periods?.filter((period) => !asked.includes(period)) ?? []
+  if (!periods || left.length === 0 || left.length === periods.length) return undefined
+  return () => answering.use('set_chart_indicator', { op: 'configure', indicatorId, params: { periods: left } })
+}

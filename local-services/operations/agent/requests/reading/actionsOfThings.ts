@@ -1,0 +1,72 @@
+// The actions for the things of a clause, of which some may take the place of others: "replace the RSI with MACD".
+import type { RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
+import type { AskedThing, Spoken } from './things/AskedThing.ts'
+import type { ClauseThing } from './clauses/Clause.ts'
+import type { TextSoFar } from './TextSoFar.ts'
+import { TAKING_AWAY } from './clauses/findVerb.ts'
+import { actionsFor } from './things/things.ts'
+import { AVERAGES } from './words/Word.ts'
+
+export function actionsOfThings(
+  { spoken, charts }: TextSoFar,
+  things: readonly ClauseThing[],
+  verb: string | undefined,
+  quote: string,
+): readonly RequestedAction[] | undefined {
+  const grid = things.find(({ kind }) => kind === 'grid')?.value
+  if (grid === 'more') spoken.newChart = 'last'
+  if (grid === 'next') spoken.newChart = spoken.chartCount > 1 ? 'other' : 'last'
+  // "Delete the lines and alerts of AAPL" beside another chart
+  const instruments = things.flatMap(({ details }) => details.filter(({ role }) => role === 'instrument'))
+  const isOfOther = instruments.some(({ value }) => value !== spoken.shownId)
+  if (TAKING_AWAY.has(verb) && isOfOther && things.some(({ kind }) => kind === 'drawing' || kind === 'drawings'))
+    return undefined
+  const replaced = things.filter(({ isOld }) => isOld)
+  const changed = changedAverage(things, replaced)
+  if (changed) return actionsFor({ ...changed, verb: 'change', quote, charts }, spoken)
+  const actions = things.map((thing) => {
+    // "BTC and ETH, both hourly"
+    const isOfOne = thing.kind === 'instrument' && charts?.includes('all')
+    const asked: AskedThing = { ...thing, verb, quote, charts: isOfOne ? undefined : charts }
+    // RSIじゃなくてKDJを消して
+    if (thing.isOld && TAKING_AWAY.has(verb)) return []
+    return replaced.length > 0 && !TAKING_AWAY.has(verb)
+      ? replacing(asked, thing.isOld, replaced, spoken)
+      : actionsFor(asked, spoken)
+  })
+  return actions.includes(undefined) ? undefined : actions.flatMap((one) => one!)
+}
+
+/** "The 20-day average to a 30-day one" */
+function changedAverage(things: readonly ClauseThing[], replaced: readonly ClauseThing[]): ClauseThing | undefined {
+  const [[old], [average]] = [replaced, things.filter(({ isOld }) => !isOld)]
+  const isOne = things.length === 2 && old !== undefined && average !== undefined
+  if (!isOne || !AVERAGES.has(old.value) || old.value !== average.value) return undefined
+  const details = [...old.details.map((word) => ({ ...word, isOld: true })), ...average.details]
+  return average.details.length > 0 ? { ...average, details } : undefined
+}
+
+/** "Replace the RSI with MACD" removes one and adds the other. A chart of AAPL that is to be one of BTC changes. */
+function replacing(thing: AskedThing, isOld: boolean, replaced: readonly ClauseThing[], spoken: Spoken) {
+  if (replaced.some(({ kind }) => kind !== thing.kind)) return undefined
+  // "Move the MACD above the RSI"
+  if (thing.kind === 'indicator' && thing.verb === 'move') return undefined
+  if (thing.kind === 'indicator') {
+    const [old] = replaced
+    const areAverages = AVERAGES.has(thing.value) && AVERAGES.has(old!.value)
+    // The 14 of "replace RSI 14" only says more of it.
+    const details = isOld
+      ? AVERAGES.has(thing.value)
+        ? thing.details.map((word) => ({ ...word, isOld: false }))
+        : []
+      : areAverages && thing.details.length === 0
+        ? old!.details.map((word) => ({ ...word, isOld: false }))
+        : thing.details
+    return actionsFor({ ...thing, details, verb: isOld ? 'remove' : 'add' }, spoken)
+  }
+  if (isOld) return []
+  // "Move AAPL from Drinks to Daily"
+  if (thing.kind === 'group') return actionsFor({ ...thing, verb: 'move' }, spoken)
+  const showing = thing.kind === 'instrument' ? [{ showing: replaced[0]!.value }] : thing.charts
+  return actionsFor({ ...thing, verb: 'change', charts: showing }, spoken)
+}

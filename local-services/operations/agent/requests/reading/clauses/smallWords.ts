@@ -1,0 +1,87 @@
+// Tells what small words mean by what stands around them: 빼고 takes a thing away, or spares it.
+import { has, isThing, type Role, type Word } from '#local-services/operations/agent/requests/reading/words/Word.ts'
+
+/** They say nothing that the words around them don't. */
+export const SILENT = new Set<Role>(['drop', 'ending', 'also'])
+/** They part requests. */
+export const PARTING = new Set<Role>(['and', 'stop', 'link'])
+
+export function withSmallWords(words: readonly Word[]): readonly Word[] {
+  return withoutFillers(withoutCourtesy(withRefusals(withoutInstead(withExceptions(words)))))
+}
+
+const isSaid = ({ role }: Word) => role !== 'space' && !SILENT.has(role)
+const isBlank = ({ role }: Word) => role === 'space' || role === 'drop'
+
+/** 비트코인 빼고 알림 다 꺼줘 and 알림 다 꺼줘, 비트코인 빼고 spare it, and MACD 빼고 takes it away. */
+function withExceptions(words: readonly Word[]): readonly Word[] {
+  return words.map((word, at) => {
+    if (word.role !== 'verb' || word.value !== 'without') return word
+    const end = words.findIndex(({ role }, place) => place > at && (role === 'stop' || role === 'verb'))
+    const isLast = !has(words.slice(at + 1), 'verb') && has(words.slice(0, at), 'verb')
+    const isException = has(words.slice(isLast ? 0 : at, end < 0 ? undefined : end), 'all')
+    return isException ? { ...word, role: 'except', value: 'before' } : { ...word, value: 'remove' }
+  })
+}
+
+/** In 끄고 대신 CCI 켜줘 and 消して、代わりに, such a word says nothing. */
+function withoutInstead(words: readonly Word[]): readonly Word[] {
+  return words.filter((word, at) => {
+    const before = words.slice(0, at).findLast(({ role }) => role !== 'space' && role !== 'ending')
+    return word.role !== 'instead' || word.value === 'behind' || !(before?.role === 'verb' || word.value === 'alone')
+  })
+}
+
+/** "Rather than delete it" forbids it. */
+function withRefusals(words: readonly Word[]): readonly Word[] {
+  const isRefused = (at: number) => {
+    const before = words.slice(0, at).findLast((word) => !isBlank(word))
+    return before?.role === 'instead' && before.value === 'behind'
+  }
+  const refused = words.map((word, at) =>
+    word.role === 'verb' && isRefused(at) ? { ...word, role: 'forbid' as const } : word,
+  )
+  const isNext = (at: number) => refused.slice(at + 1).find((word) => !isBlank(word))?.role === 'forbid'
+  return refused.filter(({ role }, at) => role !== 'instead' || !isNext(at))
+}
+
+/** "Can you …?" asks for it, and "…?" alone doubts. */
+function withoutCourtesy(words: readonly Word[]): readonly Word[] {
+  const isCourtesy = ({ role, value }: Word) => role === 'can' || (role === 'ask' && value === '?')
+  return has(words, 'can') ? words.filter((word) => !isCourtesy(word)) : words
+}
+
+/** 格線也順便關掉: such a word between a thing and the last verb parts nothing. */
+function withoutFillers(words: readonly Word[]): readonly Word[] {
+  return words.filter((word, at) => {
+    const [next, after] = words.slice(at + 1).filter(isSaid)
+    const isFiller = word.role === 'link' && word.others?.some(({ role }) => role === 'drop')
+    return !(isFiller && at > 0 && next?.role === 'verb' && (!after || PARTING.has(after.role)))
+  })
+}
+
+const AT_PRICES = new Set<Role>(['drawing', 'drawings', 'levels', 'alerts', 'look', 'some', 'purpose', 'all'])
+
+/**
+ * Where a goal stands before its "to", this one stands before a verb or ends the request: 週足に変えて, 赤に. Elsewhere it only
+ * says where something is to be, as in 1900に線を引いて.
+ */
+export function withGoals(words: readonly Word[]): readonly Word[] {
+  return words
+    .flatMap((word, at): Word[] => {
+      if (word.role !== 'to' || word.value !== 'behind') return [word]
+      const next = words.slice(at + 1).find(isSaid)
+      const isOfNumber = words.slice(0, at).findLast(({ role }) => role !== 'space')?.role === 'number'
+      // In RSIは21にKDJを消して, something else is said behind the number, and no line or alert is to be there.
+      if (isOfNumber && next && isThing(next) && !AT_PRICES.has(next.role))
+        return [word, { ...word, role: 'link', value: '' }]
+      return !next || next.role === 'verb' || PARTING.has(next.role) ? [word] : []
+    })
+    .map(asGoal)
+}
+
+/** The で of 50で tells what something is to be, and that of 50で知らせて when. */
+function asGoal(word: Word, at: number, words: readonly Word[]): Word {
+  const goal = word.role === 'relation' && word.others?.find(({ role }) => role === 'to')
+  return goal && words.slice(at + 1).every(({ role }) => SILENT.has(role) || role === 'stop') ? goal : word
+}
