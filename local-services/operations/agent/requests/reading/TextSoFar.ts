@@ -4,7 +4,7 @@ import type { Spoken } from './things/AskedThing.ts'
 import type { Clause, ClauseThing } from './clauses/Clause.ts'
 import type { Word } from './words/Word.ts'
 
-/** What was said last, in the same text or in the last answer. */
+/** The last clause, or the last answer. A clause that lacks a verb or a thing has them from here: "make it red". */
 export interface Memory {
   verb: string | undefined
   /** What "it" can be. */

@@ -52,6 +52,7 @@ test.each([
   ['change the RSI from 14 to 9', 'setIndicator RSI 9 14'],
   ['把MACD换成KDJ', 'removeIndicator MACD; addIndicator KDJ'],
   ['set the RSI to 9 and make the averages red', 'setIndicator RSI 9; setIndicator MA #f23645'],
+  ['make the RSI black', 'setIndicator RSI #131722'],
   // A chart that is named holds for what follows, unless there are several.
   ['on the right chart remove KDJ and add RSI', 'removeIndicator KDJ right; addIndicator RSI right'],
   ['left daily, right weekly', 'timeframe 1d left; timeframe 1w right'],

@@ -4,10 +4,9 @@ import {
   type RequestedAction,
   type RequestReading,
 } from '#local-services/operations/agent/requests/RequestedAction.ts'
-import { readableQuestion } from '#packages/core/instruments/simplifiedText.ts'
 import type { Clause, ClauseThing } from './clauses/Clause.ts'
 import { clausesOf } from './clauses/clausesOf.ts'
-import { cutIntoWords } from './words/cutIntoWords.ts'
+import { cutIntoWords, readableText } from './words/cutIntoWords.ts'
 import { contradict, distinct, withJoined, withoutTakenBack } from './joinedActions.ts'
 import { keptBy, withoutKept } from './kept.ts'
 import type { Meaning } from './words/knownWords.ts'
@@ -97,14 +96,11 @@ function askedIn({ done, clauses, unknown, unclear, isDoubted }: TextSoFar): Req
   return withJoined(withoutTakenBack(distinct(wanted.flatMap(({ actions }) => actions))))
 }
 
-const KANA = /[\p{Script=Hiragana}\p{Script=Katakana}]/u
-
 function wordsOf(question: string, { language, names, daysIn }: ReadingContext): Word[] {
-  const text = readableQuestion(question, language).toLowerCase().replaceAll('’', "'")
-  const days = daysIn(text).map(({ start, end }) => ({ role: 'days' as const, value: '.', start, end }))
+  const readable = readableText(question, language)
+  const days = daysIn(readable.text).map(({ start, end }) => ({ role: 'days' as const, value: '.', start, end }))
   const known = new Map(days.map((word) => [word.start, word]))
-  const isJapanese = KANA.test(text) || language.startsWith('ja')
-  return cutIntoWords({ text, typed: question, names, known, isJapanese })
+  return cutIntoWords({ ...readable, names, known })
 }
 
 /** "If it drops below 1900, delete my lines" */

@@ -1,6 +1,5 @@
 // For whoever needs to know what a text forbids, and not all that it asks for.
-import { readableQuestion } from '#packages/core/instruments/simplifiedText.ts'
-import { cutIntoWords } from './words/cutIntoWords.ts'
+import { cutIntoWords, readableText } from './words/cutIntoWords.ts'
 import { isThing, type Word } from './words/Word.ts'
 
 /** A part of a text up to the next pause, or to a word such as "but". */
@@ -11,13 +10,11 @@ export interface Segment {
   words: readonly Word[]
 }
 
-const KANA = /[\p{Script=Hiragana}\p{Script=Katakana}]/u
 const ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
 
 /** With `atVerbs`, "hide the RSI and move the legend" has two. */
 export function segmentsOf(text: string, { atVerbs = false } = {}): Segment[] {
-  const readable = readableQuestion(text).toLowerCase().replaceAll('’', "'")
-  const words = cutIntoWords({ text: readable, typed: text, names: [], known: new Map(), isJapanese: KANA.test(text) })
+  const words = cutIntoWords({ ...readableText(text), names: [], known: new Map() })
   const parts: Word[][] = [[]]
   for (const [at, word] of words.entries()) {
     const isEnd =

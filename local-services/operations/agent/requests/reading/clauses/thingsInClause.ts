@@ -13,8 +13,14 @@ import {
   type Word,
 } from '#local-services/operations/agent/requests/reading/words/Word.ts'
 
-/** Joined to the thing before it by a comma or an "and". */
-export type Part = Said & { isOld?: boolean; isJoined?: boolean; isNumberOld?: boolean }
+/** A word of a clause without its verb. */
+export type Part = Said & {
+  /** It tells what is there, and not what is to be: the 14 of "from 14 to 9". */
+  isOld?: boolean
+  isNumberOld?: boolean
+  /** Joined to the thing before it by a comma or an "and". */
+  isJoined?: boolean
+}
 
 const COUNTED = new Set<Role>(['alerts', 'drawing', 'drawings'])
 

@@ -24,7 +24,7 @@ export interface AskedThing {
 /** "Old" ones tell what is there: the 14 of "from 14 to 9". */
 export type Detail = Word & { isOld?: boolean }
 
-/** What was said before, in the same sentence or in the last answer. */
+/** What the rows of `things.ts` know beside their thing: what was named before, and which charts there are. */
 export interface Spoken {
   instrumentIds: readonly string[]
   /** By the chart that the user looks at. */
@@ -61,6 +61,7 @@ function numbersIn(details: readonly Detail[]): number[] | undefined {
   return numbers.length > 0 ? numbers : undefined
 }
 
+/** By the values that the role "look" has in the tables of words. */
 export const LOOKS: Record<string, Look> = {
   red: { color: '#f23645' },
   green: { color: '#089981' },
@@ -69,6 +70,7 @@ export const LOOKS: Record<string, Look> = {
   orange: { color: '#ff6d00' },
   purple: { color: '#9c27b0' },
   pink: { color: '#f06292' },
+  black: { color: '#131722' },
   grey: { color: '#9e9e9e' },
   white: { color: '#ffffff' },
   thick: { lineWidth: 3 },

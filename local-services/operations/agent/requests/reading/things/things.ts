@@ -26,7 +26,12 @@ import {
   type Spoken,
 } from './AskedThing.ts'
 import { timeframeOf } from './timeframeOf.ts'
-import { AVERAGES, type Role, type ThingKind } from '#local-services/operations/agent/requests/reading/words/Word.ts'
+import {
+  AVERAGES,
+  LONGEST_AVERAGE,
+  type Role,
+  type ThingKind,
+} from '#local-services/operations/agent/requests/reading/words/Word.ts'
 
 interface Row {
   verbs: ReadonlySet<string>
@@ -378,7 +383,6 @@ function showInstrument({ value }: AskedThing): UnquotedAction {
   return { kind: 'show', instrumentId: value }
 }
 
-const LONGEST_AVERAGE = 1000
 /** "3 averages" tells how many. */
 const SHORTEST_AVERAGE = 5
 

@@ -120,6 +120,7 @@ export type Role = ThingKind | (typeof DETAILS)[number] | (typeof JOINTS)[number
 
 export interface Word {
   role: Role
+  /** Which one, such as "RSI", or "." where the role says it all. */
   value: string
   /** Its place in the text. */
   start: number
@@ -136,6 +137,8 @@ export interface Word {
 
 /** One indicator draws several of them, so that their periods tell which one is meant. */
 export const AVERAGES = new Set(['MA', 'EMA'])
+/** In bars. A larger number beside an average is a price. */
+export const LONGEST_AVERAGE = 1000
 
 const KINDS = new Set<Role>(THINGS)
 export const isThing = (word: Word): word is Word & { role: ThingKind } => KINDS.has(word.role)

@@ -1,8 +1,9 @@
 // Cuts a typed text into known words, so that each character belongs to one.
+import { readableQuestion } from '#packages/core/instruments/simplifiedText.ts'
 import { numberAt } from './numbers.ts'
 import { INDICATOR_WORDS } from './indicatorWords.ts'
 import { vocabularyOf, type Meaning, type Words } from './knownWords.ts'
-import type { Role, Word } from './Word.ts'
+import { LONGEST_AVERAGE, type Role, type Word } from './Word.ts'
 import { WordIndex } from './WordIndex.ts'
 
 /** The text is in small letters and simplified characters. */
@@ -15,6 +16,14 @@ export interface TextToCut {
   /** What was read before, such as dates, by its first character. */
   known: ReadonlyMap<number, Word>
   isJapanese: boolean
+}
+
+const KANA = /[\p{Script=Hiragana}\p{Script=Katakana}]/u
+
+/** Without `language`, only kana tell a Japanese text from a Chinese one. */
+export function readableText(typed: string, language?: string): Pick<TextToCut, 'text' | 'typed' | 'isJapanese'> {
+  const text = readableQuestion(typed, language).toLowerCase().replaceAll('’', "'")
+  return { text, typed, isJapanese: KANA.test(text) || language?.startsWith('ja') === true }
 }
 
 const COSTS: Partial<Record<Role, number>> = { drop: 1.1, ending: 1.1, instrument: 1.05, type: 1.02, days: 0.9 }
@@ -61,8 +70,6 @@ function costOf({ role, isGuess, start, end }: Found, text: string): number {
   if (role === 'space' || role === 'stop') return 0
   return role === 'unknown' ? UNKNOWN_COST : isGuess ? GUESS_COST : (COSTS[role] ?? 1)
 }
-
-const LONGEST_AVERAGE = 1000
 
 type Found = Word & { isGuess?: boolean }
 

@@ -1,7 +1,11 @@
 /**
- * The English words of typed requests, in a row for each meaning: "role value ; words". A row goes on behind two blanks. Blanks
- * part the words, and "_" is a blank within one. "#" stands for a number: "#_day_average". "~" marks a verb that may also stand
- * behind its thing. A word in several rows can mean any of them, and rather the first.
+ * The English words of typed requests, in a row for each meaning: "role value ; words". The roles stand in `Word.ts`, and a value
+ * says which one: "verb remove", "indicator RSI". It is "." where the role says it all.
+ *
+ * - Blanks part the words, and "_" is a blank within one. A long row goes on in the next line, behind two blanks.
+ * - "#" stands for a number, as in "#_day_average".
+ * - "~" marks a verb that may also stand behind its thing: "the RSI can go".
+ * - A word in several rows can mean any of them, and rather the first.
  *
  * Before a word joins the row "drop", ask whether any sentence turns on it. Whatever stands in no row refuses its request.
  */
