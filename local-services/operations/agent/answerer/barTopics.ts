@@ -10,7 +10,6 @@ import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zon
 import { tellAnalyses } from './analysesTopic.ts'
 import type { Answering } from './Answering.ts'
 import type { DaySpan } from './dateRules.ts'
-import { withoutDates } from './datesInQuestion.ts'
 import { averagePeriodsIn, withTaiwaneseAverages } from './indicatorsInQuestion.ts'
 import { ASKS_CROSS, indicatorAdded, indicatorTopic, quoteOf, quoteTopic, tellCross } from './instrumentTopics.ts'
 import { addReport } from './reportTopics.ts'
@@ -36,15 +35,6 @@ import { tellRisk } from './riskFigures.ts'
 import { structureArguments } from './structureTopic.ts'
 import { toTraded, withBars, withHistory } from './suits.ts'
 import type { Topic } from './Topic.ts'
-
-/** The bars of the volume rather than its figure, or something besides. */
-const VOLUME_PANE =
-  /\b(?:bars|pane|panel|histogram|average|ma|hide|remove|off|without|and|with|log)\b|[柱栏关删藏]|均[量线]|去掉|指标|副图|消[しす]|非表示|バー|숨|꺼|빼|막대|평균/i
-
-/** "Show the volume on February 13" asks for a figure, and "show the volume" for its pane. */
-export function asksForVolumeOfDays(text: string): boolean {
-  return /成交量|\bvolume\b|出来高|거래량/i.test(text) && withoutDates(text) !== text && !VOLUME_PANE.test(text)
-}
 
 export const volume: Topic = {
   suits: toTraded,

@@ -53,13 +53,6 @@ const PLACES = {
   },
 } satisfies Record<string, Texts>
 
-/** "Delete my Breakout script", "optimize my strategy", and "rename @Breakout" as `withMentionsAlike` writes it. */
-export const OF_SCRIPT_LIST =
-  /(?:\b(?:rename|delete|remove|erase)\b|^\W*(?:edit|optimi[sz]e)\b)[^,.]*(?:\b(?:scripts?|strateg(?:y|ies))\b|(?:indicator[\ue100-\ue1ff]|@\S))|^\W*open\b[^,.]*\b(?:scripts?|strateg(?:y|ies))\W*$|(?:删|移除|重命名|改名|^[^，。回]*(?:编辑|优化))[^，。]*(?:脚本|策略|(?:indicator[\ue100-\ue1ff]|@\S))|^[^，。回]*打开[^，。]*(?:脚本|策略)[\s。！]*$|(?:脚本|策略|(?:indicator[\ue100-\ue1ff]|@\S))[^，。]*(?:删|改名|重命名|优化一?下|编辑一?下)|(?:スクリプト|ストラテジー|戦略)[^、。]*(?:削除|改名|名前|編集して|最適化して|を開い)|(?:스크립트|전략)[^,.]*(?:삭제|이름|편집해|최적화해|열어)/i
-/** "删除我的Breakout策略", but neither "删掉我的策略提醒" nor "移除止损再回测策略" */
-export const DELETES_SCRIPT = /(?:删|移除)[^，。回]*(?:脚本|策略)[\s。！]*$|(?:脚本|策略)(?:给我|[都全])*删[除掉了]/
-export const NOT_OF_SCRIPT_LIST = RegExp(`^(?!.*(?:${OF_SCRIPT_LIST.source}))`, 'is')
-
 /** "Next stock": only the page knows how the watchlist is sorted and filtered. */
 export const NEXT_LISTED = {
   words:

@@ -265,10 +265,6 @@ export function figuresNotTold(question: string, answer: string): string[] {
   })
 }
 
-export function withoutFigures(text: string): string {
-  return figuresNotTold(text, '').reduce((rest, figure) => rest.replaceAll(figure, ' '), text)
-}
-
 function readable(text: string): string {
   return simplifiedText(text.toLowerCase())
 }

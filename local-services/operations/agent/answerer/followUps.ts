@@ -2,14 +2,12 @@
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
-import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { dateKeyOfDay, dateOfDay } from '#packages/core/markets/zones/days.ts'
 import { plainQuestion } from '#local-services/operations/agent/readTurnRequest.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import { marketOfChart, OWN_DAYS } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import type { Answering } from './Answering.ts'
 import { datesInQuestion, saysOnlyDays, withoutDates, withoutTimes } from './datesInQuestion.ts'
-import { withIndicatorCodes } from './indicatorNames.ts'
 import { boardIn, namesOnlyBoard, withoutBoards } from './boardsInQuestion.ts'
 import { course } from './barTopics.ts'
 import { quoteTopic } from './instrumentTopics.ts'
@@ -41,8 +39,6 @@ const COMPARES_ALONE = new RegExp(
 /** "No, I meant last week", "No, 2200", "不对，我问的是昨天". What follows takes the place of what was understood. */
 const CORRECTS =
   /^\s*(?:(?:no|nope|sorry)[\s,.!]+)?i (?:meant|mean|was asking about|asked about)\b\s*(?=\S)|^\s*(?:no|nope|sorry)[\s,.!]+(?=\d[\d.,]*k?\W*$)|^\s*(?:(?:不[对是]|错了)[，,。！!\s]+(?:我?(?:问|問|说|指)的是|(?:应该)?是)?|我(?:问|問|说|指)的是)\s*(?=\S)|^\s*(?:いや|いいえ|違います)[、。]\s*(?=\S)|^\s*(?:아니요?|아뇨)[,. ]+(?=\S)/i
-/** "No, MACD": the indicator alone takes the place of the one before. */
-const NO = /^\s*(?:(?:no|nope|sorry)\b|不)[\s,.!，。！]+(?:the )?/i
 /** "How does the chart stand?", after a question about another instrument. "The weekly chart" is only a timeframe. */
 const ABOUT_CHART = /\b(?:the|this|my) chart\b|图表|图(?:上|中|里)|这张?图|この(?:チャート|銘柄)|이 (?:차트|종목)/i
 /** "And the day before?", "第二天呢": counted from the days that were asked about last. */
@@ -196,21 +192,6 @@ export function isFarFrom(answering: Answering, price: number | undefined, id?: 
   if (!instrument || price === undefined) return false
   const ratio = price / answering.reading.markets.quoteIn(instrument, 'qfq').last
   return Math.max(ratio, 1 / ratio) > FAR
-}
-
-/** "No, I meant MACD" after "Add RSI": what is corrected was done, and nothing was told. */
-export function correctsRequest({ question, reading }: Answering): boolean {
-  if (!CORRECTS.test(question) && !namesOtherIndicator(question)) return false
-  const last = reading.earlierTurns().at(-1)
-  return last !== undefined && turnActions(last).length > 0 && !toldFigures(last)
-}
-
-function namesOtherIndicator(question: string): boolean {
-  return NO.test(question) && namesIndicatorAlone(question.replace(NO, ''))
-}
-
-export function namesIndicatorAlone(text: string): boolean {
-  return INDICATOR_META_MAP.has(withIndicatorCodes(text).replace(/\W+$/, '').trim().toUpperCase())
 }
 
 export function asksAmongThem(question: string): boolean {

@@ -35,11 +35,3 @@ export function pricesIn(text: string): number[] {
     })
     .filter((price) => price > 0)
 }
-
-/** Numbers that count something or tell a time: "3 lines", "the 20-day average", "60均线", "10:30", "March 3". */
-const COUNTS =
-  /\d+[:：]\d\d|(?<![\d.,])\d{1,2}[\s-]*(?:trend |horizontal )?lines?(?![a-z])|\d+[\s-]*(?:days?|bars?|weeks?|hours?|minutes?|min|am|pm|times|shares?|highs?|lows?)(?![a-z])|\d+\s*(?:均|条|根|个|個|天|日|周|週|分钟|小时|月|号|年|股|手|次|本|时间|時間|개|일|분|시간|주)|(?<!\d)[012]?\d\s*[点时]|\b(?:jan|feb|mar(?!k)|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*\.? \d{1,2}/gi
-
-export function withoutCounts(text: string): string {
-  return text.replaceAll(COUNTS, ' ')
-}

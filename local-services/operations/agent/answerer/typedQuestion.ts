@@ -65,29 +65,6 @@ export function mentionedIn(text: string, { mentions = [] }: TurnRequest, wanted
   })
 }
 
-/** Characters that are no letters, so that the word before them stays the same word. */
-const FIRST_SIGN = 0xe100
-
-/**
- * Each alert and script that was chosen is called one, so that nothing reads the words of its name. `withMentionedNames` puts
- * that back.
- */
-export function withMentionsAlike(text: string, request: TurnRequest): string {
-  return signsIn(text, request).reduce((rest, { name, sign }) => rest.replace(name, sign), text)
-}
-
-export function withMentionedNames(text: string, question: string, request: TurnRequest): string {
-  return signsIn(question, request).reduce((rest, { name, sign }) => rest.replace(sign, () => name), text)
-}
-
-function signsIn(text: string, request: TurnRequest): { name: string; sign: string }[] {
-  const mentioned = [...mentionedIn(text, request, 'alert'), ...mentionedIn(text, request, 'script')]
-  return mentioned.map(({ kind, name }, index) => {
-    const word = kind === 'alert' ? 'alert' : 'indicator'
-    return { name: `@${name}`, sign: word + String.fromCodePoint(FIRST_SIGN + index) }
-  })
-}
-
 function withoutStepNumbers(question: string): string {
   const lines = question.split('\n').filter((line) => line.trim())
   // A sentence may stand before the steps.

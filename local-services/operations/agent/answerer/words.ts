@@ -30,12 +30,6 @@ export function keysIn<Key extends string>(text: string, rows: Record<Key, RegEx
   return (Object.keys(rows) as Key[]).filter((key) => holdsAny(text, rows[key]))
 }
 
-/** Undefined when a text holds the words of several rows, or of none. */
-export function onlyKeyIn<Key extends string>(text: string, rows: Record<Key, RegExp>): Key | undefined {
-  const [key, ...others] = keysIn(text, rows)
-  return others.length === 0 ? key : undefined
-}
-
 /** Takes the words of several lists out of a text, a longer one before those that it contains. */
 export function withoutWords(text: string, ...lists: readonly RegExp[]): string {
   const found = lists.flatMap((words) => [...text.matchAll(words)]).toSorted((a, b) => b[0].length - a[0].length)
@@ -101,17 +95,7 @@ export function countAskedIn(question: string): number | undefined {
   return written === undefined ? undefined : Number(toDigits(written))
 }
 
-/** "Remove everything except RSI" names what is to stay. */
-export const EXCEPTS =
-  /\b(?:except|xcept|exept|excpet|but|apart from|other than|besides(?!,)|excluding|exception|save for|bar|minus|keep|leave)\b|除了|(?<![清删移解去])除.{1,12}外|之外|除外|只留|保留|留[着下]|以外|除いて|残して|빼고(?=\s*\S)|제외|남기|남겨|외의/i
-
 export type Words<Key> = readonly { key: Key; word: string }[]
-
-/** Finds the row whose longest word stands in the question. */
-export function findKey<Key>(question: string, words: Words<Key>): Key | undefined {
-  const text = question.toLowerCase()
-  return words.find(({ word }) => holdsWord(text, word))?.key
-}
 
 export function toWords<Key extends string>(rows: Partial<Record<Key, Partial<Texts> | string>>): Words<Key> {
   const words = Object.entries<Partial<Texts> | string | undefined>(rows).flatMap(([key, row]) => {

@@ -36,8 +36,6 @@ const workspaceArgs = z.object({
   ]),
 })
 
-export type WorkspaceChange = z.output<typeof workspaceArgs>['change']
-
 export const setWorkspace = defineTool({
   purpose: 'Changes how many charts there are and how they are drawn, or opens a panel beside them.',
   args: workspaceArgs,

@@ -1,10 +1,8 @@
 import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
-import { findTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'
 import { readSyncedValue } from '#local-services/operations/workspace/syncRoutes.ts'
-import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import { fieldsOf, listOf, scalarText } from '#packages/core/records/readFields.ts'
 
@@ -19,9 +17,6 @@ const GROUP_WORD = /^\s*["”』」]?\s*(?:[这那]个)?(?:\bgroup\b|分组|组|
 const THE_GROUP =
   /\b(?:the|my|this|that) (?:watch ?list )?group(?:['’]s)?(?=\W*$|[,.]| (?:to|as|and|from|in|is|name|with|please|pls|doing)\b)|[分群]组(?=[改重更名里的中有]|[\s，。,.!！?？]*$)(?<=(?:(?:^|，)\s?(?:请|帮我)?(?:[把将从给]|删[掉除]?|清空|重命名|[加放移]到)?(?:我的|[这那]个|自选股?的?)?|[加放移添][到进入]|从)..)|グループ(?=[のをにはかへ名])(?<=(?:^\s?(?:この|その|私の)?|[をはから]\s?)....)|그룹(?=[을를은에]| ?(?:이름|삭제|지워)|$)(?<=^\s?(?:[이그내] )?..)/iu
 
-/** A group may be called "Daily" or "均线", which mean something else without such a word beside them. */
-export const BESIDE = String.raw`(?=["”」』]?\s*(?:の|[这那]?[两几]?个)?\s*(?:group|list|folder|[分群]?组|分类|グループ|그룹))`
-const BEHIND_WORD = String.raw`(?<=\b(?:groups|in|into|to|from|of)\s(?:(?:my|the|groups?)\s)*["“「『]?|[到进入从]\s*)`
 const AND = String.raw`(?:[,，、&和与跟及と와과]\s*|and\b)`
 const BETWEEN = RegExp(
   String.raw`^["”」』\s]*(?:(?:group|list|分?组|グループ|그룹)\s*)?(?:${AND}|((?:in)?to\b|[移挪转换放]?到|から|에서))+\s*(?:(?:the|my|in|to) )*["“「『\s]*$`,
@@ -63,11 +58,6 @@ export function groupNamedIn(
   return written && group && others.length === 0 ? { group, written, rest: text.replace(written, ' ') } : undefined
 }
 
-/** "Rename my group" may mean any of several. */
-export function leavesGroupOpen(text: string, docs: Documents): boolean {
-  return THE_GROUP.test(text) && readWatchlistGroups(docs).length > 1
-}
-
 /** Latin names count as whole words only. */
 function placeOf(name: string, text: string): number {
   const place = simplifiedText(text.toLowerCase()).indexOf(simplifiedText(name.toLowerCase()))
@@ -92,19 +82,4 @@ export function groupsBeside(
   if (!joint) return [named]
   const [left, entered]: Partial<NamedGroup>[] = joint[1] ? [{ way: 'remove' }, { way: 'add' }] : []
   return [{ ...first, ...left }, ...groupsBeside({ ...second, rest: other.rest, ...entered }, text, reading)]
-}
-
-/** The parts of a text that list several of these groups, such as "Drinks and Dividends". */
-export function groupListsIn(text: string, groups: readonly string[]): string[] {
-  const listOf = (names: readonly string[]) => {
-    const one = `(?<![a-z\\d])(?:${names.map(asPattern).join('|')})(?![a-z\\d])`
-    return names.length < 2 ? '(?!)' : `${one}(?:["”」』]?\\s*${AND}+\\s*["“「『]?${one})+`
-  }
-  const plain = groups.filter((name) => !INDICATOR_META_MAP.has(name.toUpperCase()) && !findTimeframe(name))
-  const list = listOf(groups)
-  return text.match(RegExp(`${BEHIND_WORD}${list}|${list}${BESIDE}|${listOf(plain)}`, 'gi')) ?? []
-}
-
-export function asPattern(name: string): string {
-  return name.replaceAll(/[$()*+.?[\\\]^{|}]/g, String.raw`\$&`)
 }
