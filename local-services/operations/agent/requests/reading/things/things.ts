@@ -1,4 +1,4 @@
-// What can be done with which thing. A new one is a row here, and its words are rows of `vocabulary.ts`.
+// What can be done with which thing. A new one is a row here, and its words are rows of the tables in `../words/`.
 import type {
   DrawingsMeant,
   DrawingType,
