@@ -37,6 +37,8 @@ export interface ActionCardProps {
   busy: boolean
   /** What the action does, in one line. */
   summary: string
+  /** Stands in its place above details that tell the same. */
+  unfoldedSummary?: string | undefined
   error?: CardError | undefined
   notes?: readonly (string | undefined | false)[]
   primary?: CardButton | undefined
@@ -95,6 +97,7 @@ export function ActionCard({ error: problem, ...given }: ActionCardProps) {
       <section className="action-card" aria-label={ariaLabel} data-kind={kind} data-state={state} tabIndex={-1}>
         <OutcomeLine
           {...props}
+          summary={(isFolded ? undefined : props.unfoldedSummary) ?? summary}
           status={status}
           isFolded={isFolded}
           onFold={isFoldable && !forceExpanded ? setUnfolded : undefined}

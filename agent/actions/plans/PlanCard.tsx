@@ -45,6 +45,7 @@ export function PlanCard({ turn, busy, disabled, onCommand, status, sync, error 
       summary={steps
         .map((step) => planStepText(focusPlanStep(turn, step.id), step, t))
         .join(t('chartAgent.common.listSeparator'))}
+      unfoldedSummary={t('chartAgent.plan.summary', { count })}
       error={cardError(error, view)}
       notes={[view.recoveryRequired && t('agentCards.sync.recovery')]}
       primary={recovery ?? (confirming ? run : undefined)}
