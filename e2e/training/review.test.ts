@@ -35,7 +35,7 @@ test('a finished question is shown as a whole, played again, and left for what t
   // Both show the code until the catalogue has told the name.
   const countNamed = async () => {
     const name = await page.locator('.drill-review__title').innerText()
-    return page.locator('.chart-cell__instrument').getByText(name, { exact: true }).count()
+    return page.locator('.chart-cell__instrument').first().getByText(name, { exact: true }).count()
   }
   await expect.poll(countNamed).toBe(1)
   await showCharts(page, 1)
