@@ -50,7 +50,16 @@ export function describeChartOps(turn: ActionTurn): string[] {
 }
 
 export function chartOpsSummary(turn: ActionTurn): string {
-  return onTarget(turn, textsOf(turn).join(t('chartAgent.common.listSeparator')))
+  const { action } = turn
+  const joined = action && { ...action, chartOps: withJoinedErasures(action.chartOps ?? []) }
+  return onTarget(turn, textsOf({ ...turn, action: joined }).join(t('chartAgent.common.listSeparator')))
+}
+
+/** "Take that back" may remove several marks, each by an operation of its own. */
+function withJoinedErasures(ops: readonly ChartOp[]): ChartOp[] {
+  const shapes = ops.flatMap((op) => (op.kind === 'erase' ? op.shapes : []))
+  const first = ops.findIndex(({ kind }) => kind === 'erase')
+  return ops.flatMap((op, index) => (op.kind !== 'erase' ? op : index === first ? { ...op, shapes } : []))
 }
 
 function textsOf({ action, context }: ActionTurn): string[] {

@@ -24,6 +24,7 @@ import { pressedButtonIn, type PressedButton } from './pressedButton.ts'
 import { contextOf } from './reading/contextOf.ts'
 import { readRequest } from './reading/readRequest.ts'
 import { takesAway } from './reading/kept.ts'
+import { isTakingBackAlone } from './reading/saysOnly.ts'
 import { segmentsOf } from './reading/segments.ts'
 import type { ActionKind, RequestedAction, RequestReading } from './RequestedAction.ts'
 
@@ -171,6 +172,7 @@ async function answerOtherwise(
   answer: (question: string) => Promise<void>,
 ): Promise<void> {
   const { question } = answering
+  if (isTakingBackAlone(question)) return answering.say(REFUSALS.nothingAsked)
   // "Switch to weekly, then buy 100 shares" can do the first half.
   const isHalfOrder =
     read.actions.length > 0 && segmentsOf(question, { atVerbs: true }).some(({ text }) => isOrder(text))

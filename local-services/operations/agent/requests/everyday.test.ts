@@ -104,6 +104,19 @@ test.each([
   expect(await talkIn('plain').say(text)).toMatchObject({ changes: '', buttons })
 })
 
+test('a line that the agent has drawn keeps its look, and the answer says so', async () => {
+  const talk = talkIn('empty')
+  await talk.say('Draw a line at 1900')
+  expect(await talk.say('Make it red')).toMatchObject({
+    changes: '',
+    told: expect.stringContaining('moved or removed'),
+  })
+})
+
+test.each(['Forget it', '算了', 'やっぱりいい', '됐어'])('"%s" asks for nothing', async (text) => {
+  expect(await talkIn('plain').say(text)).toMatchObject({ changes: '', told: 'Nothing has changed.' })
+})
+
 test('why two requests are refused is said once', async () => {
   const { told } = await talkIn('plain').say('Alert me at 9000000 and 0.2')
   expect(told.split('An alert can wait for')).toHaveLength(2)

@@ -294,6 +294,15 @@ export const NO_INDICATORS: Texts = {
   ko: '차트에 지표가 없습니다.',
 }
 
+/** "Make it red" behind a line that an answer has drawn. */
+export const MARKS_KEEP_THEIR_LOOK: Texts = {
+  'zh-CN': '没有改动。Agent 画的标注只能移动或删除。',
+  'zh-TW': '沒有變更。Agent 畫的標註只能移動或刪除。',
+  en: 'Nothing has changed. What the Agent has drawn can only be moved or removed.',
+  ja: '変更はありません。エージェントが描いたマークでできるのは、移動と削除だけです。',
+  ko: '변경 사항이 없습니다. 에이전트가 그린 표시는 옮기거나 삭제할 수만 있습니다.',
+}
+
 export const NO_DRAWINGS: Texts = {
   'zh-CN': '这张图上没有你的绘图。',
   'zh-TW': '這張圖上沒有你的繪圖。',

@@ -5,7 +5,13 @@ import { levels } from '#local-services/operations/agent/answerer/barTopics.ts'
 import { tellTrendLine } from '#local-services/operations/agent/answerer/patternTopics.ts'
 import type { ShapeArguments } from '#local-services/operations/agent/tools/actions/chartTools.ts'
 import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
-import { CAN_DRAW, NO_DRAWINGS, OTHER_MARKS, WHICH_DRAWING } from '#local-services/operations/agent/wording/refusals.ts'
+import {
+  CAN_DRAW,
+  MARKS_KEEP_THEIR_LOOK,
+  NO_DRAWINGS,
+  OTHER_MARKS,
+  WHICH_DRAWING,
+} from '#local-services/operations/agent/wording/refusals.ts'
 import { term } from '#local-services/operations/agent/wording/terms.ts'
 import type { DrawingPatch } from '#packages/core/agent/actions/AgentAction.ts'
 import { MAX_SHAPES } from '#packages/core/agent/actions/ChartOp.ts'
@@ -108,7 +114,11 @@ async function editUsers(answering: Answering, edit: Edit, meant: DrawingsMeant,
     return undefined
   }
   if (found.length > 0) return use({ ids: found.map(({ id }) => id) })
-  return kept.drawings.length > 0 ? undefined : answering.say(total > 0 ? WHICH_DRAWING : NO_DRAWINGS)
+  if (kept.drawings.length > 0) return undefined
+  if (edit.op === 'update' && marksMeant(answering.reading, meant).length > 0) {
+    return answering.say(MARKS_KEEP_THEIR_LOOK)
+  }
+  return answering.say(total > 0 ? WHICH_DRAWING : NO_DRAWINGS)
 }
 
 async function drawLines(answering: Answering, { prices = [], look, label }: ActionOf<'draw'>): Promise<unknown> {

@@ -41,6 +41,14 @@ export function isAnalysisAlone(text: string): boolean {
   return words.some(({ role }) => role.startsWith('analysis')) && words.every(({ role }) => OF_ANALYSES.has(role))
 }
 
+/** "Never mind", when there is nothing to take back. */
+export function isTakingBackAlone(text: string): boolean {
+  const words = wordsOf(text)
+  return (
+    words.some(({ role }) => role === 'oops') && words.every(({ role }) => role === 'oops' || BETWEEN.includes(role))
+  )
+}
+
 /** Whether a text forbids a change or only asks about it. */
 export function wantsNothing(text: string): boolean {
   return wordsOf(text).some(({ role }) => role === 'ask' || role === 'not' || role === 'forbid')
