@@ -66,3 +66,12 @@ test.each([
   for (const text of texts.split('|')) changes.push((await talk.say(text)).changes)
   expect(changes).toEqual(['add EMA 20', 'set EMA look', 'add EMA 20; add EMA 60'])
 })
+
+test('"it" is the share that was put on the watchlist, and hidden indicators come back', async () => {
+  const talk = talkIn('plain')
+  const changes: string[] = []
+  for (const text of ['Add ETH to my watchlist', 'Put it in Tech', 'Hide the MACD', 'Bring it back']) {
+    changes.push((await talk.say(text)).changes)
+  }
+  expect(changes).toEqual(['watch ETH/USDT', 'watch ETH/USDT', 'hide MACD', 'add MACD'])
+})

@@ -74,6 +74,10 @@ function reversesOf(answering: Answering, { action, interval: timeframe }: Earli
     const op = chartOps?.[index]
     if (op?.kind === 'draw') return () => answering.use('erase_chart_drawings', { chartId, ids })
     if (op?.kind === 'indicator' && op.indicator.op === 'open') return reverseOfOpening(answering, action, ids)
+    if (op?.kind === 'indicator' && op.indicator.visible === false) {
+      const { indicatorId } = op.indicator
+      return () => answering.use('set_chart_indicator', { op: 'configure', indicatorId, visible: true })
+    }
     if (op?.kind !== 'view' || op.op !== 'set_timeframe' || timeframe === undefined) return undefined
     return () => answering.use('set_chart_view', { chartId, op: 'set_timeframe', timeframe })
   })

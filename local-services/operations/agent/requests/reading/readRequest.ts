@@ -135,6 +135,9 @@ function beginText(text: string, context: ReadingContext, clauses: readonly Clau
   const last = stays.length > 0 ? stays : done
   const things = [...(made.length > 0 ? [] : thingsAskedAbout(context)), ...last.map(({ thing }) => thing)]
   const instrumentIds = told.map(({ instrumentId }) => instrumentId)
+  const listedIds = made.flatMap((action) =>
+    LISTING.has(action.kind) && 'instrumentIds' in action ? (action.instrumentIds ?? []) : [],
+  )
   return {
     text,
     clauses,
@@ -145,7 +148,14 @@ function beginText(text: string, context: ReadingContext, clauses: readonly Clau
     unclear: [],
     isDoubted: false,
     restsOnBefore: false,
-    spoken: { instrumentIds, group: groupOf(things), shownId, chartCount, textOf: (word) => nameAt(text, word) },
+    spoken: {
+      instrumentIds,
+      listedIds,
+      group: groupOf(things),
+      shownId,
+      chartCount,
+      textOf: (word) => nameAt(text, word),
+    },
     memory: {
       verb: last.at(-1)?.verb,
       things: isReplaying && things.length === 0 ? [{ ...NO_THING, kind: 'replay' }] : things,
@@ -153,6 +163,8 @@ function beginText(text: string, context: ReadingContext, clauses: readonly Clau
     charts: undefined,
   }
 }
+
+const LISTING = new Set<RequestedAction['kind']>(['watch', 'unwatch', 'reorder', 'createGroup'])
 
 const ASKED_ABOUT = new Set<Role>(['indicator', 'levels', 'alerts'])
 

@@ -8,7 +8,7 @@ import { takesAway } from './kept.ts'
 import { isAboutOthers, othersOf } from './others.ts'
 import { chartMeant, NO_THING, type Memory, type TextSoFar } from './TextSoFar.ts'
 import { actionsOfThings } from './actionsOfThings.ts'
-import { ADDING, CHOICES, TAKING_AWAY } from './clauses/findVerb.ts'
+import { ADDING, CHOICES, SHOWING, TAKING_AWAY } from './clauses/findVerb.ts'
 import { canBe, takes } from './things/things.ts'
 import { AVERAGES, has, type ThingKind } from './words/Word.ts'
 
@@ -50,6 +50,11 @@ function askedBy(soFar: TextSoFar, clause: Clause, at: number, isCorrection: boo
   const { done, memory } = soFar
   const verb = verbOf(soFar, clause, at, isCorrection)
   const asked = inPlace(memory, { verb, things: thingsOf(soFar, clause, verb, at) })
+  // "Remove all indicators", "put them back"
+  const isBack = clause.things.length === 0 && (SHOWING.has(verb) || ADDING.has(verb))
+  const isGone =
+    TAKING_AWAY.has(memory.verb) && memory.verb !== 'hide' && asked.things.some(({ kind }) => LOST.has(kind))
+  if (isBack && isGone) return { verb: 'undo', things: [{ ...NO_THING, kind: 'undo' }] }
   // "Cancel the alert at 2100, make it 2200"
   const hasEnded = TAKING_AWAY.has(memory.verb) || memory.verb === 'pause' || memory.verb === 'without'
   const isNoLonger = ({ kind, value, isOld }: ClauseThing) =>
@@ -87,6 +92,9 @@ function isAboutAlerts({ kind, verb, details }: Clause): boolean {
 function withVerb(clause: Clause): Clause {
   return { ...clause, kind: 'do', verb: clause.verb === 'alert' ? 'pause' : 'remove' }
 }
+
+/** What only an undo brings back. */
+const LOST = new Set<ThingKind>(['indicators', 'drawing', 'drawings'])
 
 /** 自选里把AAPL拿掉，换成纳指 puts another one on the list. */
 function inPlace({ verb: before, things: [last] }: Memory, now: Memory): Memory {

@@ -27,6 +27,8 @@ export type Detail = Word & { isOld?: boolean }
 /** What the rows of `things.ts` know beside their thing: what was named before, and which charts there are. */
 export interface Spoken {
   instrumentIds: readonly string[]
+  /** Those that the last answer has put somewhere: "move it to the top". */
+  listedIds: readonly string[]
   /** By the chart that the user looks at. */
   shownId: string | undefined
   price?: number | undefined
@@ -95,10 +97,14 @@ export function instrumentsOf(thing: AskedThing): string[] | undefined {
 }
 
 /** Those that are named, or that were spoken of. Undefined for the chart's own. */
-export function instrumentsMeant(thing: AskedThing, { instrumentIds }: Spoken): readonly string[] | undefined {
-  const isShown = thing.details.some(({ role, value }) => role === 'it' && value === 'shown')
-  return instrumentsOf(thing) ?? (instrumentIds.length > 0 && !isShown ? instrumentIds : undefined)
+export function instrumentsMeant(thing: AskedThing, spoken: Spoken): readonly string[] | undefined {
+  const its = detailsOf(thing, 'it').map(({ value }) => value)
+  const isListed = LISTS.has(thing.kind) || (thing.kind === 'watchlist' && its.length > 0)
+  const ids = spoken.instrumentIds.length > 0 || !isListed ? spoken.instrumentIds : spoken.listedIds
+  return instrumentsOf(thing) ?? (ids.length > 0 && !its.includes('shown') ? ids : undefined)
 }
+
+const LISTS = new Set<ThingKind>(['position', 'group'])
 
 /** "The alerts of this stock", "its alerts" */
 export function ownerOf(thing: AskedThing, { instrumentIds, shownId }: Spoken): readonly string[] | undefined {
