@@ -131,8 +131,10 @@ test('an alert and a script that are mentioned are the ones that are meant', asy
   // One that draws on the chart is on the page's list of indicators.
   const listed = { id: 'script:1', name: 'Buy and hold', panel: 'sub' } as const
   const shown = { id: 'script:1', instanceId: 'script:1', params: {}, panel: 'sub' } as const
-  const indicators = { available: [{ id: 'RSI', name: 'RSI', panel: 'sub' } as const, listed], active: [shown] }
-  const change = async (text: string) => changesOf(await ask(text, { mentions: [script], indicators }))
+  const available = [{ id: 'RSI', name: 'RSI', panel: 'sub' } as const, listed]
+  const change = async (text: string, ...active: (typeof shown)[]) => {
+    return changesOf(await ask(text, { mentions: [script], indicators: { available, active } }))
+  }
   expect(await change('Add @Buy and hold')).toEqual(['script:1 open'])
-  expect(await change('Remove @Buy and hold')).toEqual(['script:1 close'])
+  expect(await change('Remove @Buy and hold', shown)).toEqual(['script:1 close'])
 })

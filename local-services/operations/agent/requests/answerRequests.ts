@@ -1,6 +1,7 @@
 // What a typed question asks to be done, in place of a language model.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { asksMeaning, asksOfIndicator } from '#local-services/operations/agent/answerer/askedMeaning.ts'
+import { tellMissingScripts } from '#local-services/operations/agent/answerer/backtestTopic.ts'
 import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
 import { NEXT_LISTED, placeFor, settingsTabIn } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
 import { toldFigures } from '#local-services/operations/agent/answerer/followUps.ts'
@@ -71,6 +72,7 @@ const HINTS: Partial<Record<ClauseKind, Refusal>> = {
 /** `answer` tells about what the question asks beside its requests, or in place of them. */
 export async function answerRequests(answering: Answering, answer: (question: string) => Promise<void>): Promise<void> {
   const { question } = answering
+  if (await tellMissingScripts(answering, question)) return
   const pressed = pressedButtonIn(answering)
   answering.isChosen = pressed !== undefined
   const scriptCommand = answering.isChosen ? undefined : scriptCommandOf(question)

@@ -6,7 +6,7 @@ import { isFarFrom } from '#local-services/operations/agent/answerer/followUps.t
 import { idsNamedIn, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import type { ToolData } from '#local-services/operations/agent/tools/agentTools.ts'
 import { changeText, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
-import { ABOUT_ALERT, ABOUT_LAST, WHICH_ALERT } from '#local-services/operations/agent/wording/refusals.ts'
+import { ABOUT_ALERT, ABOUT_LAST, REFUSALS, WHICH_ALERT } from '#local-services/operations/agent/wording/refusals.ts'
 import { FIRED } from '#local-services/operations/alerts/storedAlerts.ts'
 import type { AlertProposal } from '#packages/core/agent/actions/memberActions.ts'
 import { ALERT_INDICATORS, OVER_LEVELS } from '#packages/core/alerts/alertIndicators.ts'
@@ -181,7 +181,10 @@ async function findAlerts(answering: Answering, meant: AlertsMeant, { kept }: Ar
     return changed.every(({ alertId }) => alertId !== alert.id) && !ofKept.some((one) => isMeant(answering, alert, one))
   }
   const found = alerts.filter((alert) => isFree(alert) && !isKept(alert) && isMeant(answering, alert, meant))
-  if (found.length === 0) tellNoAlerts(answering)
+  if (found.length === 0 && meant.alertIds) {
+    // Another device has deleted it since it was chosen.
+    answering.say(REFUSALS.alertMissing, { request: answering.asWritten(answering.quote) })
+  } else if (found.length === 0) tellNoAlerts(answering)
   return found
 }
 

@@ -21,8 +21,9 @@ export function contextOf(answering: Answering): ReadingContext {
   for (const { kind, id, name } of request.mentions ?? []) {
     if (kind === 'instrument') learn(`@${name}`, { role: 'instrument', value: id })
     if (kind === 'alert') learn(`@${name}`, { role: 'alerts', value: id })
-    const isIndicator = request.indicators?.available?.some((one) => one.id === id)
-    if (kind === 'script') learn(`@${name}`, { role: isIndicator ? 'indicator' : 'script', value: id })
+    // One that draws on the chart is on the page's list of indicators, by a name of its own.
+    const listed = request.indicators?.available?.find((one) => one.id === id || one.name === name)
+    if (kind === 'script') learn(`@${name}`, { role: listed ? 'indicator' : 'script', value: listed?.id ?? id })
   }
   for (const { id, name } of request.indicators?.available ?? [])
     if (!INDICATOR_META_MAP.has(id)) learn(name, { role: 'indicator', value: id })
