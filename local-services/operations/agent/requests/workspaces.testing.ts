@@ -99,7 +99,7 @@ export class Conversation {
     })
     if (indicators && active) this.workspace = { ...this.workspace, indicators: { ...indicators, active } }
     const idsOf = (op: ChartOp) => {
-      if (op.kind === 'draw') return op.shapes.map((shape) => shape.id)
+      if (op.kind === 'draw' || op.kind === 'erase') return op.shapes.map((shape) => shape.id)
       const type = op.kind === 'indicator' ? op.indicator.indicatorId : ''
       return active?.flatMap((one) => (one.id === type ? one.instanceId : [])) ?? []
     }

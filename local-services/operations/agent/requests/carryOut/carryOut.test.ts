@@ -15,7 +15,7 @@ import {
 type Asked = RequestedAction extends infer Action ? (Action extends unknown ? Omit<Action, 'quote'> : never) : never
 
 let asked: { actions: readonly RequestedAction[]; kept: Kept } = { actions: [], kept: NOTHING_KEPT }
-const { services, ask } = await openWorkspaces((answering) => carryOut(answering, asked))
+const { services, ask, talkIn } = await openWorkspaces((answering) => carryOut(answering, asked))
 afterAll(() => services.close())
 
 const idOf = (symbol: string) => services.operations.catalogue().findBySymbol(symbol)!.instrumentId
@@ -195,4 +195,28 @@ test.each<{ action: Asked; in?: WorkspaceName; kept?: Partial<Kept>; says: strin
 ])('$action.kind changes nothing, and the answer says "$says"', async ({ action, in: name = 'plain', kept, says }) => {
   const { changes, told } = await carriedOut([action], name, kept)
   expect({ changes, told }).toEqual({ changes: '', told: expect.stringContaining(says) })
+})
+
+test('more marks are drawn and erased than one operation holds, and an answer that is full says so', async () => {
+  const talk = talkIn('empty')
+  const say = (action: Asked) => {
+    asked = { actions: [{ ...action, quote: 'do it' } as RequestedAction], kept: NOTHING_KEPT }
+    return talk.say('do it')
+  }
+  const lines = (count: number) => Array.from({ length: count }, (_, index) => 1500 + index)
+  const erase: Asked = { kind: 'removeDrawings', whose: 'agent', howMany: 'all' }
+  const drawn = await say({ kind: 'draw', type: 'horizontalLine', prices: lines(40) })
+  const [erased, again] = [await say(erase), await say(erase)]
+  const full = await say({ kind: 'draw', type: 'horizontalLine', prices: lines(150) })
+  expect({
+    drawn: drawn.changes.split('; ').length,
+    erased: erased.changes,
+    again: again.changes,
+    full: full.told,
+  }).toEqual({
+    drawn: 40,
+    erased: 'erase',
+    again: '',
+    full: expect.stringContaining('some are still to be made'),
+  })
 })

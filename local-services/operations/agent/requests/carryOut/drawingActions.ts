@@ -138,7 +138,7 @@ async function drawLines(answering: Answering, { prices = [], look, label }: Act
       ...(label && { text: answering.asWritten(label) }),
     })
   }
-  if (shapes.length > 0) await answering.use('draw_on_chart', { shapes })
+  for (const some of inChunks(shapes, MAX_SHAPES)) await answering.use('draw_on_chart', { shapes: some })
 }
 
 function looksIn(text: string): string[] {
