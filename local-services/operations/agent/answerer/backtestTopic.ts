@@ -62,6 +62,14 @@ const CHOOSE: Texts = {
   ko: '어떤 전략을 백테스트할까요?',
 }
 
+/** One that was chosen behind "@", and deleted since. */
+const MISSING: Texts = {
+  'zh-CN': '「{title}」已经不在了。',
+  'zh-TW': '「{title}」已經不在了。',
+  en: '"{title}" no longer exists.',
+  ja: '「{title}」はもうありません。',
+  ko: "'{title}' 스크립트는 더 이상 없습니다.",
+}
 const NO_STRATEGY: Texts = {
   'zh-CN': '你还没有保存的策略。在脚本工作室里写一个并保存，就可以在这里回测。',
   'zh-TW': '你還沒有儲存的策略。在腳本工作室裡寫一個並儲存，就可以在這裡回測。',
@@ -122,6 +130,18 @@ function describesRules({ question: asked, reading }: Answering): boolean {
   const { names } = namesInQuestion(question, reading.markets.catalogue)
   const rest = names.reduce((text, name) => text.replace(name, ' '), withoutDates(question))
   return /\d/.test(rest.replaceAll(TIME_SPAN, ' '))
+}
+
+/** Tells which of the scripts that a part of the question mentions are gone, such as those that another device has deleted. */
+export async function tellMissingScripts(answering: Answering, text: string): Promise<boolean> {
+  const mentioned = mentionedIn(text, answering.reading.request, 'script')
+  const scripts = mentioned.length > 0 ? await readScripts(answering.reading) : []
+  const missing = mentioned.filter((script) => !scripts.some(({ id }) => id === script.id))
+  for (const { name } of missing) {
+    answering.startLine()
+    answering.say(MISSING, { title: answering.asWritten(plainText(name)) })
+  }
+  return missing.length > 0
 }
 
 /** "RSI length 14, oversold 30" */
