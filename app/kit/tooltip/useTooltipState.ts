@@ -14,23 +14,32 @@ let lastClosedAtMs = -Infinity
 /** This must match the duration of the fade in Tooltip.css. */
 const CLOSING_MS = 80
 
-type Phase = 'closed' | 'waiting' | 'open' | 'closing'
+/**
+ * A tooltip gets a new object each time it enters a phase. A timer can run out after the mouse has left or come back, but
+ * before React has rendered that and cleared the timer. It then finds another object than its own, and changes nothing.
+ */
+interface Stage {
+  phase: 'closed' | 'waiting' | 'open' | 'closing'
+}
 
 export function useTooltipState({ delayMs, isEnabled }: { delayMs: number; isEnabled: boolean }) {
-  const [phase, setPhase] = useState<Phase>('closed')
+  const [stage, setStage] = useState<Stage>({ phase: 'closed' })
+  const { phase } = stage
   /** The anchor, if a key has moved the focus to it and the tooltip shows for that. */
   const [keyAnchor, setKeyAnchor] = useState<Element | null>(null)
   if (!isEnabled && phase !== 'closed') setPhase('closed')
 
   useEffect(() => {
-    if (phase === 'open') return countOpenTooltip()
-    if (phase === 'closed') return undefined
-    const timer =
-      phase === 'waiting'
-        ? setTimeout(() => setPhase('open'), delayMs)
-        : setTimeout(() => setPhase('closed'), CLOSING_MS)
+    if (stage.phase === 'open') return countOpenTooltip()
+    if (stage.phase === 'closed') return undefined
+    const isWaiting = stage.phase === 'waiting'
+    const next: Stage = { phase: isWaiting ? 'open' : 'closed' }
+    const timer = setTimeout(
+      () => setStage((current) => (current === stage ? next : current)),
+      isWaiting ? delayMs : CLOSING_MS,
+    )
     return () => clearTimeout(timer)
-  }, [phase, delayMs])
+  }, [stage, delayMs])
 
   const isPresent = phase === 'open' || phase === 'closing'
   useEffect(() => {
@@ -51,6 +60,13 @@ export function useTooltipState({ delayMs, isEnabled }: { delayMs: number; isEna
       if (hasMoved && !keyAnchor.contains(target as Node)) hide()
     })
   }, [isOpen, keyAnchor])
+
+  function setPhase(next: Stage['phase'] | ((current: Stage['phase']) => Stage['phase'])): void {
+    setStage((current) => {
+      const entered = typeof next === 'function' ? next(current.phase) : next
+      return entered === current.phase ? current : { phase: entered }
+    })
+  }
 
   function hide(): void {
     setPhase((current) => (current === 'open' || current === 'closing' ? 'closing' : 'closed'))
