@@ -75,3 +75,17 @@ test('"it" is the share that was put on the watchlist, and hidden indicators com
   }
   expect(changes).toEqual(['watch ETH/USDT', 'watch ETH/USDT', 'hide MACD', 'add MACD'])
 })
+
+test('"it" is what the last answer has opened on another chart', async () => {
+  const talk = talkIn('two')
+  const changes: string[] = []
+  for (const text of ['Show bitcoin on the right', 'Make it weekly', 'Pause my alerts', 'Turn them back on']) {
+    changes.push((await talk.say(text)).changes)
+  }
+  expect(changes).toEqual([
+    'show BTC/USDT @chart-1',
+    'timeframe 1w @chart-1',
+    'alerts pause 600519.SH; alerts pause AAPL',
+    'alerts resume 600519.SH; alerts resume AAPL',
+  ])
+})

@@ -135,7 +135,8 @@ function beginText(text: string, context: ReadingContext, clauses: readonly Clau
   const last = stays.length > 0 ? stays : done
   const things = [...(made.length > 0 ? [] : thingsAskedAbout(context)), ...last.map(({ thing }) => thing)]
   const instrumentIds = told.map(({ instrumentId }) => instrumentId)
-  const listedIds = made.flatMap((action) =>
+  const opened = made.findLast((action) => action.kind === 'show')?.instrumentId
+  const listed = made.flatMap((action) =>
     LISTING.has(action.kind) && 'instrumentIds' in action ? (action.instrumentIds ?? []) : [],
   )
   return {
@@ -148,9 +149,10 @@ function beginText(text: string, context: ReadingContext, clauses: readonly Clau
     unclear: [],
     isDoubted: false,
     restsOnBefore: false,
+    openedBefore: chartCount > 1 && opened !== shownId ? opened : undefined,
     spoken: {
       instrumentIds,
-      listedIds,
+      listedIds: listed.length === 0 && opened !== undefined ? [opened] : listed,
       group: groupOf(things),
       shownId,
       chartCount,

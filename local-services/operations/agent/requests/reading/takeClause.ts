@@ -22,6 +22,9 @@ export function takeClause(soFar: TextSoFar, given: Clause, at: number, quote: s
   if (clause.kind === 'unclear') return takeUnclear(soFar, clause, quote)
   const isWish = clause.kind === 'keep' || clause.kind === 'forbid'
   if (clause.places.length > 0 && !isWish) soFar.charts = clause.places.map(chartMeant)
+  const isOfOpened = at === 0 && clause.places.length === 0 && has(clause.words, 'it', '.')
+  if (isOfOpened && soFar.openedBefore && clause.things.every(({ kind }) => CHOICES.has(kind)))
+    soFar.charts = [{ showing: soFar.openedBefore }]
   const isCorrection = clause.words[0]!.isCorrection === true
   // "Add the RSI, no, the MACD"
   const takenBack = isCorrection || clause.kind === 'taken back' ? done.pop() : undefined
@@ -50,8 +53,10 @@ function askedBy(soFar: TextSoFar, clause: Clause, at: number, isCorrection: boo
   const { done, memory } = soFar
   const verb = verbOf(soFar, clause, at, isCorrection)
   const asked = inPlace(memory, { verb, things: thingsOf(soFar, clause, verb, at) })
-  // "Remove all indicators", "put them back"
   const isBack = clause.things.length === 0 && (SHOWING.has(verb) || ADDING.has(verb))
+  // "Pause my alerts", "turn them back on"
+  if (isBack && memory.verb === 'pause') return { verb: 'resume', things: asked.things }
+  // "Remove all indicators", "put them back"
   const isGone =
     TAKING_AWAY.has(memory.verb) && memory.verb !== 'hide' && asked.things.some(({ kind }) => LOST.has(kind))
   if (isBack && isGone) return { verb: 'undo', things: [{ ...NO_THING, kind: 'undo' }] }
@@ -141,7 +146,7 @@ function verbOf(
   const isRemark = things.length === 0 && has(details, 'it') && has(details, 'number')
   if (at > 0 && isRemark) return undefined
   const areChosen = things.length > 0 && things.every(isWhole)
-  if (isCorrection || (at === 0 && goesOn && !areChosen)) {
+  if (isCorrection || (at === 0 && goesOn && !areChosen && memory.things.length > 0)) {
     // "Make it red", "and the 120": another average, and not in its place.
     const isLook = !isCorrection && memory.verb === 'set' && memory.things.every(({ value }) => AVERAGES.has(value))
     if (isLook && [...things, ...details].some(({ number }) => number !== undefined)) return 'add'

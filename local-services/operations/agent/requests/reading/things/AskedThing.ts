@@ -27,7 +27,7 @@ export type Detail = Word & { isOld?: boolean }
 /** What the rows of `things.ts` know beside their thing: what was named before, and which charts there are. */
 export interface Spoken {
   instrumentIds: readonly string[]
-  /** Those that the last answer has put somewhere: "move it to the top". */
+  /** Those that the last answer has put on a list, or opened: "move it to the top", "add it to my watchlist". */
   listedIds: readonly string[]
   /** By the chart that the user looks at. */
   shownId: string | undefined
