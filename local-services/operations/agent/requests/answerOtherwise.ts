@@ -14,7 +14,6 @@ import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.
 import { fillText, joinList, type Texts } from '#local-services/operations/api/languages.ts'
 import { contextOf } from './reading/contextOf.ts'
 import { readRequest } from './reading/readRequest.ts'
-import { isTakingBackAlone } from './reading/saysOnly.ts'
 import { segmentsOf } from './reading/segments.ts'
 import type { RequestReading } from './RequestedAction.ts'
 import { SURE_TO_ASK, SURE_AGAINST_WORDS, kindOf } from './partKind.ts'
@@ -63,7 +62,6 @@ export async function answerOtherwise(
   answer: (question: string) => Promise<void>,
 ): Promise<void> {
   const { question } = answering
-  if (isTakingBackAlone(question)) return answering.say(REFUSALS.nothingAsked)
   // "Switch to weekly, then buy 100 shares" can do the first half.
   const isHalfOrder =
     read.actions.length > 0 && segmentsOf(question, { atVerbs: true }).some(({ text }) => isOrder(text))

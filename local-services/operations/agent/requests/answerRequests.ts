@@ -4,6 +4,7 @@ import { asksMeaning, asksOfIndicator } from '#local-services/operations/agent/a
 import { tellMissingScripts } from '#local-services/operations/agent/answerer/backtestTopic.ts'
 import { toldFigures } from '#local-services/operations/agent/answerer/followUps.ts'
 import { scriptCommandOf } from '#local-services/operations/agent/answerer/scriptCommand.ts'
+import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import { questionsAbout } from './questionsAbout.ts'
 import { actionsBefore } from './actionsBefore.ts'
@@ -12,6 +13,7 @@ import { pressedButtonIn, type PressedButton } from './pressedButton.ts'
 import { contextOf } from './reading/contextOf.ts'
 import { readRequest } from './reading/readRequest.ts'
 import { takesAway } from './reading/kept.ts'
+import { isTakingBackAlone } from './reading/saysOnly.ts'
 import { segmentsOf } from './reading/segments.ts'
 import type { RequestedAction, RequestReading } from './RequestedAction.ts'
 import { SURE_TO_ASK, SURE_AGAINST_WORDS, surelyAsks } from './partKind.ts'
@@ -29,8 +31,11 @@ export async function answerRequests(answering: Answering, answer: (question: st
     return
   }
   const { read, questions, isAskedFirst } = pressed ? readButton(answering, pressed) : readBesideQuestions(answering)
-  // "What's the RSI?" and then "weekly" still wants to be told.
   const before = answering.reading.earlierTurns().at(-1)
+  // "Never mind" behind a question leaves what an earlier answer has changed.
+  const hasChanged = before !== undefined && turnActions(before).length > 0
+  if (!hasChanged && isTakingBackAlone(question)) return answering.say(REFUSALS.nothingAsked)
+  // "What's the RSI?" and then "weekly" still wants to be told.
   const isToldMore = !pressed && !read.hasVerb && before !== undefined && toldFigures(before)
   if (isToldMore && turnActions(before).length === 0) return answer(question)
   // "Weekly, what's the trend?" asks for nothing else.

@@ -114,7 +114,10 @@ test('a line that the agent has drawn keeps its look, and the answer says so', a
 })
 
 test.each(['Forget it', '算了', 'やっぱりいい', '됐어'])('"%s" asks for nothing', async (text) => {
-  expect(await talkIn('plain').say(text)).toMatchObject({ changes: '', told: 'Nothing has changed.' })
+  const talk = talkIn('plain')
+  await talk.say('Add KDJ')
+  await talk.say('What does the KDJ say?')
+  expect(await talk.say(text)).toMatchObject({ changes: '', told: 'Nothing has changed.' })
 })
 
 test('why two requests are refused is said once', async () => {
