@@ -99,10 +99,12 @@ function withoutAsked(answering: Answering, read: RequestReading): Pick<ReadQues
   const { question } = answering
   const parts = segmentsOf(question).map(({ text }) => text)
   const isAsked = ({ quote }: RequestedAction) => {
-    if (describesChart(read, quote)) return false
     const limit = read.mayAsk.includes(quote) ? SURE_TO_ASK : SURE_AGAINST_WORDS
     // Half of a clause can't be a question: "Open the volume profile on 4h".
     const clause = parts.find((part) => part.includes(quote))
+    // "BTC weekly with a 50 day MA"
+    const isOfChart = read.actions.some((other) => clause?.includes(other.quote) && describesChart(read, other.quote))
+    if (isOfChart || describesChart(read, quote)) return false
     const isShared = read.actions.some((other) => other.quote !== quote && clause?.includes(other.quote))
     // "Alert me at 2200, no, 2300"
     const isBare = read.hasVerb && !segmentsOf(quote).some(({ words }) => words.some(({ role }) => role === 'verb'))

@@ -52,6 +52,9 @@ export const INDICATOR_ACTIONS: HandlersOf<IndicatorAction> = {
     if (periods && !old.every((period) => periods.includes(period))) return answering.say(ABOUT_LAST.whichAverage)
     // "MA20 in red" is about that line.
     const isOfLines = look && periods && numbers.every((period) => periods.includes(period))
+    // "Make the 250-day average blue" when there is none.
+    if (look && periods && old.length === 0 && numbers.length === 1 && !isOfLines)
+      return answering.say(ABOUT_LAST.whichAverage)
     const set = isOfLines ? [] : numbers
     // "The 20-day average to 30" leaves the others.
     const left = old.length > 0 ? (periods?.filter((period) => !old.includes(period)) ?? []) : []

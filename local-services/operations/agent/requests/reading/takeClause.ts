@@ -156,12 +156,15 @@ function verbOf(
     // "Then Sony"
     return things.every(({ kind }) => kind === 'instrument') && !isOfWatchlist(memory) ? 'show' : 'add'
   }
+  const before = clauses.slice(0, at).findLast((clause) => clause.verb)
+  // 4時間足にして、ボリンジャーバンドも
+  const isBeside = goesOn && before?.things.every(({ kind }) => CHOICES.has(kind) || kind === 'instrument')
+  if (isBeside && things.length > 0 && things.every(isPlainIndicator)) return 'add'
   // "Turn the crosshair off and the grid too"
   const isAlso = goesOn && at > 0 && TAKING_AWAY.has(clauses[at - 1]!.verb)
   if (!isAlso && things.length > 0 && things.every(({ kind }) => canBe(kind, undefined))) return undefined
-  const before = clauses.slice(0, at).findLast((clause) => clause.verb)
   const behind = clauses.slice(at + 1).find((clause) => clause.verb)
-  if (things.length === 0) return undefined
+  if (things.length === 0 || (things[0]!.value === 'drawn' && at === 0)) return undefined
   return before && !before.isVerbLast ? before.verb : behind?.isVerbLast ? behind.verb : before?.verb
 }
 

@@ -164,6 +164,8 @@ function readWanted(found: FoundVerb, clause: Beginning, reading: readonly Said[
   if (!read || !standRight(read.heads, found) || !areTogether(read.heads, verb)) return undefined
   const { heads, things, details } = read
   if (!isMeaningful(things, verb)) return undefined
+  // "画线，RSI删掉" draws and removes.
+  if (things.length > 1 && things[0]!.value === 'drawn' && TAKING_AWAY.has(verb)) return undefined
   const isMissing = things.length === 0 || (verb === undefined && things.some(({ kind }) => !canBe(kind, verb)))
   const isImplied =
     things.length > 0 &&
