@@ -16,10 +16,21 @@ function sumOf(cells: readonly (string | undefined)[]): number {
     .reduce((sum, cell) => sum + Number(cell!.replaceAll(/[,%]/g, '')), 0)
 }
 
-/** The cells of what lies on the clipboard. */
-async function paste(page: Page): Promise<string[][]> {
-  const copied = await page.evaluate(() => navigator.clipboard.readText())
-  return copied.split('\n').map((line) => line.split('\t'))
+/** All journeys share the browser's clipboard, so the page keeps what it copies. */
+function keepCopies(page: Page): Promise<void> {
+  return page.evaluate(() => {
+    const keep = (copied: string) => void (document.body.dataset['copied'] = copied)
+    window.addEventListener('copy', ({ clipboardData }) => keep(clipboardData!.getData('text/plain')))
+    navigator.clipboard.writeText = async (copied) => keep(copied)
+  })
+}
+
+/** The cells of what a step copies. */
+async function copiedBy(page: Page, copy: () => Promise<unknown>): Promise<string[][]> {
+  await page.evaluate(() => delete document.body.dataset['copied'])
+  await copy()
+  const copied = await page.waitForFunction(() => document.body.dataset['copied'])
+  return (await copied.jsonValue())!.split('\n').map((line) => line.split('\t'))
 }
 
 async function download(page: Page, button: Locator): Promise<string> {
@@ -46,17 +57,18 @@ test('what is copied and exported says whose figures it has, and a spreadsheet a
   }
   const page = await openWorkbench('/?symbol=600519.SH', {
     account,
-    permissions: ['clipboard-read', 'clipboard-write'],
     // The report counts its trades where it has room.
     viewport: { width: 1600, height: 1000 },
   })
 
+  await keepCopies(page)
+
   await page.getByRole('tab', { name: 'Holdings' }).click()
   await page.getByRole('button', { name: 'Show all figures' }).click()
   const rows = page.locator('.holdings-table tbody tr')
+  await expect.poll(() => rows.count()).toBe(2)
   await dragOver(rows.first().locator('td').nth(1), rows.last().locator('td').nth(5))
-  await page.keyboard.press('Control+C')
-  const [heads, ...held] = await paste(page)
+  const [heads, ...held] = await copiedBy(page, () => page.keyboard.press('Control+C'))
   expect(held.map(([name]) => name)).toEqual(['Lanchuan Spirits', 'Chengyue Bank'])
   for (const head of ['Market value', 'Unrealized P&L', 'Day']) {
     const sum = formatSignedAmount(sumOf(held.map((cells) => cells[heads!.indexOf(head)])))
@@ -70,8 +82,8 @@ test('what is copied and exported says whose figures it has, and a spreadsheet a
   for (const [index, name] of ['Lanchuan Spirits', 'Chengyue Bank'].entries()) {
     const block = answer.locator('.answer-block').nth(index)
     await block.hover()
-    await block.getByRole('button', { name: 'Copy' }).click()
-    const [labels, figures, , about] = await paste(page)
+    const copy = block.getByRole('button', { name: 'Copy' })
+    const [labels, figures, , about] = await copiedBy(page, () => copy.click())
     const shown = (await block.innerText()).replaceAll('−', '-')
     for (const [place, label] of labels!.entries()) expect(shown).toContain(`${label}\n${figures![place]}`)
     const file = await download(page, block.getByRole('button', { name: 'Export' }))

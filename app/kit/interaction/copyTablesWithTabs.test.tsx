@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { render } from 'vitest-browser-react'
+import '#app/kit/theme/theme.testing.ts'
 import { copyTablesWithTabs } from './copyTablesWithTabs.ts'
 
 const ROWS = [
@@ -27,7 +28,10 @@ function Answer() {
               <td>
                 <button type="button">{name}</button>
               </td>
-              <td id={`change-${index}`}>{change}</td>
+              <td id={`change-${index}`}>
+                {change}
+                <span className="sr-only">since the day before</span>
+              </td>
               <td id={`amount-${index}`}>{amount}</td>
             </tr>
           ))}

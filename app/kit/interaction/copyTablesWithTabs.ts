@@ -7,7 +7,7 @@ const ROW = 'tr, [role="row"]'
 const CELL = 'td, th, [role="cell"], [role="columnheader"]'
 const HEAD = 'thead tr, :has(> [role="columnheader"])'
 /** Said to screen readers alone. */
-const UNSEEN = '.visually-hidden'
+const UNSEEN = '.sr-only'
 
 /**
  * Puts selected rows of tables on the clipboard as spreadsheets take them, with tabs between the cells, and the text around
