@@ -4,6 +4,9 @@ import { TestServices } from '#local-services/services.testing.ts'
 import { dateKeyOfDay, DAY_MS, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { spanNamed } from './datesInQuestion.ts'
 
+/** From its first day on, the market has opened again by then. */
+const LONGEST_HOLIDAY_MS = 10 * DAY_MS
+
 const services = await TestServices.open()
 const agent = new AgentClient(services, await services.register())
 const context = chartOf(services, '600519.SH')
@@ -28,16 +31,27 @@ test.each([
   { holiday: '感恩节', dates: ['2027-11-25', '2028-11-23', '2029-11-22', '2030-11-28', '2031-11-27'] },
   { holiday: '圣诞节', dates: ['2027-12-25', '2028-12-25', '2029-12-25', '2030-12-25', '2031-12-25'] },
 ])(
-  'on the day after $holiday, the next one is a year ahead, and "since" counts from the last',
+  'once $holiday is over, the next one is a year ahead, and "since" counts from the last',
   async ({ holiday, dates }) => {
     for (const year of [2027, 2028, 2030]) {
       const [last, next] = dates.slice(year - 2027) as [string, string]
-      const answer = await ask(`${holiday}开盘吗？`, Date.parse(`${last}T10:00+08:00`) + DAY_MS)
+      const answer = await ask(`${holiday}开盘吗？`, Date.parse(`${last}T10:00+08:00`) + LONGEST_HOLIDAY_MS)
       const since = spanNamed(`${holiday}以来`, dayOfDateKey(last) + 1)!.from
       expect({ since: dateKeyOfDay(since), answer }).toEqual({ since: last, answer: expect.stringContaining(next) })
     }
   },
 )
+
+test.each([
+  { at: '2027-02-08', text: '春节休市几天', closed: '2027-02-05 – 2027-02-14', next: '2027-02-15' },
+  { at: '2027-10-04', text: '国庆开盘吗', closed: '2027-10-01 – 2027-10-07', next: '2027-10-08' },
+  { at: '2027-02-08', text: '下一次休市是什么时候', closed: '2027-04-03 – 2027-04-05', next: '2027-04-06' },
+  { at: '2027-06-08', text: '端午节开盘吗', closed: '2027-06-09', next: '2027-06-10' },
+])('on $at, "$text" is about $closed', async ({ at, text, closed, next }) => {
+  expect(await ask(text, Date.parse(`${at}T10:00+08:00`))).toContain(
+    `doesn't trade on ${closed}. Its next trading day is ${next}:`,
+  )
+})
 
 test('a date that no calendar has is named as left out', async () => {
   const answer = await ask('Is it open on June 31?', Date.parse('2027-01-05T10:00+08:00'))

@@ -14,8 +14,8 @@ import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { formatMagnitude } from '#packages/core/numbers/magnitudes.ts'
 import type { ReferenceRow } from '#packages/core/wire/reference.ts'
 import { adjustPrice } from '#packages/core/wire/staticBars.ts'
-import type { DaySpan } from './dateRules.ts'
-import { datesInQuestion, daysAheadIn } from './datesInQuestion.ts'
+import { DAYS_AHEAD, type DaySpan } from './dateRules.ts'
+import { datesInQuestion, daysAheadIn, timesIn } from './datesInQuestion.ts'
 import { isAtRest } from './instrumentState.ts'
 import { quoteOf, tellUnreadable } from './instrumentTopics.ts'
 import { marketNamedIn } from './namedMarkets.ts'
@@ -137,7 +137,12 @@ const PAUSE: Texts = {
 
 const NEXT_DAY = /下一?个交易日|next trading day|次の取引日|次の営業日|다음 거래일/i
 
-const HOW_LONG = /几天|多久|多长|\bhow (?:long|many days)\b|何日|どのくらい|며칠|얼마나/i
+/** Then all days are told on which the market stays closed. The last trading day is the one before them. */
+const ASKS_HOW_LONG =
+  /几[天号]|多久|多长|放假|最后一?个?交易日|\bhow (?:long|many days)\b|\bholidays\b|\blast trading day before\b|何日|どのくらい|いつまで|며칠|얼마나|언제까지/i
+
+const NEXT_HOLIDAY =
+  /下一?[个次](?:休市|放假|假期|长假|节假日|休息日)|(?:什么时候|哪天|何时)放假|\bnext (?:\w+ )?(?:holidays?|closure|closed day)\b|\bclosed next\b(?! \w)|次の(?:休場|休日|祝日|休み)|다음 ?(?:휴장|휴일|공휴일)/i
 
 /** "上周日开盘了吗", "did it trade on Monday" */
 const IS_OVER = /了[吗么没]|上[个周]|\b(?:did|was|were|has|last)\b|した|てた|지난|[었했렸]/i
@@ -183,17 +188,21 @@ export const hoursTopic: Topic = {
       : (running ?? [today, opened].find((day) => sessionsOn(instrument, day).some(({ endMs }) => endMs > nowMs)))
     const span = datesInQuestion(answering.question, today)
     const past = span && span.from === span.to && span.from !== today ? span.from : undefined
-    const daysAhead = daysAheadIn(answering.question, today)
-    const ahead = daysAhead && dayThatTells(instrument, daysAhead, today)
+    // Until trade begins again, a holiday's name means the present one, and not that of the next year.
+    const isResting = timesIn(answering.question).holiday !== undefined && !schedule.isTradingDay(today)
+    const daysAhead = daysAheadIn(answering.question, isResting ? schedule.previousTradingDay(today) + 1 : today)
+    const asksForNext = daysAhead === undefined && NEXT_HOLIDAY.test(answering.question)
+    const ahead = asksForNext ? nextHoliday(instrument, today) : daysAhead && dayThatTells(instrument, daysAhead, today)
     const asked = IS_OVER.test(answering.question) ? (past ?? ahead) : (ahead ?? past)
     answering.details.take('time')
     if (asked !== undefined) answering.details.take('days', 'holiday')
     else if (span?.to === today) answering.details.take('days')
     const isClosedThen = asked !== undefined && !schedule.isTradingDay(asked)
     const day = isClosedThen ? schedule.nextTradingDay(asked) : (asked ?? next ?? schedule.nextTradingDay(opened))
-    const isPast = asked !== undefined && asked < today
-    const lasts = isClosedThen && HOW_LONG.test(answering.question)
+    const isPresent = isResting && asked !== undefined && asked <= today
+    const lasts = isClosedThen && (isPresent || asksForNext || ASKS_HOW_LONG.test(answering.question))
     const closed = lasts ? [schedule.previousTradingDay(asked) + 1, day - 1] : [asked ?? day]
+    const isPast = asked !== undefined && closed.at(-1)! < today
     const onDay = isClosedThen ? (isPast ? 'wasClosedOn' : 'closedOn') : isPast ? 'wasOpenOn' : 'openOn'
     const state = asked !== undefined ? onDay : isOpen ? 'open' : 'closed'
     const time = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit', timeZone: timezone })
@@ -210,7 +219,7 @@ export const hoursTopic: Topic = {
     answering.say(HOURS[state], {
       name: nameIn(instrument, language),
       date: dateKeyOfDay(day),
-      closed: closed.map(dateKeyOfDay).join(' – '),
+      closed: [...new Set(closed)].map(dateKeyOfDay).join(' – '),
       list: listText(windows.map(writeHours), language),
       zone: timezone,
     })
@@ -222,6 +231,13 @@ export const hoursTopic: Topic = {
 function dayThatTells({ schedule }: Instrument, { from, to }: DaySpan, today: Day): Day {
   const weekdays = Array.from({ length: to - from + 1 }, (_, index) => from + index).filter((day) => !isWeekend(day))
   return weekdays.find((day) => !schedule.isTradingDay(day)) ?? weekdays.find((day) => day >= today) ?? from
+}
+
+/** Undefined where none is known within a year, as of coins. A holiday that goes on today is no next one. */
+function nextHoliday({ schedule }: Instrument, today: Day): Day | undefined {
+  const from = schedule.isTradingDay(today) ? today : schedule.nextTradingDay(today)
+  const days = Array.from({ length: DAYS_AHEAD }, (_, index) => from + index)
+  return days.find((day) => !isWeekend(day) && !schedule.isTradingDay(day))
 }
 
 /** In Beijing those that begin on the date, since a night there belongs to the next trading day. */
