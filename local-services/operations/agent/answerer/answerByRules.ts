@@ -12,7 +12,7 @@ import { backtestTopic } from './backtestTopic.ts'
 import { course } from './barTopics.ts'
 import { checkupTopic, checkWatchlist, groupsAskedAbout } from './checkupTopic.ts'
 import { correctTopic, topicBesideComparison, topicOfFigures } from './correctTopic.ts'
-import { shareTablesTopic } from './datasetTopics.ts'
+import { economyTopic, shareTablesTopic } from './datasetTopics.ts'
 import { dateWordsIn } from './datesInQuestion.ts'
 import { findSubject, type Subject } from './findSubject.ts'
 import { asksAmongThem, goOn } from './followUps.ts'
@@ -325,11 +325,13 @@ function needsOtherMarket({ text, topic }: QuestionPart, reading: Reading): bool
     topic === comparisonTopic &&
     marketIndexIn(reading, text).length > 0 &&
     idsNamedIn(text, reading.markets.catalogue).length === 0
-  return (
-    ([overviewTopic, sectorTopic, limitTopic, screenTopic].some((one) => one === topic) || isComparedWithIndex) &&
-    isOfOtherMarket(text, reading)
-  )
+  const isOfForeigners = topic === economyTopic && FOREIGN_INVESTORS.test(text)
+  const isOfMarket = [overviewTopic, sectorTopic, limitTopic, screenTopic].some((one) => one === topic)
+  return (isOfMarket || isOfForeigners || isComparedWithIndex) && isOfOtherMarket(text, reading)
 }
+
+/** On the mainland, these words mean the northbound trades. */
+const FOREIGN_INVESTORS = /外[资資]|老外|\bforeign|\boverseas investors\b|海外(?:投資家|勢)|外国人|외국인/i
 
 /** "Who reports earnings tomorrow?" is about no company that is shown. */
 const ASKS_WHO_REPORTS =

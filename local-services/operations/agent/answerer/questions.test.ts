@@ -757,6 +757,8 @@ test.each<[symbol: string, language: 'en' | 'ja' | 'ko' | 'zh-TW', text: string,
   ['7203.JP', 'en', 'Does AAPL beat the market?', /S&P 500/],
   ['7203.JP', 'ja', 'A株の値上がり率', /^中国A株は/],
   ['2330.TW', 'zh-TW', '陸股今天如何', /^滬深300/],
+  ['2330.TW', 'zh-TW', '外資買超嗎', /^整個市場的/],
+  ['2330.TW', 'zh-TW', '北向資金最近怎麼樣', /^北向/],
   ['7203.JP', 'en', 'Which Hong Kong stocks rose the most?', /HKD/],
   ['600519.SH', 'en', 'Which Japanese stocks rose the most?', /^Market-wide figures are known here for/],
 ])('beside %s, in %s: "%s"', async (symbol, responseLanguage, text, leads) => {
