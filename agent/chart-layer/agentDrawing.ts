@@ -1,6 +1,7 @@
 import { createDrawingByType } from '#chart/drawings/catalogue/createDrawingByType.ts'
 import { AGENT_COLORS } from '#chart/drawings/model/drawingColors.ts'
 import { loadDrawingFromRecord, markEdited, toDrawingRecord } from '#chart/drawings/model/drawingRecords.ts'
+import { chosenColor } from '#chart/drawings/style/drawingColor.ts'
 import { layerIdOf } from '#packages/core/agent/actions/agentLayer.ts'
 import { MAX_SHAPE_TEXT_LENGTH, type AgentShape, type ShapeTone } from '#packages/core/agent/actions/ChartOp.ts'
 import type { DrawingRecord } from '#packages/core/drawings/DrawingRecord.ts'
@@ -26,8 +27,8 @@ const TEXT_TYPES: readonly string[] = ['text', 'callout']
 
 /** The drawing that a shape of the agent becomes. */
 export function toAgentDrawing(turnId: string, shape: AgentShape, analysisTimestamp: number): DrawingRecord {
-  const { id, type, tone, lineStyle } = shape
-  const color = TONE_COLORS[tone] ?? TONE_COLORS.neutral
+  const { id, type, tone, look = {} } = shape
+  const color = look.color ? chosenColor(look.color) : (TONE_COLORS[tone] ?? TONE_COLORS.neutral)
   const text = cutText(trimmedText(shape.text), MAX_SHAPE_TEXT_LENGTH) || undefined
   const levels = type === 'fibTimeZone' ? undefined : shape.fibLevels?.filter(isFiniteNumber).slice(0, MAX_FIB_LEVELS)
   return withoutUndefined<DrawingRecord>({
@@ -36,8 +37,8 @@ export function toAgentDrawing(turnId: string, shape: AgentShape, analysisTimest
     points: shape.points.map(({ timeMs, price }) => ({ time: timeMs, price })),
     style: {
       lineColor: color,
-      lineWidth: 1,
-      lineStyle: lineStyle === 'dashed' ? 'dashed' : 'solid',
+      lineWidth: look.lineWidth ?? 1,
+      lineStyle: look.lineStyle ?? (shape.lineStyle === 'dashed' ? 'dashed' : 'solid'),
       ...(text && { showLabel: true }),
       ...(FILLED_TYPES.includes(type) && { fillColor: color, fillOpacity: FILL_OPACITY }),
       ...(TEXT_TYPES.includes(type) && { fontColor: color }),

@@ -87,6 +87,14 @@ test('a turn draws its shapes once, and only those that it may', async () => {
   })
 })
 
+test('a look that the user asked for takes the place of what the tone stands for', async () => {
+  await openAgentChart()
+  const look = { color: '#f23645', lineWidth: 3, lineStyle: 'dotted' } as const
+  draw([levelShape(1, 105, { look })])
+  const { color, ...rest } = look
+  expect(drawingsOfChart(0)!.exportDrawings()).toMatchObject([{ style: { lineColor: color, ...rest } }])
+})
+
 test('a level is drawn on the first day of a share, which has a single bar', async () => {
   const [first] = BARS
   await openAgentChart({}, [first!])

@@ -58,8 +58,6 @@ export interface Look {
   /** In CSS px. */
   lineWidth?: number | undefined
   lineStyle?: 'solid' | 'dashed' | 'dotted' | undefined
-  /** The words for it, which the answer names where it can't be done. */
-  said?: string | undefined
 }
 
 /**
@@ -92,10 +90,11 @@ export type IndicatorAction = Asked &
         params?: Readonly<Record<string, number>> | undefined
       }
     | {
-        /** With `numbers`, only the lines of these periods. */
+        /** With `numbers`, only the lines of these periods. "An average" is one of several, and doesn't say which. */
         kind: 'removeIndicator' | 'hideIndicator'
         indicatorId: string
         numbers?: readonly number[] | undefined
+        howMany?: 'one' | undefined
       }
     /** All that aren't to stay, or those of one part of the chart. */
     | { kind: 'removeIndicators' | 'hideIndicators' | 'showIndicators'; pane?: 'main' | 'sub' | undefined }

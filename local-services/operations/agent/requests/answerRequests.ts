@@ -3,6 +3,7 @@ import type { Answering } from '#local-services/operations/agent/answerer/Answer
 import { asksMeaning, asksOfIndicator } from '#local-services/operations/agent/answerer/askedMeaning.ts'
 import { tellMissingScripts } from '#local-services/operations/agent/answerer/backtestTopic.ts'
 import { toldFigures } from '#local-services/operations/agent/answerer/followUps.ts'
+import { isOrder } from '#local-services/operations/agent/answerer/isOrder.ts'
 import { scriptCommandOf } from '#local-services/operations/agent/answerer/scriptCommand.ts'
 import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
@@ -39,7 +40,7 @@ export async function answerRequests(answering: Answering, answer: (question: st
   const isToldMore = !pressed && !read.hasVerb && before !== undefined && toldFigures(before)
   if (isToldMore && turnActions(before).length === 0) return answer(question)
   // "Weekly, what's the trend?" asks for nothing else.
-  if (!read.hasVerb && questions.length > 0) return answer(question)
+  if (!read.hasVerb && questions.length > 0 && !isOrder(question)) return answer(question)
   if (!read.isUnderstood || read.actions.length === 0) {
     // "Add MACD" and then "what does that mean?"
     const isAboutLast = read.actions.length === 0 && (asksMeaning(question) || asksOfIndicator(question))

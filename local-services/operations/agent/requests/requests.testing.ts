@@ -114,7 +114,10 @@ function describeOp(op: NonNullable<AgentAction['chartOps']>[number]): string {
       return 'clear indicators'
     case 'draw':
       return op.shapes
-        .map(({ type, points, text }) => [type, ...points.map(({ price }) => price), text].filter(Boolean).join(' '))
+        .map(({ type, points, text, look }) => {
+          const prices = points.map(({ price }) => price)
+          return [type, ...prices, text, look && JSON.stringify(look)].filter(Boolean).join(' ')
+        })
         .join(', ')
     case 'view':
       return op.op === 'set_timeframe' ? (op.customTimeframe?.id ?? op.interval) : op.op

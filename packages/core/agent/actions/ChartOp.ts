@@ -80,7 +80,17 @@ export interface AgentShape {
   tone: ShapeTone
   text?: string
   lineStyle?: 'solid' | 'dashed'
+  /** As the user has asked for it. Without it, the tone tells the color. */
+  look?: ShapeLook
   fibLevels?: number[]
+}
+
+export interface ShapeLook {
+  /** As `#rrggbb`. */
+  color?: string
+  /** In CSS px. */
+  lineWidth?: number
+  lineStyle?: 'solid' | 'dashed' | 'dotted'
 }
 
 export const SHAPE_TONES = ['support', 'resistance', 'bullish', 'bearish', 'neutral'] as const

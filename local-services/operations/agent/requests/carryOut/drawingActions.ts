@@ -20,12 +20,12 @@ import type { Around, HandlersOf } from './ActionHandler.ts'
 import { chartBars, spanIn } from './chartDays.ts'
 import { drawingsMeant, marksMeant, typesNamed } from './drawingsMeant.ts'
 import { barsInView, findPrice, isNoPriceOf, movedTo } from './pricesMeant.ts'
-import { segmentsOf } from '#local-services/operations/agent/requests/reading/segments.ts'
 import type {
   ActionOf,
   DrawingAction,
   DrawingsMeant,
   DrawingType,
+  Look,
   PriceMeant,
 } from '#local-services/operations/agent/requests/RequestedAction.ts'
 
@@ -37,12 +37,7 @@ const DRAW: Record<DrawingType, (answering: Answering, action: ActionOf<'draw'>)
 }
 
 export const DRAWING_ACTIONS: HandlersOf<DrawingAction> = {
-  async draw(answering, action) {
-    const { look } = action
-    await DRAW[action.type](answering, action)
-    // The color of what is drawn follows from what it stands for.
-    if (look?.color ?? look?.lineWidth) answering.tellLeftOut(look.said ? [look.said] : looksIn(answering.quote))
-  },
+  draw: (answering, action) => DRAW[action.type](answering, action),
 
   /** The levels are told as well, unless the answer has some already: a line without its reason says little. */
   async drawLevels(answering, { side }) {
@@ -61,11 +56,14 @@ export const DRAWING_ACTIONS: HandlersOf<DrawingAction> = {
     const moved = movedTo(to, (lines[0] ?? marks[0])!.points[0]!.price)
     const price = instrument ? quotedPrice(instrument, moved) : moved
     if (lines[0]) return answering.use('edit_member_drawings', { op: 'update', ids: [lines[0].id], patch: { price } })
-    await answering.use('erase_chart_drawings', { ids: [marks[0]!.id] })
-    await answering.use('draw_on_chart', { shapes: [{ type: 'horizontalLine', points: [{ price }] }] })
+    const { id, tone, text, look, lineStyle } = marks[0]!
+    await answering.use('erase_chart_drawings', { ids: [id] })
+    await answering.use('draw_on_chart', {
+      shapes: [{ type: 'horizontalLine', points: [{ price }], tone, text, look, dashed: lineStyle === 'dashed' }],
+    })
   },
 
-  async setDrawings(answering, { look: { said: _words, ...patch }, ...meant }, around) {
+  async setDrawings(answering, { look: patch, ...meant }, around) {
     await editUsers(answering, { op: 'update', patch }, meant, around)
   },
 
@@ -133,7 +131,8 @@ async function drawLines(answering: Answering, { prices = [], look, label }: Act
     shapes.push({
       type: 'horizontalLine',
       points: [{ price: found.price }],
-      dashed: typeof meant !== 'number' || (look?.lineStyle ?? 'solid') !== 'solid',
+      dashed: typeof meant !== 'number',
+      look,
       ...(isLevel && { tone: meant.level }),
       ...(label && { text: answering.asWritten(label) }),
     })
@@ -141,30 +140,26 @@ async function drawLines(answering: Answering, { prices = [], look, label }: Act
   for (const some of inChunks(shapes, MAX_SHAPES)) await answering.use('draw_on_chart', { shapes: some })
 }
 
-function looksIn(text: string): string[] {
-  return segmentsOf(text).flatMap(({ words, text: part, start }) => {
-    return words.flatMap((word) => (word.role === 'look' ? part.slice(word.start - start, word.end - start) : []))
-  })
-}
-
-async function drawZone(answering: Answering, { prices = [] }: ActionOf<'draw'>): Promise<unknown> {
+async function drawZone(answering: Answering, { prices = [], look }: ActionOf<'draw'>): Promise<unknown> {
   const points = prices.flatMap((price) => (typeof price === 'number' ? { price } : []))
   if (points.length !== 2) return answering.say(CAN_DRAW)
-  return answering.use('draw_on_chart', { shapes: [{ type: 'rectangle', points }] })
+  return answering.use('draw_on_chart', { shapes: [{ type: 'rectangle', points, look }] })
 }
 
 async function drawTrendLine(answering: Answering, action: ActionOf<'draw'>): Promise<unknown> {
-  if (action.prices?.length) return drawBetween(answering, 'trendLine', action.prices)
+  if (action.prices?.length) return drawBetween(answering, 'trendLine', action.prices, action.look)
   answering.startParagraph()
   const { line } = (await tellTrendLine(answering)) ?? {}
   if (!line) return undefined
   const tone = line.direction === 'rising' ? 'support' : 'resistance'
   const text = term('trendLine', answering.reading.language)
-  return answering.use('draw_on_chart', { shapes: [{ type: 'ray', points: [line.from, line.to], tone, text }] })
+  return answering.use('draw_on_chart', {
+    shapes: [{ type: 'ray', points: [line.from, line.to], tone, text, look: action.look }],
+  })
 }
 
-function drawFibonacci(answering: Answering, { prices }: ActionOf<'draw'>): Promise<unknown> {
-  return drawBetween(answering, 'fibRetracement', prices?.length ? prices : [{ of: 'high' }, { of: 'low' }])
+function drawFibonacci(answering: Answering, { prices, look }: ActionOf<'draw'>): Promise<unknown> {
+  return drawBetween(answering, 'fibRetracement', prices?.length ? prices : [{ of: 'high' }, { of: 'low' }], look)
 }
 
 /** Between two extremes, each of the days that are named, or of the bars in view. */
@@ -172,6 +167,7 @@ async function drawBetween(
   answering: Answering,
   type: 'trendLine' | 'fibRetracement',
   ends: readonly PriceMeant[],
+  look: Look | undefined,
 ): Promise<unknown> {
   const points: { time: string; price: number }[] = []
   for (const end of ends) {
@@ -182,7 +178,7 @@ async function drawBetween(
   }
   if (points.length !== 2) return answering.say(CAN_DRAW)
   const inOrder = points.toSorted((one, other) => one.time.localeCompare(other.time))
-  return answering.use('draw_on_chart', { shapes: [{ type, points: inOrder }] })
+  return answering.use('draw_on_chart', { shapes: [{ type, points: inOrder, look }] })
 }
 
 async function extremeOf(answering: Answering, { of, days }: Extract<PriceMeant, { of: unknown }>) {

@@ -74,19 +74,21 @@ export const INDICATOR_ACTIONS: HandlersOf<IndicatorAction> = {
     })
   },
 
-  async removeIndicator(answering, { indicatorId, numbers = [] }) {
+  async removeIndicator(answering, { indicatorId, numbers = [], howMany }) {
     for (const shown of shownIndicators(answering, indicatorId)) {
       const periods = periodsOf(shown)
+      if (howMany && periods && periods.length > 1) return answering.say(ABOUT_LAST.whichAverage)
       const left = numbers.length > 0 ? (periods?.filter((period) => !numbers.includes(period)) ?? []) : []
       if (periods && left.length + numbers.length > periods.length) return answering.say(ABOUT_LAST.whichAverage)
       await close(answering, shown, left)
     }
   },
 
-  async hideIndicator(answering, { indicatorId, numbers = [] }) {
+  async hideIndicator(answering, { indicatorId, numbers = [], howMany }) {
     for (const shown of shownIndicators(answering, indicatorId)) {
       const lines = linesOf(shown, numbers)
-      if (lines.length === 0) return answering.say(ABOUT_LAST.whichAverage)
+      const isOpen = howMany && (periodsOf(shown)?.length ?? 0) > 1
+      if (lines.length === 0 || isOpen) return answering.say(ABOUT_LAST.whichAverage)
       const isWhole = lines.length === linesOf(shown).length
       await configure(
         answering,
@@ -183,7 +185,7 @@ function styleIn(
   const lines = linesOf(shown, numbers)
   const hasWidths = linesOf(shown).length <= styledLineCount(shown.id ?? '')
   const possible = hasWidths ? look : { ...look, lineWidth: undefined }
-  if (look.lineWidth && !hasWidths) answering.tellLeftOut([look.said ?? `${look.lineWidth} px`])
+  if (look.lineWidth && !hasWidths) answering.tellLeftOut([`${look.lineWidth} px`])
   const style = lines.length > 0 ? styleOf(possible, lines, shown) : {}
   return Object.keys(style).length > 0 ? style : undefined
 }

@@ -3,7 +3,7 @@ import type { RequestedAction } from '#local-services/operations/agent/requests/
 import type { AskedThing, Spoken } from './things/AskedThing.ts'
 import type { ClauseThing } from './clauses/Clause.ts'
 import type { TextSoFar } from './TextSoFar.ts'
-import { TAKING_AWAY } from './clauses/findVerb.ts'
+import { TAKING_AWAY } from './words/verbs.ts'
 import { actionsFor } from './things/things.ts'
 import { AVERAGES } from './words/Word.ts'
 

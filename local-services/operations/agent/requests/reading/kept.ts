@@ -37,7 +37,7 @@ export function keptBy(clauses: readonly Clause[], actions: readonly RequestedAc
     // "The one for AAPL" is told.
     const isTold = words.some(({ role }) => role === 'instrument' || role === 'number')
     isOpen ||= !isTold && words.some(({ role }) => OPEN.has(role))
-    collect(collected, words, ends)
+    collect(collected, words, actions)
   }
   const spared = new Set(clauses.flatMap((clause) => clause.spared.map(({ value }) => value)))
   return { spared, kept: { ...collected, charts: clauses.flatMap((clause) => chartsKeptBy(clause)) }, isOpen }
@@ -61,8 +61,9 @@ function wordsKeptBy({ kind, verb, things, details, spared }: Clause, areLeft: b
 function collect(
   { indicators, drawings, alerts }: Collected,
   words: readonly Named[],
-  ends: readonly RequestedAction[],
+  actions: readonly RequestedAction[],
 ) {
+  const ends = actions.filter(takesAway)
   const has = (role: ThingKind) => words.some((word) => word.role === role)
   const areOf = (sort: string) => ends.some(({ kind }) => kind.endsWith(sort))
   const numbers = words.flatMap(({ role, number }) => (role === 'number' || role === 'length' ? number! : []))
@@ -80,11 +81,13 @@ function collect(
   const isOfLines = areOf('Drawings') && !words.some(({ role }) => role === 'indicator' || role === 'drawing')
   if (isOfLines) drawings.push(...numbers.map((price) => ({ price })))
   // "Hide the averages except the 20"
-  const cut = ends.flatMap((action) =>
-    'indicatorId' in action && AVERAGES.has(action.indicatorId!) ? action.indicatorId! : [],
+  const changed = actions.flatMap((action) =>
+    'indicatorId' in action && action.kind !== 'addIndicator' && AVERAGES.has(action.indicatorId!)
+      ? action.indicatorId!
+      : [],
   )
   if (numbers.length > 0 && words.every(({ role }) => role === 'number' || role === 'length'))
-    indicators.push(...cut.map((indicatorId) => ({ indicatorId, numbers })))
+    indicators.push(...changed.map((indicatorId) => ({ indicatorId, numbers })))
   for (const { role, value } of words) {
     if (role === 'indicator') {
       const periods = words.flatMap((word) => (word.role === role && word.value === value ? (word.number ?? []) : []))
@@ -112,6 +115,8 @@ export function withoutKept(
     // "Don't hide the averages, make them red"
     const isFree = !takesAway(action) && !spared.has(own.indicatorId) && !own.numbers
     if (isFree || action.kind === 'addIndicator' || action.kind === 'removeAlerts') return [action]
+    // "All averages in red, except the 20"
+    if (action.kind === 'setIndicator' && !action.numbers && own.numbers && spared.size > 0) return [action]
     const { numbers } = action as ActionOf<'removeIndicator'>
     // "Only the 20-day average"
     if (action.kind === 'setIndicator' && numbers?.every((number) => own.numbers?.includes(number))) return [action]

@@ -8,9 +8,9 @@ import { takesAway } from './kept.ts'
 import { isAboutOthers, othersOf } from './others.ts'
 import { chartMeant, NO_THING, type Memory, type TextSoFar } from './TextSoFar.ts'
 import { actionsOfThings } from './actionsOfThings.ts'
-import { ADDING, CHOICES, SHOWING, TAKING_AWAY } from './clauses/findVerb.ts'
+import { ADDING, SHOWING, TAKING_AWAY } from './words/verbs.ts'
 import { canBe, takes } from './things/things.ts'
-import { AVERAGES, has, type ThingKind } from './words/Word.ts'
+import { AVERAGES, CHOICES, has, type ThingKind } from './words/Word.ts'
 
 /** "Show me the weekly RSI" may ask for the chart and for a figure. */
 const MAY_ASK = new Set([undefined, 'show', 'see', 'want', 'open'])

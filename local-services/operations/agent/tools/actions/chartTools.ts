@@ -66,6 +66,13 @@ function targetOf(chartId: string | undefined, { request }: Reading): AgentActio
 const pointArg = z.object({ time: timeArg.optional(), price: z.number() })
 const SHAPE_NAMES = Object.keys(DRAWN_SHAPE_TYPES) as [DrawnShapeType, ...DrawnShapeType[]]
 
+/** How a line looks. Colors are as "#f23645", and widths in CSS px. */
+export const lookArgs = {
+  color: z.string().regex(/^#[\da-f]{6}$/i),
+  lineStyle: z.enum(['solid', 'dashed', 'dotted']),
+  lineWidth: z.number().min(1).max(8),
+}
+
 const drawArgs = z.object({
   ...chartArgs,
   shapes: z
@@ -80,6 +87,7 @@ const drawArgs = z.object({
         tone: z.enum(SHAPE_TONES).default('neutral'),
         text: z.string().max(MAX_SHAPE_TEXT_LENGTH).optional(),
         dashed: z.boolean().optional(),
+        look: z.object(lookArgs).partial().optional().describe('Only as the user asks for it.'),
         fibLevels: z.array(z.number()).max(10).optional(),
       }),
     )
@@ -101,7 +109,7 @@ export const drawOnChart = defineTool({
     const instrument = reading.markets.catalogue.find(instrumentId)
     const last = instrument && reading.markets.newestBars(instrument, '1m', 1).at(-1)
     const visibleToMs = Math.min(shownToMs, last?.startMs ?? Infinity)
-    const drawn = shapes.map(({ type, points, tone, text, dashed, fibLevels }): AgentShape => {
+    const drawn = shapes.map(({ type, points, tone, text, dashed, look, fibLevels }): AgentShape => {
       const pointCount = DRAWN_SHAPE_TYPES[type]
       if (points.length !== pointCount)
         throw new ToolRefusal('invalid_arguments', `A ${type} has ${pointCount} points.`)
@@ -120,6 +128,7 @@ export const drawOnChart = defineTool({
         tone,
         text,
         lineStyle: dashed ? ('dashed' as const) : undefined,
+        look: look && withoutUndefined(look),
         fibLevels,
       })
     })

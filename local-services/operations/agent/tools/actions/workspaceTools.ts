@@ -11,7 +11,7 @@ import { describeChartParams, isValidChartParams } from '#packages/core/agent/ac
 import { CHART_TYPES } from '#packages/core/chart/ChartSettings.ts'
 import { MAGNET_MODES } from '#packages/core/drawings/DrawingRecord.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
-import { chartArgs, findListed, proposeOp, quoteArg, timeArg } from './chartTools.ts'
+import { chartArgs, findListed, lookArgs, proposeOp, quoteArg, timeArg } from './chartTools.ts'
 
 const NO_CHANGE = 'It is so already.'
 /** No more drawings travel with a question. */
@@ -165,9 +165,7 @@ export const switchChartSymbol = defineTool({
 
 const patchArg = z
   .object({
-    color: z.string().regex(/^#[\da-f]{6}$/i),
-    lineStyle: z.enum(['solid', 'dashed', 'dotted']),
-    lineWidth: z.number().min(1).max(8),
+    ...lookArgs,
     fillColor: z.string().regex(/^#[\da-f]{6}$/i),
     fillOpacity: z.number().min(0).max(1),
     extendLeft: z.boolean(),

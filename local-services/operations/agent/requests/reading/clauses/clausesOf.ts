@@ -2,7 +2,7 @@
 import type { Clause, ClauseReading } from './Clause.ts'
 import { readClause } from './readClause.ts'
 import { GAPS, type Said } from './saidIn.ts'
-import { TAKING_AWAY } from './findVerb.ts'
+import { TAKING_AWAY } from '#local-services/operations/agent/requests/reading/words/verbs.ts'
 import { isVerb, type Role } from '#local-services/operations/agent/requests/reading/words/Word.ts'
 
 const UNCLEAR_COST = 8

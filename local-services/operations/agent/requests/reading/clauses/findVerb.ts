@@ -1,7 +1,9 @@
 // Finds the verb of a clause, and whether it asks for something or forbids it.
 import { GAPS, type Said } from './saidIn.ts'
+import { ADDING, SHOWING, TAKING_AWAY } from '#local-services/operations/agent/requests/reading/words/verbs.ts'
 import {
   AVERAGES,
+  CHOICES,
   has,
   isThing,
   isVerb,
@@ -36,17 +38,10 @@ function pointsTo(words: readonly Said[]): boolean {
   return to >= 0 && !words.slice(to).some(({ role }) => role === 'alerts' || role === 'drawing' || role === 'levels')
 }
 
-/** They take something away. */
-export const TAKING_AWAY = new Set<string | undefined>(['remove', 'clear', 'off', 'cancel', 'hide'])
-/** Rather chosen than added: "weekly" asks for itself. */
-export const CHOICES = new Set<Role>(['timeframe', 'type', 'scale', 'theme', 'colors', 'grid'])
-
 const ALONE = new Set<Role>(['indicator', 'drawing'])
 
 /** They add nothing to another verb: "make it invisible", 加上看看. */
 const WEAK = ['want', 'see', 'set', 'show']
-export const SHOWING = new Set<string | undefined>(['show', 'see', 'want'])
-export const ADDING = new Set<string | undefined>(['alert', 'add', 'draw', 'create', 'open', 'on', 'start'])
 
 /** Undefined when a clause has several verbs, or one that makes no sense beside its other words. */
 export function findVerb(given: readonly Said[]): FoundVerb | undefined {

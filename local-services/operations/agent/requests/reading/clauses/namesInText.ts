@@ -1,4 +1,5 @@
 // Finds the names that a text gives to groups, lines and alerts. Their words can be any: 叫「短线」的分组, "the Banks group".
+import { PARTING } from './smallWords.ts'
 import { has, type Role, type Word } from '#local-services/operations/agent/requests/reading/words/Word.ts'
 
 /** Values of `group` that aren't one of the user's. */
@@ -12,10 +13,12 @@ const GROUPS = new Set<Role>(['group', 'watchlist', 'panel'])
 
 /** All behind "called" is a name, up to the next pause, and so is what stands before という. */
 function withCalled(words: readonly Word[]): readonly Word[] {
-  const at = words.findIndex(({ role }) => role === 'called' || role === 'calledBefore')
+  const at = words.findIndex(({ role }, place) => {
+    return role === 'called' || role === 'calledBefore' || isLabelling(words, place)
+  })
   if (at < 0) return words
   const [before, behind] = [words.slice(0, at), words.slice(at + 1)]
-  if (words[at]!.role === 'called') {
+  if (words[at]!.role !== 'calledBefore') {
     const end = endOfName(behind)
     return [...before, ...nameOf(behind.slice(0, end)), ...withCalled(behind.slice(end))]
   }
@@ -30,6 +33,13 @@ function withCalled(words: readonly Word[]): readonly Word[] {
   return [...before.slice(0, start), ...nameOf(before.slice(start)), ...withCalled(behind)]
 }
 
+/** 标上 draws what it names. Behind a line that is to be drawn, it tells what that one is called: 在1900画条线，标上压力. */
+function isLabelling(words: readonly Word[], at: number): boolean {
+  const before = words.slice(0, at).filter(({ role }) => role !== 'space' && role !== 'drop')
+  const isBehindLine = has(before, 'drawing') && has(before, 'number') && PARTING.has(before.at(-1)!.role)
+  return isBehindLine && words[at]!.others?.some(({ role }) => role === 'called') === true
+}
+
 /** Where a name ends that begins the words. */
 function endOfName(words: readonly Word[]): number {
   // 叫「短线」的分组
@@ -39,8 +49,8 @@ function endOfName(words: readonly Word[]): number {
     const next = nextTo(words, at + 1)?.role
     // "Called Swing with SOL in it"
     const isWith = others?.some((other) => other.value === 'with') && has(words.slice(at), 'instrument')
-    // "A line at 1900 called Stop and one at 2100 called Target"
-    const isOther = role === 'and' && (next === 'verb' || has(words.slice(at), 'called'))
+    // "A line at 1900 called Stop and one at 2100 called Target", but "Target and stop" is one name.
+    const isOther = role === 'and' && (asksAt(words, at + 1) || has(words.slice(at), 'called'))
     // "Called Coal in my watchlist"
     const isGoal = (role === 'to' || role === 'drop') && next === 'watchlist'
     // 叫短线的分组
@@ -48,6 +58,12 @@ function endOfName(words: readonly Word[]): number {
     return role === 'stop' || value === 'object' || isWith || isOther || isGoal || isGroupNext
   })
   return end < 0 ? words.length : end
+}
+
+/** A verb that stands alone, and may be a noun, asks for nothing. */
+function asksAt(words: readonly Word[], from: number): boolean {
+  const [verb, next] = words.slice(from).filter(({ role }) => role !== 'space')
+  return verb?.role === 'verb' && !(verb.others && (!next || next.role === 'stop'))
 }
 
 function nextTo(words: readonly Word[], from: number): Word | undefined {

@@ -1,8 +1,13 @@
 // Takes words out of a clause that say nothing beside others, and gives some their meaning there.
 import { ANY_GROUP } from './namesInText.ts'
 import { GAPS, type Said } from './saidIn.ts'
-import { CHOICES } from './findVerb.ts'
-import { has, isVerb, type Role, type Word } from '#local-services/operations/agent/requests/reading/words/Word.ts'
+import {
+  CHOICES,
+  has,
+  isVerb,
+  type Role,
+  type Word,
+} from '#local-services/operations/agent/requests/reading/words/Word.ts'
 
 export function plainWords(words: readonly Said[]): readonly Said[] {
   return withoutGeneral(withNamedGroups(withAllCharts(withAlternatives(withPanels(withTheme(withoutMoment(words)))))))

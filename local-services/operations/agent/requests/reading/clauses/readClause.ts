@@ -3,10 +3,12 @@ import type { Clause, ClauseThing, ClauseReading } from './Clause.ts'
 import { plainWords } from './plainWords.ts'
 import { GAPS, type Said } from './saidIn.ts'
 import { names, findException } from './findException.ts'
-import { CHOICES, TAKING_AWAY, SHOWING, findVerb, type FoundVerb } from './findVerb.ts'
+import { findVerb, type FoundVerb } from './findVerb.ts'
+import { SHOWING, TAKING_AWAY } from '#local-services/operations/agent/requests/reading/words/verbs.ts'
 import { canBe } from '#local-services/operations/agent/requests/reading/things/things.ts'
 import { areTogether, partsOf, standRight, takeShown, thingOf, thingsIn, type Part } from './thingsInClause.ts'
 import {
+  CHOICES,
   has,
   isThing,
   isVerb,

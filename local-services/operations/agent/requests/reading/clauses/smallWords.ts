@@ -1,4 +1,5 @@
 // Tells what small words mean by what stands around them: 빼고 takes a thing away, or spares it.
+import { TAKING_AWAY } from '#local-services/operations/agent/requests/reading/words/verbs.ts'
 import { has, isThing, type Role, type Word } from '#local-services/operations/agent/requests/reading/words/Word.ts'
 
 /** They say nothing that the words around them don't. */
@@ -7,11 +8,23 @@ export const SILENT = new Set<Role>(['drop', 'ending', 'also'])
 export const PARTING = new Set<Role>(['and', 'stop', 'link'])
 
 export function withSmallWords(words: readonly Word[]): readonly Word[] {
-  return withoutFillers(withoutCourtesy(withRefusals(withoutInstead(withExceptions(words)))))
+  return withoutFillers(withoutCourtesy(withRefusals(withoutInstead(withExceptions(withOneOfSeveral(words))))))
 }
 
 const isSaid = ({ role }: Word) => role !== 'space' && !SILENT.has(role)
 const isBlank = ({ role }: Word) => role === 'space' || role === 'drop'
+
+const OF_SEVERAL = new Set<Role>(['indicator', 'drawings'])
+
+/** "Remove an average" means one of those that are there. */
+function withOneOfSeveral(words: readonly Word[]): readonly Word[] {
+  const isTaken = (at: number) => TAKING_AWAY.has(words.slice(0, at).findLast(({ role }) => role === 'verb')?.value)
+  return words.map((word, at) => {
+    const next = words.slice(at + 1).find(({ role }) => role !== 'space')
+    const isOne = word.value === 'one' && word.role === 'drop' && next && OF_SEVERAL.has(next.role) && isTaken(at)
+    return isOne ? { ...word, role: 'one' } : word
+  })
+}
 
 /** 비트코인 빼고 알림 다 꺼줘 and 알림 다 꺼줘, 비트코인 빼고 spare it, and MACD 빼고 takes it away. */
 function withExceptions(words: readonly Word[]): readonly Word[] {

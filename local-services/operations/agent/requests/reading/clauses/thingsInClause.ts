@@ -3,9 +3,11 @@ import type { Detail } from '#local-services/operations/agent/requests/reading/t
 import type { ClauseThing } from './Clause.ts'
 import { ANY_GROUP } from './namesInText.ts'
 import { GAPS, type Said } from './saidIn.ts'
-import { CHOICES, TAKING_AWAY, type FoundVerb } from './findVerb.ts'
+import type { FoundVerb } from './findVerb.ts'
+import { CHANGING, TAKING_AWAY } from '#local-services/operations/agent/requests/reading/words/verbs.ts'
 import { canBe, takes } from '#local-services/operations/agent/requests/reading/things/things.ts'
 import {
+  CHOICES,
   has,
   isThing,
   type Role,
@@ -25,8 +27,6 @@ export type Part = Said & {
 const COUNTED = new Set<Role>(['alerts', 'drawing', 'drawings'])
 
 const isCount = ({ role }: Word) => role === 'number' || role === 'length'
-
-const CHANGING = new Set<string | undefined>(['change', 'set', 'move', 'rename', 'raise', 'lower'])
 
 const MARKS = new Set<Role>(['to', 'object', 'just', 'hidden'])
 
@@ -162,7 +162,7 @@ export function thingsIn(words: readonly Part[], verb: string | undefined): Read
       all.slice(at + 1, all.indexOf(behind) + 1).some(({ gap }) => gap >= GAPS.comma)
     if (isApart) return undefined
     // "The MACD and a red line"
-    const isOfNext = isInFront || (word.isJoined && word.role === 'look')
+    const isOfNext = isInFront || (word.isJoined && (word.role === 'look' || word.role === 'one'))
     const head = isOfNext ? (behind ?? before) : (before ?? behind)
     if (head) things.get(head)!.details.push(word)
     else if (heads.length === 0) details.push(word)

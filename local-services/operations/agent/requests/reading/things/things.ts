@@ -1,5 +1,6 @@
 // What can be done with which thing. A new one is a row here, and its words are rows of the tables in `../words/`.
 import type {
+  ActionOf,
   DrawingsMeant,
   DrawingType,
   HowMany,
@@ -176,12 +177,11 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('set change', 'number length old period all both it', setIndicator),
     row('-', 'period! number!', setIndicator),
     row(`${PUTS} draw overlay want see`, 'number length look period pane some it param all both into', addIndicator),
-    row(`${DELETES} without`, 'number length all both it', (thing) => {
-      return { kind: 'removeIndicator', indicatorId: thing.value, numbers: numbersOf(thing) }
-    }),
-    row('hide', 'number length all both it', (thing) => {
-      return { kind: 'hideIndicator', indicatorId: thing.value, numbers: numbersOf(thing) }
-    }),
+    row(`${DELETES} without`, 'number length all both it one', (thing) => ({
+      kind: 'removeIndicator',
+      ...linesMeant(thing),
+    })),
+    row('hide', 'number length all both it one', (thing) => ({ kind: 'hideIndicator', ...linesMeant(thing) })),
   ],
   indicators: [
     row(`${DELETES} without`, 'all both pane rest', (thing) => ({ kind: 'removeIndicators', pane: paneOf(thing) })),
@@ -220,12 +220,15 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
       howMany: 'all',
     })),
     row('move change', 'number! old it', moveDrawing),
-    row('remove clear cancel', 'all both it rest agents', (thing) => ({
+    row('remove clear cancel', 'all both it rest agents one', (thing) => ({
       kind: 'removeDrawings',
       howMany: howManyDrawn(thing),
       ...whoseOf(thing),
     })),
-    row('hide off without', 'all both it rest', (thing) => ({ kind: 'hideDrawings', howMany: howManyDrawn(thing) })),
+    row('hide off without', 'all both it rest one', (thing) => ({
+      kind: 'hideDrawings',
+      howMany: howManyDrawn(thing),
+    })),
     row('show open on see', 'all both it rest', () => ({ kind: 'showDrawings', howMany: 'all' })),
   ],
   levels: [
@@ -400,6 +403,12 @@ function addIndicator(thing: AskedThing): UnquotedAction | readonly UnquotedActi
   return set && [{ kind: 'addIndicator', indicatorId }, set]
 }
 
+/** "The 20-day average", "an average" */
+function linesMeant(thing: AskedThing): Pick<ActionOf<'removeIndicator'>, 'indicatorId' | 'numbers' | 'howMany'> {
+  const numbers = numbersOf(thing)
+  return { indicatorId: thing.value, numbers, howMany: says(thing, 'one') && !numbers ? 'one' : undefined }
+}
+
 /** "Bollinger bands with 2.5 standard deviations" */
 function setParam(thing: AskedThing): UnquotedAction | undefined {
   const [param] = detailsOf(thing, 'param')
@@ -517,6 +526,7 @@ function howManyOf(thing: AskedThing): HowMany {
 
 /** 画的那条 is one, and "my drawings" are all. */
 function howManyDrawn(thing: AskedThing): HowMany {
+  if (says(thing, 'one')) return undefined
   return thing.isPlural || says(thing, 'all') || !says(thing, 'it') ? 'all' : 'one'
 }
 

@@ -73,6 +73,8 @@ const DETAILS = [
   'all',
   'both',
   'some',
+  /** "An average" is one of those that are there. */
+  'one',
   'last',
 ] as const
 /** What holds a sentence together, or says nothing by itself. */
@@ -139,6 +141,9 @@ export interface Word {
 export const AVERAGES = new Set(['MA', 'EMA'])
 /** In bars. A larger number beside an average is a price. */
 export const LONGEST_AVERAGE = 1000
+
+/** Rather chosen than added: "weekly" asks for itself. */
+export const CHOICES = new Set<Role>(['timeframe', 'type', 'scale', 'theme', 'colors', 'grid'])
 
 const KINDS = new Set<Role>(THINGS)
 export const isThing = (word: Word): word is Word & { role: ThingKind } => KINDS.has(word.role)
