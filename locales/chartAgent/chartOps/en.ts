@@ -7,7 +7,7 @@ export default {
     invalidParams: 'This setting does not exist',
     viewNoChange: 'Already so',
     timeframeUnavailable: 'This instrument lacks that timeframe',
-    layoutUnavailable: 'This layout is not available',
+    layoutUnavailable: 'This screen shows one chart at a time',
     chartTypeUnavailable: 'This timeframe has no such chart type',
     panelUnavailable: 'This panel is not available here',
     templateMissing: 'The template no longer exists',

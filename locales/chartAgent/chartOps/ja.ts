@@ -7,7 +7,7 @@ export default {
     invalidParams: 'この設定はありません',
     viewNoChange: 'すでにその状態です',
     timeframeUnavailable: 'この銘柄にその時間足はありません',
-    layoutUnavailable: 'このレイアウトは使えません',
+    layoutUnavailable: 'この画面に表示できるチャートはひとつです',
     chartTypeUnavailable: 'この時間足ではそのチャート種類を使えません',
     panelUnavailable: 'ここではこのパネルを開けません',
     templateMissing: 'テンプレートはもうありません',

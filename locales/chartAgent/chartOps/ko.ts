@@ -7,7 +7,7 @@ export default {
     invalidParams: '없는 설정입니다',
     viewNoChange: '이미 그 상태입니다',
     timeframeUnavailable: '이 종목에 없는 주기입니다',
-    layoutUnavailable: '사용할 수 없는 레이아웃입니다',
+    layoutUnavailable: '이 화면에는 차트가 한 번에 하나만 표시됩니다',
     chartTypeUnavailable: '이 주기에 없는 차트 유형입니다',
     panelUnavailable: '여기서 열 수 없는 패널입니다',
     templateMissing: '템플릿이 더 이상 없습니다',

@@ -7,7 +7,7 @@ export default {
     invalidParams: '没有这项设置',
     viewNoChange: '已是如此',
     timeframeUnavailable: '该标的没有这个周期',
-    layoutUnavailable: '该布局不可用',
+    layoutUnavailable: '这里一次只显示一张图',
     chartTypeUnavailable: '该周期没有这种图表类型',
     panelUnavailable: '此处没有该面板',
     templateMissing: '该模板已不存在',

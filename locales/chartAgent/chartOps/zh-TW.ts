@@ -7,7 +7,7 @@ export default {
     invalidParams: '沒有這項設定',
     viewNoChange: '已是如此',
     timeframeUnavailable: '該標的沒有這個週期',
-    layoutUnavailable: '該版面無法使用',
+    layoutUnavailable: '這裡一次只顯示一張圖',
     chartTypeUnavailable: '該週期沒有這種圖表類型',
     panelUnavailable: '此處沒有該面板',
     templateMissing: '該範本已不存在',

@@ -80,9 +80,12 @@ export async function answerOtherwise(
   if (!isQuestion) {
     if (NEXT_LISTED.words.test(question)) return answering.say(NEXT_LISTED.told)
     const isSure = probability > SURE_TO_WANT
-    if (otherwise && otherwise !== 'question' && isSure) return otherwise(answering)
+    // "Don't touch my lines, go weekly"
+    const wantsMore =
+      kind === 'keep' && segmentsOf(question).some(({ text }) => !OTHERWISE[kindOf(answering, text).kind])
+    if (otherwise && otherwise !== 'question' && isSure && !wantsMore) return otherwise(answering)
     const isKnown = read.actions.length > 0 || (otherwise === undefined && isSure)
-    if (wantsChange || (read.hasVerb && isKnown)) return refuse(answering, read)
+    if (wantsMore || wantsChange || (read.hasVerb && isKnown)) return refuse(answering, read)
   }
   await answer(question)
   if (read.isUnderstood) return

@@ -1,7 +1,7 @@
 import { afterAll, expect, test } from 'vitest'
-import { openWorkspaces } from './workspaces.testing.ts'
+import { changesOf, openWorkspaces } from './workspaces.testing.ts'
 
-const { services, talkIn } = await openWorkspaces()
+const { services, ask, talkIn } = await openWorkspaces()
 afterAll(() => services.close())
 
 /** What each answer changes. Most texts set the one before right. */
@@ -88,4 +88,23 @@ test('"it" is what the last answer has opened on another chart', async () => {
     'alerts pause 600519.SH; alerts pause AAPL',
     'alerts resume 600519.SH; alerts resume AAPL',
   ])
+})
+
+test.each([
+  { text: 'Hide the volume and the grid', undone: 'display showGrid true; volume on' },
+  { text: 'Pause the AAPL alert', undone: 'alerts resume AAPL' },
+  { text: 'Move the 2100 alert to 2200', undone: 'alerts set_threshold 600519.SH 2100' },
+])('"$text" is undone: $undone', async ({ text, undone }) => {
+  const talk = talkIn('plain')
+  await talk.say(text)
+  expect((await talk.say('Undo that')).changes).toBe(undone)
+})
+
+test('an alert that waits for its click is no alert yet, and the answer says so', async () => {
+  const { conversationId } = await ask('Alert me at 1850', 'plain')
+  const turn = await ask('Pause the 1850 alert', 'plain', { conversationId })
+  expect({ changes: changesOf(turn), told: turn.answer.interpretation }).toEqual({
+    changes: [],
+    told: expect.stringMatching(/^The alert at 1850\.00 still waits for your click/),
+  })
 })

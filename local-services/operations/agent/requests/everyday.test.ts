@@ -104,6 +104,11 @@ test.each([
   expect(await talkIn('plain').say(text)).toMatchObject({ changes: '', buttons })
 })
 
+test('a sentence that forbids one thing and wants another names what was not understood', async () => {
+  const { changes, told } = await talkIn('plain').say("Don't touch my lines, go frobnicate the volume")
+  expect({ changes, told }).toEqual({ changes: '', told: expect.stringContaining('"frobnicate"') })
+})
+
 test('a line that the agent has drawn keeps its look, and the answer says so', async () => {
   const talk = talkIn('empty')
   await talk.say('Draw a line at 1900')

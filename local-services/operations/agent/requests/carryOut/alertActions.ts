@@ -107,10 +107,15 @@ function pendingAlert({ reading }: Answering, { instrumentIds, prices }: AlertsM
   return isMeant && (prices?.includes(proposal.price) ?? true) ? proposal : undefined
 }
 
-async function proposeAnew(answering: Answering, { instrumentId, price }: PriceAlert, to: Move): Promise<void> {
-  const instrument = answering.instrument(instrumentId)
+async function proposeAnew(answering: Answering, pending: PriceAlert, to: Move): Promise<void> {
+  const { instrumentId, price } = pending
   const proposed = await answering.use('create_price_alert', { instrumentId, price: movedTo(to, price) })
-  if (proposed && instrument) answering.say(ABOUT_LAST.earlierWaits, { price: priceText(instrument, price) })
+  if (proposed) tellPending(answering, pending)
+}
+
+function tellPending(answering: Answering, { instrumentId, price }: PriceAlert): void {
+  const instrument = answering.instrument(instrumentId)
+  if (instrument) answering.say(ABOUT_LAST.earlierWaits, { price: priceText(instrument, price) })
 }
 
 /** "Add the RSI, and alert me below 30" names no price of the chart's share. */
@@ -181,11 +186,16 @@ async function findAlerts(answering: Answering, meant: AlertsMeant, { kept }: Ar
     return changed.every(({ alertId }) => alertId !== alert.id) && !ofKept.some((one) => isMeant(answering, alert, one))
   }
   const found = alerts.filter((alert) => isFree(alert) && !isKept(alert) && isMeant(answering, alert, meant))
-  if (found.length === 0 && meant.alertIds) {
-    // Another device has deleted it since it was chosen.
-    answering.say(REFUSALS.alertMissing, { request: answering.asWritten(answering.quote) })
-  } else if (found.length === 0) tellNoAlerts(answering)
+  if (found.length === 0) tellNoneFound(answering, meant)
   return found
+}
+
+function tellNoneFound(answering: Answering, meant: AlertsMeant): void {
+  const pending = pendingAlert(answering, meant)
+  // Another device has deleted it since it was chosen.
+  if (meant.alertIds) answering.say(REFUSALS.alertMissing, { request: answering.asWritten(answering.quote) })
+  else if (pending) tellPending(answering, pending)
+  else tellNoAlerts(answering)
 }
 
 function isMeant(

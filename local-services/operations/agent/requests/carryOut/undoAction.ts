@@ -3,6 +3,8 @@ import type { Answering } from '#local-services/operations/agent/answerer/Answer
 import type { EarlierAction } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { ABOUT_LAST, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import type { AgentAction, UserDrawingEdit } from '#packages/core/agent/actions/AgentAction.ts'
+import type { ChartOp } from '#packages/core/agent/actions/ChartOp.ts'
+import type { AlertChange } from '#packages/core/agent/actions/memberActions.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { HandlersOf } from './ActionHandler.ts'
 import type { UndoAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
@@ -56,6 +58,7 @@ function placeOfUndo({ type, undoable, scriptManage, scriptSave }: AgentAction):
 /** The last thing that the action has done comes first. */
 function reversesOf(answering: Answering, { action, interval: timeframe }: EarlierAction): Reverse[] {
   const { type, chartOps, chartOpResults = [], symbolSwitch, watchlistChange, userDrawingEdit, objectIds = [] } = action
+  if (action.alertChange) return reversesOfAlerts(answering, action.alertChange)
   if (userDrawingEdit) return [reverseOfEdit(answering, userDrawingEdit)]
   if (symbolSwitch?.fromInstrumentId) {
     const { chartId, fromInstrumentId: instrumentId } = symbolSwitch
@@ -78,9 +81,36 @@ function reversesOf(answering: Answering, { action, interval: timeframe }: Earli
       const { indicatorId } = op.indicator
       return () => answering.use('set_chart_indicator', { op: 'configure', indicatorId, visible: true })
     }
+    if (op?.kind === 'display') return reverseOfDisplay(answering, op)
     if (op?.kind !== 'view' || op.op !== 'set_timeframe' || timeframe === undefined) return undefined
     return () => answering.use('set_chart_view', { chartId, op: 'set_timeframe', timeframe })
   })
+}
+
+/** Only the page can bring a deleted one back. */
+function reversesOfAlerts(answering: Answering, { op, items }: AlertChange): Reverse[] {
+  if (op === 'set_threshold') {
+    return items.map(({ alertId, fromValue: price }) => {
+      if (price === undefined) return undefined
+      return () => answering.use('manage_alert', { op, price, alertIds: [alertId] })
+    })
+  }
+  if (op !== 'pause' && op !== 'resume') return [undefined]
+  // Those that were paused already stay so.
+  const changed = items.filter(({ wasActive = op === 'pause' }) => wasActive === (op === 'pause'))
+  const alertIds = changed.map(({ alertId }) => alertId)
+  return [() => answering.use('manage_alert', { op: op === 'pause' ? 'resume' : 'pause', alertIds })]
+}
+
+/** What is either shown or hidden. Of the rest, the action doesn't say what there was before. */
+function reverseOfDisplay(answering: Answering, op: Extract<ChartOp, { kind: 'display' }>): Reverse {
+  if (op.op === 'set_volume_pane') {
+    return () => answering.use('set_workspace', { change: { what: 'volume', shown: !op.volumePane } })
+  }
+  const switched = op.op === 'set_display' ? Object.entries(op.display) : []
+  if (switched.length === 0 || switched.some(([, isOn]) => typeof isOn !== 'boolean')) return undefined
+  const switches = Object.fromEntries(switched.map(([name, isOn]) => [name, !isOn]))
+  return () => answering.use('set_workspace', { change: { what: 'switches', switches } })
 }
 
 function reverseOfEdit(answering: Answering, { ops, bulk }: UserDrawingEdit): Reverse {
