@@ -9,6 +9,7 @@ import {
   type AlertCondition,
   type AlertLogic,
 } from '#packages/core/alerts/Alert.ts'
+import { withNewerNotice } from '#packages/core/alerts/joinAlertRecords.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { fieldsOf, isJsonObject, isOneOf, listOf } from '#packages/core/records/readFields.ts'
 import type { CloudAlertTriggerEvent } from '#packages/core/wire/alerts.ts'
@@ -315,8 +316,11 @@ function readStored(stored: unknown, held: readonly Alert[]): StoredAlerts {
   const alerts = entries<Alert>('alerts').filter(({ id }) => !deletedIds.includes(id))
   const hits = <Hit extends TriggerEntry>(name: string) =>
     entries<Hit>(name).filter(({ alertId }) => !deletedIds.includes(alertId))
+  const recorded = new Map(alerts.map((alert) => [alert.id, alert]))
+  // Another device may have chosen an alert's system notification since its rule was changed here.
+  const unsent = unsentRules.read().map((rule) => withNewerNotice(rule, recorded.get(rule.id)))
   return {
-    alerts: withRules(alerts.map(normalizeAlert), unsentRules.read()).map(withChecks),
+    alerts: withRules(alerts.map(normalizeAlert), unsent).map(withChecks),
     notifications: hits('notifications'),
     history: hits('history'),
     notificationsClearedAt: time('notificationsClearedAt'),

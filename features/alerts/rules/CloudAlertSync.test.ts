@@ -54,6 +54,11 @@ async function open() {
       store().addAlert({ code: 'BTC/USDT', value, ...more })
       return store().alerts.at(-1)!.id
     },
+    /** As all devices share them. */
+    storedAlerts: async () => {
+      const { stores } = await service.call<StoredValues>(ROUTES.sync)
+      return stores['alert-storage']?.data.state.alerts
+    },
     timesSent: (id: string) =>
       page.requests.filter(({ route, body }) => route === 'alerts/sync' && holds(body, id)).length,
     /** Another tab stores these alerts, which this one hears of only if `isHeard`. */
@@ -88,9 +93,9 @@ async function open() {
       await pull.reached
       return { pull, opened }
     },
-    reload: async () => {
+    reload: async (device?: TestDevice) => {
       stop()
-      await page.reload()
+      await page.reload(device)
       stop = startAlerts()
       await synced()
     },
@@ -147,13 +152,9 @@ test('a rule that another tab has changed and sent keeps what the service does n
 test.each(['new', 'known'])(
   'what happens on a %s device before it has read the account takes nothing from the alerts there',
   async (device) => {
-    const { add, page, service, signInElsewhere, goBackTo } = await open()
+    const { add, page, service, signInElsewhere, goBackTo, storedAlerts } = await open()
     const home = page.currentDevice()
     const id = add(1e6)
-    const storedAlerts = async () => {
-      const { stores } = await service.call<StoredValues>(ROUTES.sync)
-      return stores['alert-storage']?.data.state.alerts
-    }
     await expect.poll(storedAlerts).toMatchObject([{ id }])
     if (device === 'known') {
       const elsewhere = await signInElsewhere()
@@ -178,6 +179,33 @@ test.each(['new', 'known'])(
     await expect.poll(storedAlerts).toMatchObject([{ id, notificationSettings }, { id: made }, { id: 'hit' }])
   },
 )
+
+test('a device that could not read the account keeps the system notifications that another one has chosen', async () => {
+  const { add, page, signInElsewhere, reload, storedAlerts } = await open()
+  const home = page.currentDevice()
+  const [chosen, edited] = [add(1e6), add(2e6)]
+  await expect.poll(storedAlerts).toHaveLength(2)
+  const elsewhere = await signInElsewhere()
+  elsewhere.pull.release()
+  await elsewhere.opened
+  await synced()
+  const notificationSettings = { desktopNotification: false, persistent: true }
+  store().updateAlert(chosen, { notificationSettings })
+  const made = add(3e6, { notificationSettings })
+  await expect.poll(storedAlerts).toMatchObject([{ notificationSettings }, {}, { notificationSettings }])
+
+  page.answer('users/sync', noAnswer)
+  await reload(home)
+  page.answer('alerts/sync', noAnswer)
+  store().updateAlert(chosen, { value: 4e6 })
+  store().updateAlert(edited, { value: 5e6 })
+  await until(() => cloudAlertSync.getSummary().phase === 'failed')
+  page.answer('users/sync', (_, pass) => pass())
+  page.window.dispatchEvent(new Event('online'))
+  const joined = [{ value: 4e6, notificationSettings }, { value: 5e6 }, { id: made, notificationSettings }]
+  await expect.poll(() => store().alerts).toMatchObject(joined)
+  await expect.poll(storedAlerts).toMatchObject(joined)
+})
 
 test('a restored version brings its own message back', async () => {
   const { add, service } = await open()

@@ -21,6 +21,7 @@ export function newAlert(input: AlertInput): Alert {
     ...input,
     id: crypto.randomUUID(),
     createdAt: Date.now(),
+    noticeChosenAt: Date.now(),
     triggered: false,
     lastTriggeredAt: 0,
     triggerCount: 0,
@@ -37,6 +38,10 @@ export function patchAlert(old: Alert, patch: AlertInput): Alert {
   // The first condition has the last word on type and value, so a patch of those alone has to reach it.
   const follow = (conditions: AlertCondition[] | undefined) =>
     conditions?.[0]?.type === old.type ? conditions.with(0, { ...conditions[0], type, value }) : conditions
+  const notificationSettings = { ...old.notificationSettings, ...patch.notificationSettings }
+  const hasNewNotice = (['desktopNotification', 'persistent'] as const).some(
+    (field) => notificationSettings[field] !== old.notificationSettings[field],
+  )
   return normalizeAlert({
     ...old,
     ...((type !== old.type || value !== old.value) && {
@@ -47,7 +52,8 @@ export function patchAlert(old: Alert, patch: AlertInput): Alert {
     id: old.id,
     ...(enabled !== old.enabled && { enablementIntent: enabled ? 'user_resume' : 'user_pause' }),
     soundSettings: { ...old.soundSettings, ...patch.soundSettings },
-    notificationSettings: { ...old.notificationSettings, ...patch.notificationSettings },
+    notificationSettings,
+    ...(hasNewNotice && { noticeChosenAt: Date.now() }),
   })
 }
 

@@ -149,6 +149,8 @@ export interface Alert extends IndicatorFields {
   /** Stored rules have it, but nothing plays it: sound is a matter of the device (`features/alerts/delivery/`). */
   soundSettings: { volume: number }
   notificationSettings: AlertNotificationSettings
+  /** When the user last chose `desktopNotification` and `persistent`, which only the stored record holds. */
+  noticeChosenAt?: number
 
   cloudAlertId?: string
   cloudNotifyPush?: boolean

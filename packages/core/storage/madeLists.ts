@@ -3,6 +3,7 @@
 // guest's single template would delete all templates of an account. Between devices, the sync's journal knows which
 // entries each side has seen: one that a side has seen and lacks now was deleted there. Without that knowledge a deleted
 // entry comes back.
+import { joinAlertRecords } from '#packages/core/alerts/joinAlertRecords.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
 import { contentHash } from './storedForm.ts'
@@ -34,6 +35,8 @@ export const MADE_LIST_KEYS: ReadonlySet<string> = new Set([
 
 /** It says which first steps are done, and a step that is done on one device is done. */
 const PROGRESS_KEY = 'onboarding-storage'
+/** Has a way of its own to the service, which knows all of an alert but its system notification. */
+const ALERTS_KEY = 'alert-storage'
 
 /** The entries that each side has ever seen, as `namesOfEntries` names them. */
 interface SeenEntries {
@@ -46,6 +49,7 @@ const NOTHING_SEEN: SeenEntries = { byWinner: [], byLoser: [] }
 /** Takes and returns stored forms. The result is the winner itself when the loser changes nothing about it. */
 export function joinStoredValues(key: string, winner: unknown, loser: unknown, seen = NOTHING_SEEN): unknown {
   if (key === PROGRESS_KEY) return joinProgress(winner, loser)
+  if (key === ALERTS_KEY) return joinAlertRecords(winner, loser)
   if (!MADE_LIST_KEYS.has(key)) return winner
   // One side may be a bare list, and the other one that is wrapped with its time.
   if (Array.isArray(winner) && isPlainRecord(loser)) return join(winner, loser['__data'], seen)
