@@ -90,11 +90,12 @@ export type IndicatorAction = Asked &
         params?: Readonly<Record<string, number>> | undefined
       }
     | {
-        /** With `numbers`, only the lines of these periods. "An average" is one of several, and doesn't say which. */
+        /** With `numbers`, only the lines of these periods. */
         kind: 'removeIndicator' | 'hideIndicator'
         indicatorId: string
         numbers?: readonly number[] | undefined
-        howMany?: 'one' | undefined
+        /** Of how many lines the words speak, without saying which: "an average". */
+        count?: number | undefined
       }
     /** All that aren't to stay, or those of one part of the chart. */
     | { kind: 'removeIndicators' | 'hideIndicators' | 'showIndicators'; pane?: 'main' | 'sub' | undefined }

@@ -230,6 +230,17 @@ test.each<[string, string[]]>([
   // Of several, the words don't tell which.
   ['Remove the RSI and an average', ['RSI close']],
   ['Delete a drawing', []],
+  ['Remove both averages', []],
+  ['Make the top chart daily and the bottom chart hourly', []],
+  // No line here begins or ends on some day.
+  ['Draw a trend line from January 5 to today', []],
+  ['Mark 1880 to 1920', ['rectangle 1880 1920']],
+  ['RSI那条线换成紫色', ['RSI configure {"colors":["#9c27b0"]}']],
+  ['Delete the horizontal line, not the trend line', ['remove level']],
+  ['Hide the volume and also the grid', ['set_volume_pane', 'showGrid false']],
+  ['Hide the averages except the 20', ['MA configure {"lineVisibility":[false,false]}']],
+  ['除了均线其他指标都不要', ['KDJ close', 'RSI close']],
+  ['Remove everything', ['clear indicators', 'remove line', 'remove level']],
   ['add bollinger n switch to 4h keep my lines', ['BOLL open', '4h']],
   ['指标先藏起来 别删', ['MA hide', 'KDJ hide', 'RSI hide']],
   // Whose alerts, and which

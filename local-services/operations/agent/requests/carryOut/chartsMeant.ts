@@ -80,7 +80,9 @@ export function gridFor(
   if (actions.some(({ kind }) => kind === 'grid' || kind === 'addChart')) return undefined
   const places = actions.flatMap(({ kind, charts = [] }) => (/^(?:show|timeframe)$/.test(kind) ? charts : []))
   const hasAll = (workspace: TurnRequest) => places.every((place) => chartsAt(place, workspace, []).length > 0)
-  if (new Set(places.map((place) => JSON.stringify(place))).size < 2 || hasAll(request)) return undefined
+  const count = new Set(places.map((place) => JSON.stringify(place))).size
+  // Nobody can tell which of two charts side by side is "the top one".
+  if (count < 2 || count <= panesOf(request).length || hasAll(request)) return undefined
   const larger = CHART_GRIDS.filter((grid) => chartCountOf(grid) > chartCountOf(gridOf(request)))
   return larger.find((grid) => hasAll(requestWithGrid(request, grid)))
 }

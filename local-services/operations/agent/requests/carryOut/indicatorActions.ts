@@ -44,7 +44,7 @@ export const INDICATOR_ACTIONS: HandlersOf<IndicatorAction> = {
     const [shown, ...others] = shownIndicators(answering, indicatorId)
     const periods = shown && periodsOf(shown)
     // "All averages in red, except the 20"
-    const spared = kept.indicators.flatMap((one) => (one.indicatorId === indicatorId ? (one.numbers ?? []) : []))
+    const spared = periodsKept(kept, indicatorId)
     const isForOthers = look && said.length === 0 && spared.length > 0
     const numbers = isForOthers ? (periods ?? []).filter((period) => !spared.includes(period)) : said
     // "Make the EMA thicker" opens none.
@@ -74,20 +74,23 @@ export const INDICATOR_ACTIONS: HandlersOf<IndicatorAction> = {
     })
   },
 
-  async removeIndicator(answering, { indicatorId, numbers = [], howMany }) {
+  async removeIndicator(answering, { indicatorId, numbers = [], count = Infinity }) {
     for (const shown of shownIndicators(answering, indicatorId)) {
       const periods = periodsOf(shown)
-      if (howMany && periods && periods.length > 1) return answering.say(ABOUT_LAST.whichAverage)
+      if (periods && periods.length > count) return answering.say(ABOUT_LAST.whichAverage)
       const left = numbers.length > 0 ? (periods?.filter((period) => !numbers.includes(period)) ?? []) : []
       if (periods && left.length + numbers.length > periods.length) return answering.say(ABOUT_LAST.whichAverage)
       await close(answering, shown, left)
     }
   },
 
-  async hideIndicator(answering, { indicatorId, numbers = [], howMany }) {
+  async hideIndicator(answering, { indicatorId, numbers = [], count = Infinity }, { kept }) {
+    const spared = periodsKept(kept, indicatorId)
     for (const shown of shownIndicators(answering, indicatorId)) {
-      const lines = linesOf(shown, numbers)
-      const isOpen = howMany && (periodsOf(shown)?.length ?? 0) > 1
+      const periods = periodsOf(shown)
+      const others = spared.length > 0 ? periods?.filter((period) => !spared.includes(period)) : undefined
+      const lines = linesOf(shown, others ?? numbers)
+      const isOpen = (periods?.length ?? 0) > count
       if (lines.length === 0 || isOpen) return answering.say(ABOUT_LAST.whichAverage)
       const isWhole = lines.length === linesOf(shown).length
       await configure(
@@ -137,6 +140,10 @@ export const INDICATOR_ACTIONS: HandlersOf<IndicatorAction> = {
   },
 
   runScript: (answering, { scriptId: script }) => answering.use('run_script', { script }),
+}
+
+function periodsKept({ indicators }: Kept, indicatorId: string): readonly number[] {
+  return indicators.flatMap((one) => (one.indicatorId === indicatorId ? (one.numbers ?? []) : []))
 }
 
 /** "Add an EMA of 200, and remove the rest" */

@@ -116,7 +116,8 @@ export function withoutKept(
     const isFree = !takesAway(action) && !spared.has(own.indicatorId) && !own.numbers
     if (isFree || action.kind === 'addIndicator' || action.kind === 'removeAlerts') return [action]
     // "All averages in red, except the 20"
-    if (action.kind === 'setIndicator' && !action.numbers && own.numbers && spared.size > 0) return [action]
+    const isOfOthers = (action.kind === 'setIndicator' || action.kind === 'hideIndicator') && !action.numbers
+    if (isOfOthers && own.numbers && spared.size > 0) return [action]
     const { numbers } = action as ActionOf<'removeIndicator'>
     // "Only the 20-day average"
     if (action.kind === 'setIndicator' && numbers?.every((number) => own.numbers?.includes(number))) return [action]

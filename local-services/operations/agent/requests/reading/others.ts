@@ -7,7 +7,7 @@ import { AVERAGES, type ThingKind } from './words/Word.ts'
 
 /** "Keep the RSI, delete the rest", RSI만 남기고 다 지워줘 */
 export function isAboutOthers({ things, details, spared }: Clause, before: Clause | undefined): boolean {
-  const isAll = things.length === 0 && details.every(({ role }) => role === 'all')
+  const isAll = things.every(({ value }) => value === 'everything') && details.every(({ role }) => role === 'all')
   const isSpared = spared.length > 0 || before?.kind === 'keep' || before?.kind === 'only'
   return things.some(({ kind }) => kind === 'rest') || (isAll && isSpared)
 }

@@ -9,7 +9,8 @@ import { isAboutOthers, othersOf } from './others.ts'
 import { chartMeant, NO_THING, type Memory, type TextSoFar } from './TextSoFar.ts'
 import { actionsOfThings } from './actionsOfThings.ts'
 import { ADDING, SHOWING, TAKING_AWAY } from './words/verbs.ts'
-import { canBe, takes } from './things/things.ts'
+import { GAPS } from './clauses/saidIn.ts'
+import { actionsFor, canBe, takes } from './things/things.ts'
 import { AVERAGES, CHOICES, has, type ThingKind } from './words/Word.ts'
 
 /** "Show me the weekly RSI" may ask for the chart and for a figure. */
@@ -29,7 +30,7 @@ export function takeClause(soFar: TextSoFar, given: Clause, at: number, quote: s
   // "Add the RSI, no, the MACD"
   const takenBack = isCorrection || clause.kind === 'taken back' ? done.pop() : undefined
   if (clause.kind !== 'do' || isTopic(clause, soFar.clauses[at + 1])) {
-    if (clause.things.length > 0) soFar.memory = { ...memory, things: clause.things }
+    if (clause.things.length > 0) soFar.memory = { ...memory, things: wished(clause) }
     return
   }
   const asked = askedBy(soFar, clause, at, takenBack !== undefined)
@@ -46,6 +47,24 @@ export function takeClause(soFar: TextSoFar, given: Clause, at: number, quote: s
   if (mayAsk(clause, asked)) soFar.mayAsk.push(quote)
   soFar.memory = asked
   remember(soFar.spoken, asked.things, actions)
+}
+
+/** What is to stay is only named: of "don't delete the AAPL alert", the instrument says which alert. */
+function wished({ verb, things }: Clause): ClauseThing[] {
+  const ownerOf = ({ kind }: ClauseThing) =>
+    things.find((other) => other.kind !== kind && takes(other.kind, verb, kind))
+  return things.flatMap((thing) => {
+    if (ownerOf(thing)) return []
+    const own = things.filter((other) => ownerOf(other) === thing)
+    const details = own.map(({ kind, value, number, start, end }) => ({
+      role: kind,
+      value,
+      number: number!,
+      start,
+      end,
+    }))
+    return { ...thing, details: [...thing.details, ...details] }
+  })
 }
 
 /** What a clause is about and what is to become of it, with what was said before. */
@@ -120,12 +139,18 @@ function isTopic({ verb, things }: Clause, next: Clause | undefined): boolean {
 }
 
 /** "No indicators" may only tell what is there, and "AAPL" asks how it is. */
-function mayTell({ clauses }: TextSoFar, { things, words }: Clause, verb: string | undefined, at: number): boolean {
+function mayTell(
+  { clauses }: TextSoFar,
+  { things, words, spared }: Clause,
+  verb: string | undefined,
+  at: number,
+): boolean {
   const isOf = (...kinds: ThingKind[]) => things.some(({ kind }) => kinds.includes(kind))
   const isAlone = clauses.length === 1 && words.length === 1
   return (
     at === 0 &&
-    ((verb === 'without' && isOf('indicators', 'drawings', 'drawing')) || (isAlone && !verb && isOf('instrument')))
+    ((verb === 'without' && spared.length === 0 && isOf('indicators', 'drawings', 'drawing')) ||
+      (isAlone && !verb && isOf('instrument')))
   )
 }
 
@@ -133,19 +158,19 @@ const isOfWatchlist = ({ things }: Memory) => things.some(({ kind }) => kind ===
 
 /** A clause without a verb has that of the one before ("hide RSI, MACD") or of the one behind ("RSI、MACDを消して"). */
 function verbOf(
-  { clauses, memory, goesOn }: TextSoFar,
-  { verb, things, details }: Clause,
+  { clauses, memory, goesOn, spoken }: TextSoFar,
+  { verb, things, details, words }: Clause,
   at: number,
   isCorrection: boolean,
 ): string | undefined {
   // "Remove the MACD and change to KDJ"
   const isInstead = verb === 'change' && TAKING_AWAY.has(clauses[at - 1]?.verb) && things.every(isPlainIndicator)
   if (verb !== undefined) return isInstead && things.length > 0 ? 'add' : verb
-  const isWhole = ({ kind }: ClauseThing) => CHOICES.has(kind) || kind === 'view' || kind === 'days' || kind === 'bars'
+  const isChosen = ({ kind }: ClauseThing) => CHOICES.has(kind) || kind === 'view' || kind === 'days' || kind === 'bars'
   // "Line to 84 please, it's at 80 now"
   const isRemark = things.length === 0 && has(details, 'it') && has(details, 'number')
   if (at > 0 && isRemark) return undefined
-  const areChosen = things.length > 0 && things.every(isWhole)
+  const areChosen = things.length > 0 && things.every(isChosen)
   if (isCorrection || (at === 0 && goesOn && !areChosen && memory.things.length > 0)) {
     // "Make it red", "and the 120": another average, and not in its place.
     const isLook = !isCorrection && memory.verb === 'set' && memory.things.every(({ value }) => AVERAGES.has(value))
@@ -162,7 +187,11 @@ function verbOf(
   if (isBeside && things.length > 0 && things.every(isPlainIndicator)) return 'add'
   // "Turn the crosshair off and the grid too"
   const isAlso = goesOn && at > 0 && TAKING_AWAY.has(clauses[at - 1]!.verb)
-  if (!isAlso && things.length > 0 && things.every(({ kind }) => canBe(kind, undefined))) return undefined
+  // "Hide the volume, the grid", but "the RSI pane" behind "close the lower one" only says which.
+  const isListed = words[0]!.gap >= GAPS.and && before && !before.isVerbLast && before.things.length > 0
+  const asks = (thing: ClauseThing) => actionsFor({ ...thing, verb: undefined, quote: '' }, spoken) !== undefined
+  const canStand = isListed ? things.every(asks) : things.every(({ kind }) => canBe(kind, undefined))
+  if (!isAlso && things.length > 0 && canStand) return undefined
   const behind = clauses.slice(at + 1).find((clause) => clause.verb)
   if (things.length === 0 || (things[0]!.value === 'drawn' && at === 0)) return undefined
   return before && !before.isVerbLast ? before.verb : behind?.isVerbLast ? behind.verb : before?.verb

@@ -95,7 +95,11 @@ function meaningOf(verb: Said | undefined, not: Said | undefined, rest: readonly
   if (has(rest, 'hidden') && !SHOWING.has(value) && value !== 'on' && value !== 'open' && value !== 'resume')
     return undefined
   if (role === 'forbid') return not ? undefined : { kind: 'forbid', verb: value }
-  if (value === 'keep' || value === 'only') return not ? undefined : { kind: value, verb: value }
+  if (value === 'keep' || value === 'only') {
+    // "Keep the 20 and 60 day averages only"
+    const kind = has(rest, 'just') ? 'only' : value
+    return not ? undefined : { kind, verb: kind }
+  }
   if (not) return denied(verb, not, rest)
   // "No alert needed" is no wish to delete others.
   if (value === 'needless')
@@ -144,6 +148,9 @@ function denied(verb: Said | undefined, not: Said, rest: readonly Said[]): Meani
   }
   // "Without volume and with Bollinger bands" are two.
   if (has(rest, 'object', 'with')) return undefined
+  // "Delete the horizontal line, not the trend line"
+  const isBehind = things.length > 0 && things.every(({ start }) => start > not.start)
+  if (!verb && not.value === 'is' && isBehind) return { kind: 'keep', verb: 'keep' }
   // "No grid please"
   if (!verb || value === 'want')
     return verb || not.value === 'want' ? { kind: 'do', verb: 'without', side: 'either', words: rest } : undefined

@@ -138,7 +138,7 @@ function withoutGeneral(words: readonly Said[]): readonly Said[] {
     if (anywhere)
       return !words.some((other, place) => other.value !== value && anywhere.has(other.role) && isNear(place))
     if (role === 'it' && value === '.' && ANY_GROUP.has(words[at + 1]?.value ?? '') && words[at + 1]!.role === 'group')
-      return !words.some((other) => other.role === 'name')
+      return !words.some((other) => other.role === 'name' || (other.role === 'group' && !ANY_GROUP.has(other.value)))
     if (role === 'group' && ANY_GROUP.has(value))
       return !words.some((other) => other.role === role && other.value !== value)
     if (role === 'speed' && value === '.') return !words.some((other) => other.role === role && other.value !== value)
@@ -146,7 +146,10 @@ function withoutGeneral(words: readonly Said[]): readonly Said[] {
     const isBeside = (other: Said | undefined, gap: number) => {
       return other !== undefined && gap <= GAPS.blank && SAY_MORE[key]!.includes(other.role) && other.value !== value
     }
-    const [before, behind] = [words[at - 1], words[at + 1]]
+    // RSI那条线
+    const [before, behind] = [words.slice(0, at).findLast(({ role: other }) => other !== 'it'), words[at + 1]]
+    // 구간 박스 says twice what it is.
+    if (role === 'drawing' && word.gap <= GAPS.blank && before?.role === role && before.value === value) return false
     // 画一条MACD的线 is about the MACD, and 画线趋势线 about the trend line. "A line and the RSI" are two.
     const isLineBefore = key === 'drawings' && behind?.role !== 'drawing'
     return !(key in SAY_MORE && (isBeside(before, word.gap) || (!isLineBefore && isBeside(behind, behind?.gap ?? 0))))

@@ -8,21 +8,23 @@ export const SILENT = new Set<Role>(['drop', 'ending', 'also'])
 export const PARTING = new Set<Role>(['and', 'stop', 'link'])
 
 export function withSmallWords(words: readonly Word[]): readonly Word[] {
-  return withoutFillers(withoutCourtesy(withRefusals(withoutInstead(withExceptions(withOneOfSeveral(words))))))
+  return withoutFillers(withoutCourtesy(withRefusals(withoutInstead(withExceptions(withCounts(words))))))
 }
 
 const isSaid = ({ role }: Word) => role !== 'space' && !SILENT.has(role)
 const isBlank = ({ role }: Word) => role === 'space' || role === 'drop'
 
-const OF_SEVERAL = new Set<Role>(['indicator', 'drawings'])
+const OF_SEVERAL = new Set<Role>(['indicator', 'drawing', 'drawings', 'alerts'])
 
-/** "Remove an average" means one of those that are there. */
-function withOneOfSeveral(words: readonly Word[]): readonly Word[] {
+/** "Remove an average", "both averages": so many of those that are there. */
+function withCounts(words: readonly Word[]): readonly Word[] {
   const isTaken = (at: number) => TAKING_AWAY.has(words.slice(0, at).findLast(({ role }) => role === 'verb')?.value)
   return words.map((word, at) => {
     const next = words.slice(at + 1).find(({ role }) => role !== 'space')
-    const isOne = word.value === 'one' && word.role === 'drop' && next && OF_SEVERAL.has(next.role) && isTaken(at)
-    return isOne ? { ...word, role: 'one' } : word
+    if (!next || !OF_SEVERAL.has(next.role)) return word
+    if (word.role === 'drop' && word.value === 'one' && isTaken(at)) return { ...word, role: 'one' }
+    // "Both" alone are the charts.
+    return word.others?.find(({ role }) => role === 'both') ?? word
   })
 }
 

@@ -28,6 +28,9 @@ const COUNTED = new Set<Role>(['alerts', 'drawing', 'drawings'])
 
 const isCount = ({ role }: Word) => role === 'number' || role === 'length'
 
+const isNumber = (word: Word | undefined) => word?.role === 'number'
+const RANGING = new Set<Role>(['to', 'object'])
+
 const MARKS = new Set<Role>(['to', 'object', 'just', 'hidden'])
 
 /** In "change it from 9 to 14", 9 is old. What stands before the border is so if the same follows, and numbers always. */
@@ -60,7 +63,11 @@ export function partsOf(words: readonly Said[], verbAt: number, verb: string | u
     )
   }
   let isJoined = false
+  // "Mark 1880 to 1920"
+  const isBetween = (at: number) =>
+    RANGING.has(words[at]!.role) && [at - 1, at + 1].every((place) => isNumber(words[place]))
   return words.flatMap((word, at) => {
+    if (!CHANGING.has(verb) && isBetween(at)) return { ...word, role: 'between', isOld: false, isJoined: false }
     isJoined ||= word.gap >= GAPS.and
     const isNumberOld = at < border && behind.some(isCount)
     const part = { ...word, isOld: isOld(word, at), isJoined, isNumberOld }
@@ -111,6 +118,9 @@ function impliedBy(words: readonly Part[], verb: string | undefined): Implied | 
   if (has(words, 'pane') && !words.some(isThing) && TAKING_AWAY.has(verb)) return { role: 'indicators', value: '.' }
   // 把你画的都删了
   if (has(words, 'agents') && !words.some(isThing)) return { role: 'drawings', value: '.' }
+  // "Remove everything"
+  if (verb === 'remove' && words.length === 1 && has(words, 'all', 'everything'))
+    return { role: 'chart', value: 'everything' }
   // "Add this stock"
   if (verb === 'add' && has(words, 'it', 'shown') && words.length === 1) return { role: 'watchlist', value: '.' }
   // "Put it in there"

@@ -116,6 +116,12 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('clear', 'all!', () => [{ kind: 'removeIndicators' }, { kind: 'removeDrawings', howMany: 'all' }]),
     row('remove off cancel hide exit', 'place!', () => ({ kind: 'closeCharts' })),
     row('only', 'place!', () => ({ kind: 'keepCharts' })),
+    // "Remove everything"
+    row('remove', 'all!', ({ value }) => {
+      return value === 'everything'
+        ? [{ kind: 'removeIndicators' }, { kind: 'removeDrawings', howMany: 'all' }]
+        : undefined
+    }),
   ],
   view: [
     row('- set change see show move', 'it degree', ({ value }) => {
@@ -202,7 +208,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('move change', 'number! old it some purpose all both', moveDrawing),
     row('set', 'number! old! it some purpose', moveDrawing),
     row('raise lower', 'number percent old it some purpose all both', shiftDrawing),
-    row('- draw create add see want', 'number days field latest look name some levels purpose between', drawLines),
+    row('- draw create add see want', 'number days field latest look name some levels purpose between', drawAsked),
     row('show open on see', 'all both it', (thing) => {
       return drawingsMeant(thing).map((meant) => ({ kind: 'showDrawings', ...meant }))
     }),
@@ -233,7 +239,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
   ],
   levels: [
     row('move change', 'number! old it', moveDrawing),
-    row(`${PUTS} draw create set want`, 'number! look', (thing) => {
+    row(`${PUTS} draw create set want`, 'number! look some', (thing) => {
       return { kind: 'draw', type: 'horizontalLine', prices: numbersOf(thing), look: lookOf(thing) }
     }),
     row(`${PUTS} draw want see create set`, 'levels all both it some last', (thing) => {
@@ -343,6 +349,9 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     }),
   ],
   speed: [
+    row('raise lower', '', ({ number, verb }) => {
+      return { kind: 'replaySpeed', speed: number ?? (verb === 'raise' ? 'faster' : 'slower') }
+    }),
     row('- set change', 'number degree replay', (thing) => {
       const [[number], [degree]] = [numbersOf(thing) ?? [], detailsOf(thing, 'degree')]
       const speed = number ?? thing.number ?? (degree?.value as 'faster' | 'slower' | undefined)
@@ -403,10 +412,11 @@ function addIndicator(thing: AskedThing): UnquotedAction | readonly UnquotedActi
   return set && [{ kind: 'addIndicator', indicatorId }, set]
 }
 
-/** "The 20-day average", "an average" */
-function linesMeant(thing: AskedThing): Pick<ActionOf<'removeIndicator'>, 'indicatorId' | 'numbers' | 'howMany'> {
+/** "The 20-day average", "an average", "both averages" */
+function linesMeant(thing: AskedThing): Pick<ActionOf<'removeIndicator'>, 'indicatorId' | 'numbers' | 'count'> {
   const numbers = numbersOf(thing)
-  return { indicatorId: thing.value, numbers, howMany: says(thing, 'one') && !numbers ? 'one' : undefined }
+  const count = says(thing, 'one') ? 1 : says(thing, 'both') ? 2 : undefined
+  return { indicatorId: thing.value, numbers, count: numbers ? undefined : count }
 }
 
 /** "Bollinger bands with 2.5 standard deviations" */
@@ -437,17 +447,19 @@ const DRAWN: Record<string, DrawingType> = {
   fibonacci: 'fibonacci',
 }
 
-function drawLines(thing: AskedThing, spoken: Spoken): UnquotedAction | UnquotedAction[] | undefined {
-  const type = DRAWN[thing.value]
-  if (!type) return undefined
+function drawAsked(thing: AskedThing, spoken: Spoken): UnquotedAction | UnquotedAction[] | undefined {
+  const isZone = says(thing, 'between')
+  // "Mark 1880 to 1920" is about all that lies between, and "a line from 1880 to 1920" is no horizontal one.
+  const type = isZone && thing.start < 0 ? 'rectangle' : DRAWN[thing.value]
+  if (!type || (isZone && type === 'horizontalLine')) return undefined
   const isSlanted = type === 'trendLine' || type === 'fibonacci'
   // "The levels from the low to the high" begin and end there, and else find their own.
   const prices = isSlanted ? pricesOf(thing, { ...spoken, price: undefined }) : pricesOf(thing, spoken)
   const isWhole =
     type === 'horizontalLine' ? prices.length > 0 : prices.length === 2 || (isSlanted && prices.length === 0)
-  // "A line at 1900 for the last three months" would end there, and none does.
+  // No line begins or ends on some day: "a trend line since February", "a line at 1900 for the last three months".
   const isForDays = says(thing, 'days') && prices.every((price) => typeof price === 'number')
-  if (!isWhole || (isForDays && prices.length > 0)) return undefined
+  if (!isWhole || isForDays) return undefined
   const labels = detailsOf(thing, 'name').map(spoken.textOf)
   const look = lookOf(thing)
   // "One at 1900 called Stop and one at 2100 called Target"

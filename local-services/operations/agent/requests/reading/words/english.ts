@@ -18,7 +18,7 @@ verb put ; drop_it_into drop_it_in drop_this_into drop_this_in drop_them_into st
   put_it_into put_this_in put_this_into throw_it_in
 verb overlay ; overlay superimpose
 verb compare ; compare
-verb want ; i_want i_need i'd_like i_would_like can_i_have can_i_get could_i_have could_i_get give_me get_me gimme give
+verb want ; i_want i_need i'd_like i_would_like can_i_have can_i_get can_we_have can_we_get could_i_have could_i_get give_me get_me gimme give
   need want i'd_prefer i_prefer prefer i'd_rather_have i'd_rather_see i'd_love i'd_love_to_see please pls plz
 verb see ; see look_at have_a_look_at check_out view take_me_to
 verb show ; show bring bring_up display pull_up show_me load let_me_see use unhide call_up make_visible reveal
@@ -272,7 +272,7 @@ position last ; last to_the_bottom at_the_bottom to_the_end bottom
 replay . ; replay bar_replay the_replay replay_mode replaying playback market_replay
 speed . ; speed replay_speed playback_speed
 speed #x ; #x #_times #_times_speed #x_speed
-speed 2 ; double_speed twice_the_speed twice_as_fast
+speed #x:2 ; double_speed twice_the_speed twice_as_fast
 degree faster ; faster speed_up quicker speed_it_up a_bit_faster
 degree slower ; slower slow_down slow_it_down a_bit_slower
 nextBar . ; next_bar next_candle one_more_bar
@@ -287,7 +287,8 @@ chart . ; chart charts from_the_chart from_my_chart on_the_chart to_the_chart to
 rest . ; rest the_rest others the_others everything_else all_others all_the_others all_the_rest anything_else other
 newCharts . ; new_charts new_chart default_chart_type default_chart by_default future_charts the_default default
 period . ; period periods length settings parameters params parameter setting
-all . ; all everything every all_of_them all_my all_the every_single all_of all_of_my all_of_the completely
+all everything ; everything
+all . ; all every all_of_them all_my all_the every_single all_of all_of_my all_of_the completely
   both_of_those
 some . ; one some two_of two three a_few
 it shown ; this_stock this_ticker this_symbol this_instrument this_one this_company this_coin current_symbol
@@ -313,6 +314,7 @@ place 3 ; third_chart chart_3
 place 4 ; fourth_chart chart_4
 place all ; both_charts both every_chart all_charts on_every_chart on_both_charts on_both all_the_charts each_chart
   all_my_charts both_of_the_charts both_windows
+both . ; both
 place this ; this_chart current_chart
 once . ; once only_once just_once
 relation above ; above rises_to rises_above breaks_above over goes_above goes_over up_to climbs_to exceeds goes_past
