@@ -6,6 +6,7 @@ export default {
   tabAmount: 'Amount',
   login: 'Sign in',
   colName: 'Name',
+  colCode: 'Code',
   colPrice: 'Price',
   colChange: 'Chg',
   colAmount: 'Amount',

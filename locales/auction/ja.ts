@@ -6,6 +6,7 @@ export default {
   tabAmount: '約定代金',
   login: 'ログイン',
   colName: '銘柄名',
+  colCode: 'コード',
   colPrice: '約定値',
   colChange: '騰落率',
   colAmount: '約定代金',

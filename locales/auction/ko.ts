@@ -6,6 +6,7 @@ export default {
   tabAmount: '거래대금',
   login: '로그인',
   colName: '종목명',
+  colCode: '코드',
   colPrice: '체결가',
   colChange: '등락률',
   colAmount: '거래대금',

@@ -6,6 +6,7 @@ export default {
   tabAmount: '竞价额',
   login: '登录',
   colName: '名称',
+  colCode: '代码',
   colPrice: '竞价价',
   colChange: '涨幅',
   colAmount: '竞价额',

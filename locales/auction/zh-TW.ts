@@ -6,6 +6,7 @@ export default {
   tabAmount: '競價額',
   login: '登入',
   colName: '名稱',
+  colCode: '代碼',
   colPrice: '競價價',
   colChange: '漲幅',
   colAmount: '競價額',

@@ -1,15 +1,23 @@
-import { answerAsOf, groupKeyLevels, KEY_LEVELS_SLOT, latestCloseFromFacts } from '#agent/registry/answerSections.ts'
+import {
+  answerAsOf,
+  groupKeyLevels,
+  KEY_LEVELS_SLOT,
+  latestCloseFromFacts,
+  marketEvidenceOf,
+} from '#agent/registry/answerSections.ts'
 import { structureAnalysisText } from '#agent/answers/evidence/structure/structureAnalysisText.ts'
 import { subjectOf } from '#agent/answers/evidence/structure/TurnStructureCards.tsx'
 import { levelDecimals } from '#agent/answers/answerInstrument.ts'
-import { structureItemsOf } from '#agent/registry/chartAgentRegistry.ts'
+import { analysisEvidenceOf, structureItemsOf } from '#agent/registry/chartAgentRegistry.ts'
 import { t } from '#app/i18n/i18n.ts'
+import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import { formatChartPercent } from '#app/i18n/numbers/percent.ts'
 import { sanitizeAnswerLink } from '#app/kit/markdown/sanitizeAnswerLink.ts'
 import { formatFixed } from '#packages/core/numbers/decimals.ts'
 import type { AnswerBlock } from '#packages/core/agent/blocks/AnswerBlock.ts'
 import { isRecord } from '#packages/core/records/isRecord.ts'
 import type { AnswerSections, Turn } from '#packages/core/agent/Turn.ts'
+import { answerBlocksOf } from './answerBlocks.ts'
 import { boundChartLabel } from './contextLabel.ts'
 
 /**
@@ -17,11 +25,12 @@ import { boundChartLabel } from './contextLabel.ts'
  * on the screen, since the last of its tables may be about something else.
  */
 export function copiedAnswer(turn: Turn, text: string, sections: AnswerSections | undefined): string {
+  const blocks = answerBlocksOf(turn)
   const answer = text
     .replace(`[[${KEY_LEVELS_SLOT}]]`, writeKeyLevels(turn, sections))
     .replaceAll(/\[\[block:(\w+)\]\]/g, (_, id) => {
-      const { title, fallbackText } = turn.answerBlocks?.find((block) => block.id === id) ?? {}
-      return [title, fallbackText].filter(Boolean).join('\n\n')
+      const block = blocks.find((one) => one.id === id)
+      return block ? [copiedTitle(turn, block), block.fallbackText].filter(Boolean).join('\n\n') : ''
     })
   const structures = structureItemsOf(turn).map((item) =>
     structureAnalysisText(item, t, { name: subjectOf(turn, item.instrumentId) }),
@@ -30,7 +39,7 @@ export function copiedAnswer(turn: Turn, text: string, sections: AnswerSections 
   return [
     boundChartLabel(turn),
     ...structures,
-    withoutMarkers(answer).trim(),
+    withTabs(withoutMarkers(answer).trim()),
     asOf && t('chartAgent.compliance.asOf', { time: asOf }),
   ]
     .filter(Boolean)
@@ -38,10 +47,19 @@ export function copiedAnswer(turn: Turn, text: string, sections: AnswerSections 
 }
 
 /**
- * One table of an answer as it is put on the clipboard: with tabs between its cells, as spreadsheets take them. It may be about
- * something else than the answer's chart, so its own title says what it shows.
+ * One table of an answer as it is put on the clipboard. It may be about something else than the answer's chart, so its own
+ * title says what it shows.
  */
 export function copiedBlock(turn: Turn, text: string, block: AnswerBlock): string {
+  const asOf = blockAsOf(turn, block)
+  const facts = [copiedTitle(turn, block), asOf && t('chartAgent.compliance.asOf', { time: asOf })]
+    .filter(Boolean)
+    .join(' · ')
+  return [withTabs(text), facts].filter(Boolean).join('\n\n')
+}
+
+/** Writes the markdown tables of a text with tabs between their cells, as spreadsheets take them. */
+function withTabs(text: string): string {
   const lines = text.split('\n').flatMap((line) => {
     const cells = /^\|(.*)\|$/
       .exec(line)?.[1]
@@ -50,9 +68,20 @@ export function copiedBlock(turn: Turn, text: string, block: AnswerBlock): strin
     if (!cells) return line
     return cells.every((cell) => /^:?-{3,}:?$/.test(cell)) ? [] : cells.join('\t')
   })
-  const asOf = blockAsOf(turn, block)
-  const facts = [block.title, asOf && t('chartAgent.compliance.asOf', { time: asOf })].filter(Boolean).join(' · ')
-  return [lines.join('\n'), facts].filter(Boolean).join('\n\n')
+  return lines.join('\n')
+}
+
+/**
+ * Says what a table shows to whoever has neither the answer nor its chart beside it. Where its figures come from bars of one
+ * timeframe, it names that too.
+ */
+export function copiedTitle(turn: Turn, { title, sources }: AnswerBlock): string {
+  const cited = [...marketEvidenceOf(turn), ...analysisEvidenceOf(turn)].filter(({ id }) =>
+    sources.some(({ evidenceId }) => evidenceId === id),
+  )
+  const [interval, ...others] = new Set(cited.flatMap((item) => ('interval' in item ? item.interval : [])))
+  const timeframe = interval && others.length === 0 && translateTimeframeLabel(interval, t)
+  return [title, timeframe].filter(Boolean).join(' · ')
 }
 
 /** Up to when the figures of a block reach. */

@@ -7,7 +7,7 @@ import { speak } from '#app/i18n/speak.testing.ts'
 import '#app/kit/theme/theme.testing.ts'
 import { registerCatalogNames } from '#market-data/instruments/instrumentNames.ts'
 import { attachedEntryOf } from '#packages/core/agent/entryChecks.ts'
-import { sampleContext, sampleRequest } from '#packages/core/agent/samples.testing.ts'
+import { sampleBlock, sampleContext, sampleRequest } from '#packages/core/agent/samples.testing.ts'
 import type { TurnFeedback } from '#packages/core/agent/conversations.ts'
 import type { AgentStreamEvent } from '#packages/core/agent/AgentStreamEvent.ts'
 import type { MarketDataEvidence, Turn } from '#packages/core/agent/Turn.ts'
@@ -121,6 +121,25 @@ test('a copied answer has its levels with their distances, and its date', async 
     '',
     'As of 2024-05-02',
   ])
+})
+
+test('each table of a copied answer says what it shows, and has cells for a spreadsheet', () => {
+  const hourly = { target: {}, facts: [], evidence: { ...EVIDENCE, id: 'ref-2', interval: '1h' } }
+  const tableOf = (id: string, evidenceId: string) => {
+    const sources = [{ evidenceId, label: 'Bars', source: '/v5/k/bars', retrievedAt: EVIDENCE.retrievedAt }]
+    return {
+      ...sampleBlock(),
+      id,
+      slot: `[[block:${id}]]`,
+      title: 'RSI',
+      sources,
+      fallbackText: '| K | −1.5 |\n| --- | --- |',
+    }
+  }
+  const answerBlocks = [tableOf('b1', 'ref-1'), tableOf('b2', 'ref-2')]
+  const turn = { ...TURN, answerBlocks, researchResults: [hourly] } as unknown as Turn
+  const copied = copiedAnswer(turn, '[[block:b1]]\n\n[[block:b2]]', undefined)
+  expect(copied.split('\n\n').slice(0, 4)).toEqual(['RSI · Daily', 'K\t−1.5', 'RSI · 1 h', 'K\t−1.5'])
 })
 
 test('a copied answer writes its levels as exactly as the ladder does', async () => {

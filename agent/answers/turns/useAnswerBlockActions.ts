@@ -10,7 +10,7 @@ import type { AnswerBlock } from '#packages/core/agent/blocks/AnswerBlock.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { toCsv } from '#packages/core/records/toCsv.ts'
 import { answerBlockToTable } from './answerBlockToTable.ts'
-import { blockAsOf, copiedBlock } from './turnTexts.ts'
+import { blockAsOf, copiedBlock, copiedTitle } from './turnTexts.ts'
 
 /** Characters that no file system minds are kept, whatever the script. */
 const NOT_IN_FILE_NAMES = /[^\p{L}\p{N}]+/gu
@@ -43,7 +43,7 @@ function saveBlock(block: AnswerBlock, turn: Turn): void {
   const sources = block.sources.map(({ label }) => label).join(t('configUi.common.listSeparator'))
   const asOf = blockAsOf(turn, block)
   const notes = [
-    block.title,
+    copiedTitle(turn, block),
     ...serverNoteTexts(block, t),
     block.note,
     t('chartAgent.answerBlocks.csv.source', { sources }),

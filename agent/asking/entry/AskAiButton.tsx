@@ -59,6 +59,7 @@ export function AskAiButton({
         tabIndex={tabIndex}
         icon={!mark && <Icon icon={MessageSquareText} size="sm" />}
         aria-label={name}
+        data-uncopied
         aria-description={blockedReason}
         disabled={disabled || blockedReason !== undefined}
         onClick={ask}

@@ -27,6 +27,9 @@ function Answer() {
             <tr key={name}>
               <td>
                 <button type="button">{name}</button>
+                <button type="button" data-uncopied>
+                  Ask
+                </button>
               </td>
               <td id={`change-${index}`}>
                 {change}

@@ -6,8 +6,8 @@ const TABLE = 'table, [role="table"]'
 const ROW = 'tr, [role="row"]'
 const CELL = 'td, th, [role="cell"], [role="columnheader"]'
 const HEAD = 'thead tr, :has(> [role="columnheader"])'
-/** Said to screen readers alone. */
-const UNSEEN = '.sr-only'
+/** What is said to screen readers alone, and buttons in a row that don't belong to its data. */
+const NO_DATA = '.sr-only, [data-uncopied]'
 
 /**
  * Puts selected rows of tables on the clipboard as spreadsheets take them, with tabs between the cells, and the text around
@@ -113,9 +113,11 @@ function writeRows(rows: readonly Element[]): string {
 
 /** The lines of each column that the cell takes. */
 function linesOf(cell: HTMLElement): string[][] {
-  const unseen = new Set([...cell.querySelectorAll<HTMLElement>(UNSEEN)].map(({ innerText }) => innerText.trim()))
+  const noData = [...cell.querySelectorAll<HTMLElement>(NO_DATA)]
+  // The text of an element lacks what is hidden in it. Nothing is painted before it shows again.
+  for (const { style } of noData) style.visibility = 'hidden'
   const lines = cell.innerText.split(/[\n\t]+/).flatMap((line) => line.trim() || [])
-  const seen = lines.filter((line) => !unseen.has(line))
+  for (const { style } of noData) style.visibility = ''
   const span = cell instanceof HTMLTableCellElement ? cell.colSpan : 1
-  return span > 1 ? [[seen.join(' ')], ...Array.from({ length: span - 1 }, () => [])] : [seen]
+  return span > 1 ? [[lines.join(' ')], ...Array.from({ length: span - 1 }, () => [])] : [lines]
 }

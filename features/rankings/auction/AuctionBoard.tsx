@@ -140,6 +140,7 @@ function Results({ results: { date, entries }, view, onView, directory }: Result
               direction={view === 'change' ? 'desc' : view === 'fall' ? 'asc' : undefined}
               onSort={() => onView(view === 'change' ? 'fall' : 'change')}
             />
+            <span role="columnheader" aria-label={t('auction.colCode')} />
             <SortHeader
               label={t('auction.colAmount')}
               direction={view === 'amount' ? 'desc' : undefined}

@@ -60,9 +60,11 @@ export const DailyCompactRow = memo(function DailyCompactRow(props: ListingProps
   const { instNet, top1Ratio, offset } = computeDragonSignals(entry)
   return (
     <div className="compact-listing" role="row">
-      <div role="cell">
-        <ListingName {...props} />
-        <span className="compact-listing__tags">
+      <div>
+        <div role="cell">
+          <ListingName {...props} />
+        </div>
+        <span role="cell" className="compact-listing__tags">
           <span data-strong={(top1Ratio ?? 0) >= STRONG_TOP1 || undefined}>
             {top1Ratio === null ? MISSING_NUMBER : `${formatFixed(100 * top1Ratio, 0)}%`}
           </span>
@@ -76,13 +78,19 @@ export const DailyCompactRow = memo(function DailyCompactRow(props: ListingProps
           <AskStock {...props} />
         </span>
       </div>
-      <div role="cell">
-        <span data-sign={percentSign(pctChange)}>{withRealMinus(formatPercentLabel(pctChange))}</span>
-        <span>{turnoverRate > 0 ? `${formatFixed(turnoverRate, 1)}%` : MISSING_NUMBER}</span>
+      <div>
+        <span role="cell" data-sign={percentSign(pctChange)}>
+          {withRealMinus(formatPercentLabel(pctChange))}
+        </span>
+        <span role="cell">{turnoverRate > 0 ? `${formatFixed(turnoverRate, 1)}%` : MISSING_NUMBER}</span>
       </div>
-      <div role="cell">
-        <span data-sign={netAmount < 0 ? -1 : 1}>{signedDragonAmount(netAmount)}</span>
-        <span data-sign={Math.sign(instNet ?? 0)}>{instNet ? signedDragonAmount(instNet) : MISSING_NUMBER}</span>
+      <div>
+        <span role="cell" data-sign={netAmount < 0 ? -1 : 1}>
+          {signedDragonAmount(netAmount)}
+        </span>
+        <span role="cell" data-sign={Math.sign(instNet ?? 0)}>
+          {instNet ? signedDragonAmount(instNet) : MISSING_NUMBER}
+        </span>
       </div>
     </div>
   )

@@ -232,7 +232,7 @@ test('each head of the table sorts by its own figure, a second press turns the o
   expect(miscoloredIn(document)).toEqual([])
   const hints = ['Top buyer', 'Change', 'Turnover', 'Net buy', 'Institutions'].map((head) => `Sort by: ${head}`)
   expect(hintsIn(document.querySelector('.compact-listing--head')!)).toEqual(hints)
-  const figures = '.compact-listing:not(.compact-listing--head) [role="cell"] > span'
+  const figures = '.compact-listing:not(.compact-listing--head) span[role="cell"]'
   for (const [place, head] of heads.entries()) {
     await page.getByRole('columnheader', { name: head, exact: true }).getByRole('button').click()
     await expect.poll(() => names()[0]).toBe(head)

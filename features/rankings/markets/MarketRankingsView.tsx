@@ -280,7 +280,7 @@ function RankedRow({ row: ranked, rank, market, categoryKey, sort, main, others,
       </span>
       <div>
         {figure(main)}
-        {stock && <small>{formatInstrumentPrice(row.last, stock.market, stock.code)}</small>}
+        {stock && <small role="cell">{formatInstrumentPrice(row.last, stock.market, stock.code)}</small>}
       </div>
       <div>{others.map(figure)}</div>
     </div>

@@ -20,7 +20,7 @@ import { sourceName, term, type Term } from '#local-services/operations/agent/wo
 import type { Language } from '#local-services/operations/api/languages.ts'
 import type { QuoteRow } from '#packages/core/agent/evidenceChecks.ts'
 import type { RealtimeQuoteEvidence, SessionState } from '#packages/core/agent/evidence/referenceEvidence.ts'
-import { HOUR_MS } from '#packages/core/markets/zones/days.ts'
+import { dateKeyOfDay, HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { hasNoCentralizedVolume } from '#packages/core/instruments/classifyInstrument.ts'
 import { formatMagnitude } from '#packages/core/numbers/magnitudes.ts'
 import { deriveQuoteChange, usesSettlementBasis } from '#packages/core/quotes/quoteChange.ts'
@@ -169,7 +169,10 @@ function toRow({ instrument, quote, changePercent }: QuotedInstrument, day: numb
 }
 
 function drawQuotes({ evidence, quoted }: QuoteGroup, language: Language): BlockDraft {
-  const sources = [sourceOf(evidence, sourceName('quotes', language), evidence.retrievedAt)]
+  const days = new Set(quoted.map(({ instrument, quote }) => instrument.schedule.tradingDayOf(quote.asOfMs)))
+  // A suspended share has the price of an older day.
+  const asOf = days.size === 1 ? dateKeyOfDay([...days][0]!) : undefined
+  const sources = [sourceOf({ ...evidence, asOf }, sourceName('quotes', language), evidence.retrievedAt)]
   return quoted.length === 1
     ? drawQuoteCard(quoted[0]!, evidence.sessionState, sources, language)
     : drawQuoteTable(quoted, sources, language)
