@@ -17,8 +17,8 @@ interface NumberFieldOptions {
   max?: number | undefined
   step?: number | 'any'
   /**
-   * Gets the number at each change, or null once the field is empty. For a text that can't be read it gets the present value
-   * again. The text itself stays until the field is left.
+   * Gets the number at each change, or null once the field is empty. For a text that can't be read it gets the value from
+   * before the typing: of "2o", not even the 2 may count. The text itself stays until the field is left.
    */
   onType: (number: number | null) => void
   /** Gets what was typed when the field is left, or at Enter. */
@@ -28,6 +28,8 @@ interface NumberFieldOptions {
 /** What the user has typed. It counts only while the value is the one that it left behind. */
 interface Typed {
   text: string
+  /** The value from before the first key. */
+  before: number | null
   value?: number | null
 }
 
@@ -41,10 +43,11 @@ export function useNumberField({ value, min, max, step = 1, onType, onSettle }: 
   if (typed && !('value' in typed)) setTyped({ ...typed, value })
   else if (typed && !Object.is(typed.value, value)) setTyped(undefined)
   const text = typed?.text ?? String(value ?? '')
-  const read = (next: string) => (next.trim() ? (parseTypedNumber(next) ?? value) : null)
+  const before = typed ? typed.before : value
+  const read = (next: string) => (next.trim() ? (parseTypedNumber(next) ?? before) : null)
 
   function type(next: string): void {
-    setTyped({ text: next })
+    setTyped({ text: next, before })
     onType(read(next))
   }
   function settle(): void {

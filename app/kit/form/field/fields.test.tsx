@@ -139,7 +139,8 @@ test.each([
 ])('"$text" in a field that holds 1 leaves "$left"', async ({ text, left }) => {
   await render(<ShareField />)
   const field = page.getByRole('spinbutton')
-  await field.fill(text)
+  await field.clear()
+  await userEvent.type(field, text)
   await expect.element(page.getByRole('status')).toHaveTextContent(left)
   await userEvent.tab()
   await expect.element(field).toHaveValue(left)
