@@ -46,6 +46,8 @@ export class Script {
     this.methodNames = new Set(methods.map(({ name }) => lastPart(name)))
     const calls = surveys.flatMap((survey) => survey.calls)
     this.hasDeferredArguments = calls.some(({ callee }) => builtins.get(dottedNameOf(callee) ?? '')?.deferred)
+    // An immediate `strategy.close` fills at the bar's close, whatever the declaration says of the other orders.
+    run.mayFillAtClose = calls.some(({ args }) => args.some(({ name }) => name === 'immediately'))
     this.variables = new VariableStore(run, findHistoryNames(surveys), (name) => this.builtinProperty(name))
     // A total such as `ta.obv` needs every bar, also when the script first reads it on the last one.
     for (const { indicatorNames } of surveys) for (const name of indicatorNames) this.variables.global(name)

@@ -33,7 +33,7 @@ export function executeStrategy(interpreter: PineInterpreter): PineScriptResult 
   })
   run.setStrategyRuntime(broker.getRuntimeRef())
   run.riskSettings = broker.getRiskSettingsRef()
-  run.processOrdersOnClose = policy.processOrdersOnClose
+  run.mayFillAtClose ||= policy.processOrdersOnClose
   for (let barIndex = 0; barIndex < run.barCount; barIndex++) {
     // A tick is one price. The bar's sub-bars would show it the prices that come after it.
     const isPlayedAsTicks = realtimeLastBarMode === 'ohlc_simulate' && barIndex === run.barCount - 1

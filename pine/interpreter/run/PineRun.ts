@@ -59,8 +59,8 @@ export class PineRun {
   strategyRuntime: StrategyRuntime | undefined = undefined
   /** The broker's record, into which `strategy.risk.*` write. */
   riskSettings: StrategyRiskSettings | undefined = undefined
-  /** A strategy's orders fill at the close of the bar on which the script gives them. */
-  processOrdersOnClose = false
+  /** A strategy has orders that may fill at the close of the bar on which the script gives them. */
+  mayFillAtClose = false
 
   /** The expressions of requests of which the log already says that they give na. */
   doubtfulRequests: ReadonlySet<Expression> = new Set()

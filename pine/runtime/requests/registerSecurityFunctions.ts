@@ -111,7 +111,7 @@ function valueOnBudget(series: RequestSeries, index: number, { budgets }: PineRu
 
 /**
  * The latest figure that was announced by the bar's day. A report comes out in the evening, so that day's own counts only
- * where orders wait for the next open: neither on intraday bars, nor where they fill at the bar's close. The data always
+ * where orders wait for the next open: neither on intraday bars, nor where one may fill at the bar's close. The data always
  * belongs to the chart's instrument.
  */
 function readFinancial(run: PineRun, field: string, period: string, warn: (message: string) => void): number | void {
@@ -123,7 +123,7 @@ function readFinancial(run: PineRun, field: string, period: string, warn: (messa
   if (!points?.length) return warn(`request.financial: 未找到字段 "${field}" (${period})，返回 na`)
   const { time } = run.bar
   const today = Math.floor((time + resolveScriptUtcOffset(run, time) * MINUTE_MS) / DAY_MS)
-  const lastKnown = run.timeframe.isIntraday || run.processOrdersOnClose ? today - 1 : today
+  const lastKnown = run.timeframe.isIntraday || run.mayFillAtClose ? today - 1 : today
   const firstUnknown = points.findIndex(({ annDate }) => !(dayOfDateKey(annDate) <= lastKnown))
   return points[(firstUnknown < 0 ? points.length : firstUnknown) - 1]?.value
 }

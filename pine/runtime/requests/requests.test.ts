@@ -181,5 +181,10 @@ test('a report of an evening counts for its daily bar, unless somebody could tra
     hourly: knownOn('1h', 12),
     ordersAtNextOpen: knownOn('1d', 5, 'strategy("")'),
     ordersAtClose: knownOn('1d', 5, 'strategy("", process_orders_on_close=true)'),
-  }).toEqual({ daily: 17, hourly: 18, ordersAtNextOpen: 17, ordersAtClose: 18 })
+    oneAtClose: knownOn(
+      '1d',
+      5,
+      'strategy("")\nleave() => strategy.close("", immediately=true)\nif false\n    leave()',
+    ),
+  }).toEqual({ daily: 17, hourly: 18, ordersAtNextOpen: 17, ordersAtClose: 18, oneAtClose: 18 })
 })
