@@ -51,6 +51,7 @@ export type ChartMeant =
   | 'all'
   | { number: number }
   | { showing: string } // an instrument's id, or a timeframe
+  | { chartId: string }
 
 /** How a line is to look. The page's own colors are `#rrggbb`. */
 export interface Look {

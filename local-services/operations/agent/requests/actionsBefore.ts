@@ -4,11 +4,12 @@ import { isFarFrom, lastAnswered, spokenOfBefore } from '#local-services/operati
 import { idsNamedIn } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { priceIn } from '#local-services/operations/agent/answerer/prices.ts'
 import type { AgentAction, UserDrawingEdit } from '#packages/core/agent/actions/AgentAction.ts'
-import type { ChartOp, IndicatorOp } from '#packages/core/agent/actions/ChartOp.ts'
+import type { ChartOp, IndicatorOp, IndicatorStyleChange } from '#packages/core/agent/actions/ChartOp.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { ChartType } from '#packages/core/chart/ChartSettings.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import { periodsOf, shownOfType, type ShownIndicator } from './carryOut/shownIndicators.ts'
 import type { Look, RequestedAction } from './RequestedAction.ts'
 
 const ALL = /\b(?:all|everything)\b|全|都|すべて|모두|전부|다 /i
@@ -19,7 +20,7 @@ const THEM =
 export function actionsBefore(answering: Answering): readonly RequestedAction[] {
   const last = lastAnswered(answering)
   const done = last ? doneIn(last) : []
-  const requests = done.length > 0 ? severalMeant(answering, done.flatMap(requestsFor)) : []
+  const requests = done.length > 0 ? severalMeant(answering, done.flatMap((one) => requestsFor(answering, one))) : []
   const price = priceIn(answering.question)
   // "How's BTC?", "add RSI", "alert me at 90k": only a price as far away is still about bitcoin.
   if (done.length > 0 && !isFarFrom(answering, price)) return requests
@@ -29,21 +30,32 @@ export function actionsBefore(answering: Answering): readonly RequestedAction[] 
   return [...requests, ...meant.map((instrumentId) => ({ kind: 'show' as const, instrumentId, quote: '' }))]
 }
 
+/** The other chart that the last answer has changed, unless the user has turned to another one since. */
+export function chartBefore(answering: Answering): string | undefined {
+  const { context } = answering.reading.request
+  const last = answering.reading.earlierTurns().at(-1)
+  if (!last || last.context?.chartId !== context?.chartId) return undefined
+  const changed = doneIn(last).flatMap(({ chartTarget, symbolSwitch }) => chartTarget?.chartId ?? symbolSwitch?.chartId ?? [])
+  const [chartId, ...others] = new Set(changed)
+  return others.length > 0 || chartId === context?.chartId ? undefined : chartId
+}
+
 function doneIn(turn: Turn): AgentAction[] {
   return turnActions(turn).filter(({ state }) => state === 'applied' || state === 'pending')
 }
 
 /** After "add RSI" and "add MACD", "remove them" is about both, and "remove them all" about lines drawn earlier as well. */
-function severalMeant({ question, reading }: Answering, last: readonly RequestedAction[]): readonly RequestedAction[] {
+function severalMeant(answering: Answering, last: readonly RequestedAction[]): readonly RequestedAction[] {
+  const { question, reading } = answering
   const areAll = ALL.test(question)
   if (!areAll && (last.length !== 1 || !THEM.test(question))) return last
-  const turns = reading.earlierTurns().map((turn) => doneIn(turn).flatMap(requestsFor))
+  const turns = reading.earlierTurns().map((turn) => doneIn(turn).flatMap((one) => requestsFor(answering, one)))
   const isLike = (actions: readonly RequestedAction[]) => actions.every(({ kind }) => kind === last[0]?.kind)
   const end = turns.findLastIndex((actions) => !areAll && !isLike(actions))
   return turns.slice(end + 1).flat()
 }
 
-function requestsFor(action: AgentAction): RequestedAction[] {
+function requestsFor(answering: Answering, action: AgentAction): RequestedAction[] {
   const { chartOps = [], symbolSwitch, userDrawingEdit, alertProposal, alertChange, settingsChange } = action
   const { watchlistChange, watchlistGroupChange, authority } = action
   const quote = authority?.quote ?? ''
@@ -54,10 +66,14 @@ function requestsFor(action: AgentAction): RequestedAction[] {
     return [{ quote, kind: 'alert', instrumentIds: [instrumentId], condition: { price: price ?? 'latest' } }]
   }
   if (alertChange) {
+    const { catalogue } = answering.reading.markets
+    const instrumentIds = alertChange.items.flatMap(({ symbol }) => catalogue.findBySymbol(symbol)?.instrumentId ?? [])
     const prices = alertChange.items.flatMap(({ toValue, condition: { params } }) => {
       const level = toValue ?? Number(params['threshold'] ?? params['price'])
       return Number.isFinite(level) ? level : []
     })
+    const [to] = prices
+    if (alertChange.op === 'set_threshold' && to !== undefined) return [{ quote, kind: 'moveAlert', to, instrumentIds }]
     const kind = alertChange.op.startsWith('delete')
       ? 'removeAlerts'
       : alertChange.op === 'pause'
@@ -81,7 +97,7 @@ function requestsFor(action: AgentAction): RequestedAction[] {
         : []
     })
   }
-  return chartOps.flatMap((op) => requestsForOp(op, quote))
+  return chartOps.flatMap((op) => requestsForOp(answering, op, quote))
 }
 
 function editOf({ ops, bulk }: UserDrawingEdit) {
@@ -93,10 +109,10 @@ function editOf({ ops, bulk }: UserDrawingEdit) {
   return { kind: patch.visible ? ('showDrawings' as const) : ('hideDrawings' as const), ...meant }
 }
 
-function requestsForOp(op: ChartOp, quote: string): RequestedAction[] {
+function requestsForOp(answering: Answering, op: ChartOp, quote: string): RequestedAction[] {
   switch (op.kind) {
     case 'indicator':
-      return [{ quote, ...indicatorOf(op.indicator, quote) }]
+      return [{ quote, ...indicatorOf(answering, op.indicator, quote) }]
     case 'indicator_clear':
       return [{ quote, kind: 'removeIndicators' }]
     case 'draw': {
@@ -123,13 +139,26 @@ function requestsForOp(op: ChartOp, quote: string): RequestedAction[] {
   }
 }
 
-/** Of several averages, those are meant whose periods were said. */
-function indicatorOf({ op, indicatorId, params = {}, visible, style }: IndicatorOp, quote: string) {
+/** Of several averages, those are meant whose periods were said, or that got another look. */
+function indicatorOf({ reading }: Answering, change: IndicatorOp, quote: string) {
+  const { op, indicatorId, params = {}, visible, style } = change
   if (op === 'close') return { kind: 'removeIndicator' as const, indicatorId }
   if (visible === false) return { kind: 'hideIndicator' as const, indicatorId }
-  const said = (quote.match(/\d+/g) ?? []).map(Number)
   const set = Object.values(params).flat() as number[]
-  const numbers = set.filter((number) => said.includes(number))
-  const kind = style && set.length === 0 ? ('setIndicator' as const) : ('addIndicator' as const)
-  return { kind, indicatorId, ...(numbers.length > 0 && { numbers }) }
+  if (style && set.length === 0) {
+    const [shown] = shownOfType(reading.request.indicators, indicatorId)
+    return { kind: 'setIndicator' as const, indicatorId, ...withNumbers(shown ? periodsWith(style, shown) : []) }
+  }
+  const said = (quote.match(/\d+/g) ?? []).map(Number)
+  return { kind: 'addIndicator' as const, indicatorId, ...withNumbers(set.filter((number) => said.includes(number))) }
+}
+
+const withNumbers = (numbers: readonly number[]) => (numbers.length > 0 ? { numbers } : {})
+
+/** Of the lines that a change of the look was for. Empty when it was for all of them. */
+function periodsWith(style: IndicatorStyleChange, shown: ShownIndicator): number[] {
+  const periods = periodsOf(shown) ?? []
+  const looks = [style.colors, style.lineStyles, style.lineWidths].flatMap((one) => (one ? [one] : []))
+  const changed = periods.filter((_, line) => looks.some((one) => one[line] != null))
+  return changed.length < periods.length || periods.length === 1 ? changed : []
 }

@@ -74,7 +74,7 @@ export async function answerOtherwise(
   const otherwise = OTHERWISE[kind]
   // Nobody asks about "dark mode pls my eyes".
   const isOfLooks = read.actions.some((action) => action.kind === 'theme' || action.kind === 'priceColors')
-  const wantsChange = !read.isUnderstood && (isOfLooks || saysToChange(question))
+  const wantsChange = !read.isUnderstood && (isOfLooks || read.isFollowUp || saysToChange(question))
   const limit = isOfLooks ? 1 : wantsChange && kind === 'question' ? SURE_AGAINST_WORDS : SURE_TO_ASK
   const isQuestion = otherwise === 'question' && probability > limit
   if (!isQuestion) {

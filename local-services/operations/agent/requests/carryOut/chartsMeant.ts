@@ -52,6 +52,7 @@ function chartsAt(chart: ChartMeant, request: TurnRequest, spokenOf: readonly st
   const idsOf = (meant: readonly Pane[]) => meant.map(({ chartId }) => chartId)
   const onlyOne = (meant: readonly Pane[]) => (meant.length === 1 ? idsOf(meant) : [])
   if (typeof chart === 'object') {
+    if ('chartId' in chart) return idsOf(panes.filter(({ chartId }) => chartId === chart.chartId))
     if ('number' in chart) return idsOf(panes.slice(chart.number - 1, chart.number))
     return idsOf(panes.filter(({ instrumentId, interval }) => [instrumentId, interval].includes(chart.showing)))
   }

@@ -28,8 +28,8 @@ export interface TextSoFar {
   isDoubted: boolean
   readonly spoken: Spoken
   memory: Memory
-  /** What the last answer has opened on another chart. "Make it weekly" is about that one. */
-  readonly openedBefore: string | undefined
+  /** The other chart that the last answer has changed. "Make it weekly" is about that one. */
+  readonly chartBefore: string | undefined
   /** Those that were named last hold for what follows. */
   charts: readonly ChartMeant[] | undefined
 }

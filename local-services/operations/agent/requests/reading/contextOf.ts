@@ -1,5 +1,5 @@
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { actionsBefore } from '#local-services/operations/agent/requests/actionsBefore.ts'
+import { actionsBefore, chartBefore } from '#local-services/operations/agent/requests/actionsBefore.ts'
 import { readWatchlistGroups } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
@@ -32,6 +32,7 @@ export function contextOf(answering: Answering): ReadingContext {
     names: [instrumentNamesOf(markets.catalogue), own],
     daysIn,
     before: actionsBefore(answering),
+    chartBefore: chartBefore(answering),
     askedBefore: simplifiedText(answering.reading.earlierTurns().at(-1)?.question ?? '') || undefined,
     isReplaying: request.replay !== undefined,
     shownId: answering.instrument()?.instrumentId,

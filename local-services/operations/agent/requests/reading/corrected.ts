@@ -1,6 +1,6 @@
 // "No, 50", "oops, I meant the MACD": what the last answer has done is set right.
 import type { RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
-import type { Spoken } from './things/AskedThing.ts'
+import type { Detail, Spoken } from './things/AskedThing.ts'
 import type { Clause, ClauseThing } from './clauses/Clause.ts'
 import { actionsFor } from './things/things.ts'
 
@@ -14,27 +14,40 @@ function inPlaceOf(last: ClauseThing, { details, ...thing }: ClauseThing): Claus
   return isOfInstrument ? { ...last, details: [{ ...thing, role: thing.kind }] } : { ...thing, details }
 }
 
-/** Undefined when the clause asks for something by itself, or when nobody can tell what was meant instead. */
+/** Undefined when the clause asks for something by itself, and "unclear" when several things may be meant. */
 export function corrected(
   { verb, things: named, details }: Clause,
   { verb: lastVerb, things }: { verb: string | undefined; things: readonly ClauseThing[] },
   quote: string,
   spoken: Spoken,
-): readonly RequestedAction[] | undefined {
-  const [last, ...others] = things
+): readonly RequestedAction[] | 'unclear' | undefined {
   const ask = (thing: ClauseThing, itsVerb: string | undefined) =>
     actionsFor({ ...thing, quote, verb: itsVerb }, spoken)
-  if (!last || others.length > 0 || (verb !== undefined && verb !== lastVerb)) return undefined
+  if (things.length === 0 || (verb !== undefined && verb !== lastVerb)) return undefined
   if (named.length === 0) {
-    const known = last.details.filter(({ role }) => role === 'number' || role === 'instrument')
-    const old = known.map((word) => ({ ...word, isOld: word.role === 'number' }))
+    // "Add the RSI and a 50-day average", "no, 60"
+    const counted = things.filter((thing) => thing.details.some(isNumber))
+    const [last = things[0]!, ...others] = details.some(isNumber) && things.length > 1 ? counted : things
+    if (others.length > 0) return details.some(isNumber) ? 'unclear' : undefined
+    const known = last.details.filter((word) => isNumber(word) || word.role === 'instrument')
+    // "Add the 20 and 50 day averages", "no, 60"
+    const [before, now] = [known, details].map((words) => words.filter(isNumber).length)
+    if (now! > 0 && before! > now!) return 'unclear'
+    const old = known.map((word) => ({ ...word, isOld: isNumber(word) }))
     return ask({ ...last, details: [...old, ...details] }, 'change')
   }
   const [one, ...more] = named
-  const meant = one && inPlaceOf(last, one)
-  if (!meant || more.length > 0 || meant.kind !== last.kind) return undefined
+  if (!one || more.length > 0) return undefined
+  const replaced = things.filter((last) => inPlaceOf(last, one).kind === last.kind)
+  const [last, ...others] = replaced
+  if (!last) return undefined
+  // "Add KDJ and OBV", "no, MACD"
+  if (others.length > 0) return 'unclear'
+  const meant = inPlaceOf(last, one)
   if (SINGLE.has(meant.kind)) return ask(meant, 'change')
   const takenBack = lastVerb && OPPOSITES[lastVerb] ? ask(last, OPPOSITES[lastVerb]) : undefined
   const done = takenBack && ask(meant, lastVerb)
   return done && [...takenBack, ...done]
 }
+
+const isNumber = ({ role }: Detail) => role === 'number' || role === 'length'

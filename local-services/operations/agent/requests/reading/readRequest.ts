@@ -28,6 +28,8 @@ export interface ReadingContext {
   daysIn: (text: string) => readonly { start: number; end: number }[]
   /** What the last answer has done. "It" is about that. */
   before: readonly RequestedAction[]
+  /** The chart that it has changed beside the one that the user looks at. */
+  chartBefore?: string | undefined
   /** The question before. If nothing was done for it, "it" may be what that asked about. */
   askedBefore?: string | undefined
   /** Then "faster" and "pause" are about the replay. */
@@ -125,7 +127,7 @@ function canBeOffered(clause: Clause, clauses: readonly Clause[]): boolean {
 }
 
 function beginText(text: string, context: ReadingContext, clauses: readonly Clause[], goesOn: boolean): TextSoFar {
-  const { before, isReplaying, chartCount = 1, shownId } = context
+  const { before, isReplaying, chartCount = 1, chartBefore, shownId } = context
   // Who was told of a share may mean it, also where no chart shows it.
   const told = before.flatMap((action) => (action.kind === 'show' && action.quote === '' ? action : []))
   const made = before.filter((action) => action.quote !== '')
@@ -149,7 +151,7 @@ function beginText(text: string, context: ReadingContext, clauses: readonly Clau
     unclear: [],
     isDoubted: false,
     restsOnBefore: false,
-    openedBefore: chartCount > 1 && opened !== shownId ? opened : undefined,
+    chartBefore,
     spoken: {
       instrumentIds,
       listedIds: listed.length === 0 && opened !== undefined ? [opened] : listed,
@@ -166,7 +168,7 @@ function beginText(text: string, context: ReadingContext, clauses: readonly Clau
   }
 }
 
-const LISTING = new Set<RequestedAction['kind']>(['watch', 'unwatch', 'reorder', 'createGroup'])
+const LISTING = new Set<RequestedAction['kind']>(['alert', 'watch', 'unwatch', 'reorder', 'createGroup'])
 
 const ASKED_ABOUT = new Set<Role>(['indicator', 'levels', 'alerts'])
 

@@ -23,9 +23,9 @@ export function takeClause(soFar: TextSoFar, given: Clause, at: number, quote: s
   if (clause.kind === 'unclear') return takeUnclear(soFar, clause, quote)
   const isWish = clause.kind === 'keep' || clause.kind === 'forbid'
   if (clause.places.length > 0 && !isWish) soFar.charts = clause.places.map(chartMeant)
-  const isOfOpened = at === 0 && clause.places.length === 0 && has(clause.words, 'it', '.')
-  if (isOfOpened && soFar.openedBefore && clause.things.every(({ kind }) => CHOICES.has(kind)))
-    soFar.charts = [{ showing: soFar.openedBefore }]
+  const { chartBefore } = soFar
+  const isOfChart = clause.things.length > 0 && clause.things.every(({ kind }) => CHOICES.has(kind) && kind !== 'grid')
+  if (at === 0 && clause.places.length === 0 && isOfChart && chartBefore) soFar.charts = [{ chartId: chartBefore }]
   const isCorrection = clause.words[0]!.isCorrection === true
   // "Add the RSI, no, the MACD"
   const takenBack = isCorrection || clause.kind === 'taken back' ? done.pop() : undefined
@@ -37,9 +37,9 @@ export function takeClause(soFar: TextSoFar, given: Clause, at: number, quote: s
   const isOfLastAnswer = isCorrection && !takenBack && at === 0
   const isIncomplete = clause.things.length === 0 || (clause.verb === undefined && asked.verb !== undefined)
   if (at === 0 && memory.things.length > 0 && (isOfLastAnswer || isIncomplete)) soFar.restsOnBefore = true
+  const correction = isOfLastAnswer ? corrected(clause, memory, quote, soFar.spoken) : undefined
   const actions =
-    (isOfLastAnswer && corrected(clause, memory, quote, soFar.spoken)) ||
-    actionsOfThings(soFar, asked.things, asked.verb, quote)
+    correction === 'unclear' ? undefined : (correction ?? actionsOfThings(soFar, asked.things, asked.verb, quote))
   if (isMeant(soFar, clause, at, { ...asked, actions })) {
     const all = withoutTakenBack([...(takenBack?.actions ?? []), ...actions!])
     done.push({ actions: all.filter((one) => actions!.includes(one)), clause })
