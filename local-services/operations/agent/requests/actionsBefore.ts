@@ -10,17 +10,22 @@ import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { ChartType } from '#packages/core/chart/ChartSettings.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
 import { periodsOf, shownOfType, type ShownIndicator } from './carryOut/shownIndicators.ts'
+import { takesAway } from './reading/kept.ts'
+import { segmentsOf } from './reading/segments.ts'
+import { has } from './reading/words/Word.ts'
 import type { Look, RequestedAction } from './RequestedAction.ts'
-
-const ALL = /\b(?:all|everything)\b|全|都|すべて|모두|전부|다 /i
-const THEM =
-  /\b(?:them|those|these|both)\b|它们|它們|那些|这些|這些|それら|그것들|両方|どっちも|둘 ?다|[两兩]个都|兩個都/i
 
 /** Of an answer that has only told figures, the instruments that it was about are as good as shown. */
 export function actionsBefore(answering: Answering): readonly RequestedAction[] {
   const last = lastAnswered(answering)
   const done = last ? doneIn(last) : []
-  const requests = done.length > 0 ? severalMeant(answering, done.flatMap((one) => requestsFor(answering, one))) : []
+  const requests =
+    done.length > 0
+      ? severalMeant(
+          answering,
+          done.flatMap((one) => requestsFor(answering, one)),
+        )
+      : []
   const price = priceIn(answering.question)
   // "How's BTC?", "add RSI", "alert me at 90k": only a price as far away is still about bitcoin.
   if (done.length > 0 && !isFarFrom(answering, price)) return requests
@@ -35,7 +40,9 @@ export function chartBefore(answering: Answering): string | undefined {
   const { context } = answering.reading.request
   const last = answering.reading.earlierTurns().at(-1)
   if (!last || last.context?.chartId !== context?.chartId) return undefined
-  const changed = doneIn(last).flatMap(({ chartTarget, symbolSwitch }) => chartTarget?.chartId ?? symbolSwitch?.chartId ?? [])
+  const changed = doneIn(last).flatMap(
+    ({ chartTarget, symbolSwitch }) => chartTarget?.chartId ?? symbolSwitch?.chartId ?? [],
+  )
   const [chartId, ...others] = new Set(changed)
   return others.length > 0 || chartId === context?.chartId ? undefined : chartId
 }
@@ -47,12 +54,16 @@ function doneIn(turn: Turn): AgentAction[] {
 /** After "add RSI" and "add MACD", "remove them" is about both, and "remove them all" about lines drawn earlier as well. */
 function severalMeant(answering: Answering, last: readonly RequestedAction[]): readonly RequestedAction[] {
   const { question, reading } = answering
-  const areAll = ALL.test(question)
-  if (!areAll && (last.length !== 1 || !THEM.test(question))) return last
+  const words = segmentsOf(question).flatMap((segment) => segment.words)
+  const areAll = has(words, 'all')
+  const areSeveral = has(words, 'both') || has(words, 'it', 'them')
+  if (!areAll && (last.length !== 1 || !areSeveral)) return last
   const turns = reading.earlierTurns().map((turn) => doneIn(turn).flatMap((one) => requestsFor(answering, one)))
-  const isLike = (actions: readonly RequestedAction[]) => actions.every(({ kind }) => kind === last[0]?.kind)
-  const end = turns.findLastIndex((actions) => !areAll && !isLike(actions))
-  return turns.slice(end + 1).flat()
+  // After "remove the MACD" and "the RSI, too", "bring them all back" is about these two.
+  const areGone = last.every(takesAway)
+  const isMeant = (actions: readonly RequestedAction[]) =>
+    areAll ? !areGone || actions.every(takesAway) : actions.every(({ kind }) => kind === last[0]?.kind)
+  return turns.slice(turns.findLastIndex((actions) => !isMeant(actions)) + 1).flat()
 }
 
 function requestsFor(answering: Answering, action: AgentAction): RequestedAction[] {

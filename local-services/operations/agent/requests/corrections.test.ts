@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from 'vitest'
-import { changesOf, openWorkspaces } from './workspaces.testing.ts'
+import { changesOf, openWorkspaces, type WorkspaceName } from './workspaces.testing.ts'
 
 const { services, ask, talkIn } = await openWorkspaces()
 afterAll(() => services.close())
@@ -67,27 +67,53 @@ test.each([
   expect(changes).toEqual(['add EMA 20', 'set EMA look', 'add EMA 20; add EMA 60'])
 })
 
-test('"it" is the share that was put on the watchlist, and hidden indicators come back', async () => {
-  const talk = talkIn('plain')
+test.each<[WorkspaceName, string, string[]]>([
+  // First, since the alerts of the others stay.
+  [
+    'two',
+    'Show bitcoin on the right|Make it weekly|Pause my alerts|Turn them back on',
+    [
+      'show BTC/USDT @chart-1',
+      'timeframe 1w @chart-1',
+      'alerts pause 600519.SH; alerts pause AAPL',
+      'alerts resume 600519.SH; alerts resume AAPL',
+    ],
+  ],
+  [
+    'plain',
+    'Add ETH to my watchlist|Put it in Tech|Hide the MACD|Bring it back',
+    ['watch ETH/USDT', 'watch ETH/USDT', 'hide MACD', 'add MACD'],
+  ],
+  [
+    'plain',
+    'Alert me when bitcoin reaches 120k|Add it to my watchlist',
+    ['alert BTC/USDT above 120000', 'watch BTC/USDT'],
+  ],
+  [
+    'plain',
+    '涨到2200提醒我|或者跌到1900|取消提醒',
+    ['alert 600519.SH above 2200', 'alert 600519.SH below 1900', 'alerts remove 600519.SH'],
+  ],
+  ['two', '右边换成周线|左边也一样', ['timeframe 1w @chart-1', 'timeframe 1w']],
+  // Of two things, a number is about the one that has such.
+  ['empty', 'Add RSI and a 50 day average|No, 60', ['add RSI; add MA 50', 'set MA 60']],
+  ['empty', 'Add 20 and 50 day averages|No, 60', ['add MA 20; add MA 50', '']],
+  [
+    'plain',
+    'Alert me at 2150 and 1950|Change it to 2200',
+    ['alert 600519.SH above 2150; alert 600519.SH below 1950', ''],
+  ],
+  // The other averages stay as they are.
+  ['plain', 'Add a 100 day average|Make it green|No, 50', ['add MA 100', 'set MA look', 'set MA 5,10,20,50,60']],
+  ['plain', '加一条120日均线|改成黄色|算了，删掉', ['add MA 120', 'set MA look', 'set MA 5,10,20,60']],
+  ['plain', '把成交量去掉|算了，还是留着', ['volume off', 'volume on']],
+  ['plain', 'Hide the volume|And the grid', ['volume off', 'display showGrid false']],
+  ['plain', 'Remove the MACD|The RSI too|Bring them all back', ['remove MACD', 'remove RSI', 'add MACD; add RSI']],
+])('in "%s", "%s" goes on with what the last answer has changed', async (name, texts, expected) => {
+  const talk = talkIn(name)
   const changes: string[] = []
-  for (const text of ['Add ETH to my watchlist', 'Put it in Tech', 'Hide the MACD', 'Bring it back']) {
-    changes.push((await talk.say(text)).changes)
-  }
-  expect(changes).toEqual(['watch ETH/USDT', 'watch ETH/USDT', 'hide MACD', 'add MACD'])
-})
-
-test('"it" is what the last answer has opened on another chart', async () => {
-  const talk = talkIn('two')
-  const changes: string[] = []
-  for (const text of ['Show bitcoin on the right', 'Make it weekly', 'Pause my alerts', 'Turn them back on']) {
-    changes.push((await talk.say(text)).changes)
-  }
-  expect(changes).toEqual([
-    'show BTC/USDT @chart-1',
-    'timeframe 1w @chart-1',
-    'alerts pause 600519.SH; alerts pause AAPL',
-    'alerts resume 600519.SH; alerts resume AAPL',
-  ])
+  for (const text of texts.split('|')) changes.push((await talk.say(text)).changes)
+  expect(changes).toEqual(expected)
 })
 
 test.each([

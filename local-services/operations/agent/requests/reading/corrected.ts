@@ -30,9 +30,7 @@ export function corrected(
     const [last = things[0]!, ...others] = details.some(isNumber) && things.length > 1 ? counted : things
     if (others.length > 0) return details.some(isNumber) ? 'unclear' : undefined
     const known = last.details.filter((word) => isNumber(word) || word.role === 'instrument')
-    // "Add the 20 and 50 day averages", "no, 60"
-    const [before, now] = [known, details].map((words) => words.filter(isNumber).length)
-    if (now! > 0 && before! > now!) return 'unclear'
+    if (isOneOfSeveral(details, [last])) return 'unclear'
     const old = known.map((word) => ({ ...word, isOld: isNumber(word) }))
     return ask({ ...last, details: [...old, ...details] }, 'change')
   }
@@ -48,6 +46,12 @@ export function corrected(
   const takenBack = lastVerb && OPPOSITES[lastVerb] ? ask(last, OPPOSITES[lastVerb]) : undefined
   const done = takenBack && ask(meant, lastVerb)
   return done && [...takenBack, ...done]
+}
+
+/** "Add the 20 and 50 day averages", "no, 60", or "alert me at 2150 and 1950", "change it to 2200" */
+export function isOneOfSeveral(details: readonly Detail[], things: readonly ClauseThing[]): boolean {
+  const before = things.flatMap((thing) => thing.details.filter(isNumber))
+  return details.filter(isNumber).length === 1 && before.length > 1
 }
 
 const isNumber = ({ role }: Detail) => role === 'number' || role === 'length'

@@ -2,7 +2,7 @@
 import type { RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
 import type { Detail, Spoken } from './things/AskedThing.ts'
 import type { Clause, ClauseThing } from './clauses/Clause.ts'
-import { corrected } from './corrected.ts'
+import { corrected, isOneOfSeveral } from './corrected.ts'
 import { withoutTakenBack } from './joinedActions.ts'
 import { takesAway } from './kept.ts'
 import { isAboutOthers, othersOf } from './others.ts'
@@ -16,10 +16,14 @@ import { AVERAGES, CHOICES, has, type ThingKind } from './words/Word.ts'
 /** "Show me the weekly RSI" may ask for the chart and for a figure. */
 const MAY_ASK = new Set([undefined, 'show', 'see', 'want', 'open'])
 
+const CHANGING = new Set<string | undefined>(['change', 'set', 'move'])
+
 /** Adds what a clause asks for, or what of it wasn't understood. */
 export function takeClause(soFar: TextSoFar, given: Clause, at: number, quote: string): void {
   const { done, memory } = soFar
-  const clause = isAboutAlerts(given) && done.every(({ actions }) => actions.every(takesAway)) ? withVerb(given) : given
+  const isEnding = isAboutAlerts(given) && done.every(({ actions }) => actions.every(takesAway))
+  const isBack = done.length === 0 && isBroughtBack(given, soFar.clauses[at - 1], memory)
+  const clause: Clause = isEnding ? withVerb(given) : isBack ? { ...given, kind: 'do', verb: 'show' } : given
   if (clause.kind === 'unclear') return takeUnclear(soFar, clause, quote)
   const isWish = clause.kind === 'keep' || clause.kind === 'forbid'
   if (clause.places.length > 0 && !isWish) soFar.charts = clause.places.map(chartMeant)
@@ -38,8 +42,9 @@ export function takeClause(soFar: TextSoFar, given: Clause, at: number, quote: s
   const isIncomplete = clause.things.length === 0 || (clause.verb === undefined && asked.verb !== undefined)
   if (at === 0 && memory.things.length > 0 && (isOfLastAnswer || isIncomplete)) soFar.restsOnBefore = true
   const correction = isOfLastAnswer ? corrected(clause, memory, quote, soFar.spoken) : undefined
-  const actions =
-    correction === 'unclear' ? undefined : (correction ?? actionsOfThings(soFar, asked.things, asked.verb, quote))
+  const isMoved = clause.things.length === 0 && CHANGING.has(asked.verb)
+  const isOpen = correction === 'unclear' || (isMoved && isOneOfSeveral(clause.details, memory.things))
+  const actions = isOpen ? undefined : (correction ?? actionsOfThings(soFar, asked.things, asked.verb, quote))
   if (isMeant(soFar, clause, at, { ...asked, actions })) {
     const all = withoutTakenBack([...(takenBack?.actions ?? []), ...actions!])
     done.push({ actions: all.filter((one) => actions!.includes(one)), clause })
@@ -113,6 +118,14 @@ function isAboutAlerts({ kind, verb, details }: Clause): boolean {
   return kind === 'forbid' && details.length === 0 && (verb === 'alert' || verb === 'needless')
 }
 
+/** "Hide the volume", "actually, keep it" */
+function isBroughtBack({ kind, words, things }: Clause, before: Clause | undefined, memory: Memory): boolean {
+  const isSame = (thing: ClauseThing) =>
+    memory.things.some((last) => last.kind === thing.kind && last.value === thing.value)
+  const isCorrection = words[0]!.isCorrection === true || before?.kind === 'taken back'
+  return kind === 'keep' && isCorrection && TAKING_AWAY.has(memory.verb) && things.every(isSame)
+}
+
 function withVerb(clause: Clause): Clause {
   return { ...clause, kind: 'do', verb: clause.verb === 'alert' ? 'pause' : 'remove' }
 }
@@ -175,6 +188,9 @@ function verbOf(
     // "Make it red", "and the 120": another average, and not in its place.
     const isLook = !isCorrection && memory.verb === 'set' && memory.things.every(({ value }) => AVERAGES.has(value))
     if (isLook && [...things, ...details].some(({ number }) => number !== undefined)) return 'add'
+    // "Hide the volume", "and the grid"
+    if (!isCorrection && TAKING_AWAY.has(memory.verb) && things.every(({ kind }) => canBe(kind, memory.verb)))
+      return memory.verb
     // "Weekly", "MACD too"
     const isOther = memory.things.every(({ kind }) => things.every((thing) => thing.kind !== kind))
     if (things.length === 0 || !isOther) return memory.verb
@@ -212,6 +228,10 @@ function thingsOf({ clauses, memory }: TextSoFar, clause: Clause, verb: string |
     only!.details.every(({ role }) => role === 'look')
   if (isItsLine && memory.things[0]?.kind === 'indicator')
     return memory.things.map((thing): ClauseThing => ({ ...thing, details: saidAgain(thing, only!.details) }))
+  // "Alert me at 2200", "cancel the alert"
+  const spokenOf = memory.things.filter(({ kind }) => kind === 'alerts')
+  const isPlain = only?.kind === 'alerts' && !only.isPlural && only.details.length + details.length === 0
+  if (things.length === 1 && isPlain && TAKING_AWAY.has(verb) && spokenOf.length === 1) return spokenOf
   // "The right one too" alone says nothing of them.
   if (things.length > 0 || (verb === undefined && details.length === 0)) return things
   const isTaken = (kind: ThingKind) =>

@@ -133,7 +133,9 @@ function readWish(found: FoundVerb, clause: Beginning): ClauseReading | undefine
   if (clause.kind === 'forbid' && has(words, 'just')) return undefined
   // "Only the 60-day average, in red"
   if (clause.kind === 'only' && has(words, 'look')) return undefined
-  const isAlone = clause.kind === 'forbid' && clause.verb !== 'set' && clause.verb !== 'see'
+  // 算了，还是留着
+  const isAfterAll = clause.kind === 'keep' && clause.words[0]!.isCorrection === true
+  const isAlone = (clause.kind === 'forbid' && clause.verb !== 'set' && clause.verb !== 'see') || isAfterAll
   if (named.length === 0 && clause.places.length === 0 && !isAlone) return undefined
   // "Only the averages on the daily chart"
   const isOfTimeframe = things.some(({ kind, value }) => CHOICES.has(kind) && value !== 'candles')

@@ -34,6 +34,8 @@ export function saidIn(words: readonly Word[], text: string): Said[] {
     }
     // 最后切到周线 ends a list of requests.
     else if (isFirst && word.others?.some(({ role }) => role === 'link')) gap = GAPS.link
+    // "Or above 2200" goes on with the last answer.
+    else if (word.role === 'or' && said.length === 0) gap = GAPS.and
     else if (word.role === 'oops') [gap, isCorrection, isTakenBack] = [GAPS.link, true, word.value === '.']
     else if (word.others || !SILENT.has(word.role)) {
       said.push({ ...word, gap, isCorrection })
