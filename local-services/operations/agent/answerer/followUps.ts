@@ -148,7 +148,7 @@ export function goOn(answering: Answering): Asked {
 }
 
 /** What the user has asked in an earlier turn, in the script in which questions are read. */
-export function earlierQuestion(answering: Answering, { question }: Turn): string {
+function earlierQuestion(answering: Answering, { question }: Turn): string {
   return answering.read(plainQuestion(question))
 }
 
@@ -199,7 +199,7 @@ export function asksAmongThem(question: string): boolean {
 }
 
 /** "No, I meant 2200" without what says that it is a correction. */
-export function withoutCorrection(question: string): string {
+function withoutCorrection(question: string): string {
   return question.replace(CORRECTS, '')
 }
 

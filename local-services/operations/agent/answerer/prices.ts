@@ -26,7 +26,7 @@ export function priceIn(text: string): number | undefined {
   return pricesIn(text).at(-1)
 }
 
-export function pricesIn(text: string): number[] {
+function pricesIn(text: string): number[] {
   return [...text.matchAll(PRICE)]
     .map(([, whole = '', decimals = '', unit]) => {
       return (

@@ -30,30 +30,12 @@ export type ClauseKind =
 
 const classifiers = new Map<ExampleSet, Classifier>()
 
-/** Words that the examples lack, and those that they have for the same kind of request. What is new becomes an example instead. */
-const KNOWN_WORDS: readonly { said: RegExp; known: string }[] = [
-  // The grid
-  { said: /(?<!网)格线/g, known: '网格线' },
-  // Steps through the timeframes and the watchlist, whichever way they go
-  { said: /\b(?:lower|smaller|shorter)(?= time ?frame)/gi, known: 'higher' },
-  {
-    said: /\b(?:next|previous) (?:one|stock|ticker|symbol|instrument)\b(?: (?:in|on|of) (?:my|the) (?:watch ?)?list)?/gi,
-    known: 'next stock',
-  },
-  { said: /前(?=の銘柄)/g, known: '次' },
-  // "Write down that I bought 100 shares"
-  { said: /(?<=다고 )적어(?= ?(?:줘|주세요))/g, known: '기록해' },
-  // "Swap the colors"
-  { said: /반대로 해(?= ?(?:줘|주세요))/g, known: '바꿔' },
-]
-
 /**
  * What a clause of a request asks for, as learnt from the examples: all kinds, the likeliest first. It takes about a
  * tenth of a millisecond.
  */
 export function classifyClause(clause: string, catalogue: Catalogue): Guess<ClauseKind>[] {
-  const text = KNOWN_WORDS.reduce((rest, { said, known }) => rest.replaceAll(said, known), clause)
-  return classifierOf('requests').guess(textFeatures(text, catalogue)) as Guess<ClauseKind>[]
+  return classifierOf('requests').guess(textFeatures(clause, catalogue)) as Guess<ClauseKind>[]
 }
 
 /**

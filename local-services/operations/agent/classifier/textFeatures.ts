@@ -84,7 +84,7 @@ function meaningsIn(text: string): string[] {
  * Puts one sign in the place of each name and symbol of the catalogue. Names hold words that mean a topic, such as 银行. The
  * text is in lower case.
  */
-export function withNameSigns(text: string, sign: string, catalogue: Catalogue): string {
+function withNameSigns(text: string, sign: string, catalogue: Catalogue): string {
   const withoutSymbols = text.replaceAll(SYMBOL, (word) => {
     return !SHORT_NUMBER.test(word) && lookUp(catalogue, word).length > 0 ? sign : word
   })
