@@ -88,8 +88,9 @@ export async function answerOtherwise(
     if (wantsMore || wantsChange || (read.hasVerb && isKnown)) return refuse(answering, read)
   }
   await answer(question)
-  if (read.isUnderstood) return
-  // "Dark mode pls my eyes" sounds like a question, and may have got no answer.
+  // "I removed the RSI, and now it looks empty" asks for no button.
+  if (read.isUnderstood || (isQuestion && !isOfLooks)) return
+  // "Dark mode pls my eyes" may have got no answer.
   const isAnswered = answering.text.includes('[ref-')
   const context = contextOf(answering)
   const offers = offersOf(answering, read).filter((text) => !isAnswered || readRequest(text, context).hasVerb)

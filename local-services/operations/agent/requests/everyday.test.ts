@@ -100,6 +100,9 @@ test.each([
   ["hide the grid, it's so noisy", ['hide the grid']],
   ['Frobnicate the volume and add KDJ', ['add KDJ']],
   ['add a shimmering KDJ', []],
+  // What is unclear may belong to it, or spare some.
+  ['加了布林带也看不懂', []],
+  ['Delete all my alerts, frobnicate the weekly ones', []],
 ])('the buttons below the refused "%s" are whole requests', async (text, buttons) => {
   expect(await talkIn('plain').say(text)).toMatchObject({ changes: '', buttons })
 })
@@ -109,13 +112,27 @@ test('a sentence that forbids one thing and wants another names what was not und
   expect({ changes, told }).toEqual({ changes: '', told: expect.stringContaining('"frobnicate"') })
 })
 
-test('a line that the agent has drawn keeps its look, and the answer says so', async () => {
-  const talk = talkIn('empty')
-  await talk.say('Draw a line at 1900')
-  expect(await talk.say('Make it red')).toMatchObject({
-    changes: '',
-    told: expect.stringContaining('moved or removed'),
-  })
+test('marks of the agent get another look, go together, and stay where they are named', async () => {
+  const talk = talkIn('plain')
+  const changes: string[] = []
+  for (const text of [
+    'Draw a line at 1900',
+    'Make it red',
+    'Draw a line at 1950',
+    'Delete them',
+    'Draw a Fibonacci retracement',
+    'Remove all drawings except the Fibonacci',
+  ]) {
+    changes.push((await talk.say(text)).changes)
+  }
+  expect(changes).toEqual([
+    'draw horizontalLine 1900',
+    'erase; draw horizontalLine 1900 #f23645',
+    'draw horizontalLine 1950',
+    'erase',
+    'draw fibonacci',
+    'drawings remove all',
+  ])
 })
 
 test.each(['Forget it', '算了', 'やっぱりいい', '됐어'])('"%s" asks for nothing', async (text) => {

@@ -1,6 +1,7 @@
 // The buttons below a request that was refused.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
 import { contextOf } from './reading/contextOf.ts'
+import { takesAway } from './reading/kept.ts'
 import { readRequest } from './reading/readRequest.ts'
 import { segmentsOf } from './reading/segments.ts'
 import type { ActionKind, RequestedAction, RequestReading } from './RequestedAction.ts'
@@ -8,21 +9,10 @@ import { surelyAsks } from './partKind.ts'
 
 export const MAX_OFFERS = 3
 
-const OF_ALL = new Set<ActionKind>([
-  'theme',
-  'priceColors',
-  'type',
-  'scale',
-  'volume',
-  'display',
-  'newCharts',
-  'addIndicator',
-  'removeIndicator',
-  'hideIndicator',
-])
+const OF_ALL = new Set<ActionKind>(['theme', 'priceColors', 'type', 'scale', 'volume', 'display', 'newCharts'])
 
 /** All charts share their indicators, but "a Foobar RSI" is another one. */
-const OF_ALL_ONCE_WHOLE = new Set<ActionKind>(['addIndicator', 'setIndicator'])
+const OF_ALL_ONCE_WHOLE = new Set<ActionKind>(['addIndicator', 'setIndicator', 'removeIndicator', 'hideIndicator'])
 
 const JOINTS = new Set<string>(['and', 'link', 'object', 'space'])
 
@@ -51,9 +41,22 @@ export function offersOf(answering: Answering, read: RequestReading): string[] {
     // A quote may go on into the next part: "hide the grid, it's" of "hide the grid, it's so noisy".
     const found = [...parts, quote].find(asksAlike)
     const text = found && [withoutJoint(found), found].find(asksAlike)
-    return text && !surelyAsks(answering, text) ? text : []
+    if (!text || isTorn(question, text, unclear)) return []
+    // The rest may spare some: "Delete all alerts, not the weekly ones".
+    if (unclear.length > 0 && actions.some(takesAll)) return []
+    return surelyAsks(answering, text) ? [] : text
   })
   return [...new Set(offers)].slice(0, MAX_OFFERS).map((text) => answering.quoteFor(text) ?? text)
+}
+
+function takesAll(action: RequestedAction): boolean {
+  return takesAway(action) && (action.kind.endsWith('Indicators') || ('howMany' in action && action.howMany === 'all'))
+}
+
+/** Of 加了布林带也看不懂 ("I don't get the bands"), the unknown end may turn the rest into something else. */
+function isTorn(question: string, text: string, unclear: readonly string[]): boolean {
+  const rest = question.slice(question.indexOf(text) + text.length)
+  return unclear.some((word) => rest.startsWith(word))
 }
 
 /** "and delete the RSI" has lost what it was joined to. */

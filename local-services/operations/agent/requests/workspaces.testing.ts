@@ -227,17 +227,8 @@ function namesOfOp(op: ChartOp, averages: readonly number[]): string[] {
       return namesOfIndicator(op.indicator, averages)
     case 'indicator_clear':
       return ['clear indicators']
-    case 'draw': {
-      const [{ type, points, text } = { type: '', points: [], text: '' }] = op.shapes
-      if (type === 'ray') return ['draw trendLine']
-      if (type === 'fibRetracement') return ['draw fibonacci']
-      return text
-        ? ['draw levels']
-        : op.shapes.map(
-            (shape) =>
-              `draw ${type} ${(op.shapes.length > 1 ? shape.points : points).map(({ price }) => price).join()}`,
-          )
-    }
+    case 'draw':
+      return namesOfShapes(op.shapes)
     case 'view':
       if (op.op === 'set_timeframe') return [`timeframe ${op.customTimeframe?.id ?? op.interval}`]
       return [`view ${op.op === 'scroll_to' ? dayOf(op.barMs) : `${dayOf(op.fromMs)} – ${dayOf(op.toMs)}`}`]
@@ -261,6 +252,17 @@ function namesOfOp(op: ChartOp, averages: readonly number[]): string[] {
     default:
       return [op.kind]
   }
+}
+
+/** Levels are told by their labels, and lines that turns of the price tell by their type alone. */
+function namesOfShapes(shapes: Extract<ChartOp, { kind: 'draw' }>['shapes']): string[] {
+  const looks = (look: object = {}) => Object.values(look).join(' ')
+  const found = { ray: 'trendLine', fibRetracement: 'fibonacci' }[shapes[0]!.type]
+  if (found) return [`draw ${found} ${looks(shapes[0]!.look)}`.trim()]
+  if (shapes[0]!.text) return ['draw levels']
+  return shapes.map(({ type, points, look }) => {
+    return `draw ${type} ${points.map(({ price }) => price).join()} ${looks(look)}`.trim()
+  })
 }
 
 const dayOf = (ms: number) => new Date(ms + 8 * 3_600_000).toISOString().slice(0, 10)

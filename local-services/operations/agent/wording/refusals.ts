@@ -85,6 +85,14 @@ export const REFUSALS = {
     ja: 'インジケーターと表示方法は、すべてのチャートで共通です。',
     ko: '지표와 표시 방식은 모든 차트에 똑같이 적용됩니다.',
   },
+  /** "Step forward" */
+  noReplay: {
+    'zh-CN': '没有正在进行的回放，所以没有改动：「{request}」。',
+    'zh-TW': '沒有正在進行的回放，所以沒有變更：「{request}」。',
+    en: 'Nothing has changed, since no replay is running: "{request}".',
+    ja: 'リプレイ中ではないため、変更はありません：「{request}」。',
+    ko: "진행 중인 리플레이가 없어 변경하지 않았습니다: '{request}'.",
+  },
   whichDay: {
     'zh-CN': '还不清楚从哪一天开始回放。请说出日期，例如「从3月2日开始回放」。',
     'zh-TW': '還不清楚從哪一天開始回放。請說出日期，例如「從3月2日開始回放」。',
@@ -294,13 +302,13 @@ export const NO_INDICATORS: Texts = {
   ko: '차트에 지표가 없습니다.',
 }
 
-/** "Make it red" behind a line that an answer has drawn. */
-export const MARKS_KEEP_THEIR_LOOK: Texts = {
-  'zh-CN': '没有改动。Agent 画的标注只能移动或删除。',
-  'zh-TW': '沒有變更。Agent 畫的標註只能移動或刪除。',
-  en: 'Nothing has changed. What the Agent has drawn can only be moved or removed.',
-  ja: '変更はありません。エージェントが描いたマークでできるのは、移動と削除だけです。',
-  ko: '변경 사항이 없습니다. 에이전트가 그린 표시는 옮기거나 삭제할 수만 있습니다.',
+/** "Hide it" behind a line that an answer has drawn. */
+export const HIDES_MARKS: Texts = {
+  'zh-CN': '没有改动。点图上「Agent 标注」旁边的眼睛，就能隐藏或显示它们。',
+  'zh-TW': '沒有變更。點圖上「Agent 標註」旁邊的眼睛，就能隱藏或顯示它們。',
+  en: 'Nothing has changed. Press the eye beside "Agent marks" on the chart to hide or show them.',
+  ja: '変更はありません。チャート上の「エージェントのマーク」の横にある目を押すと、表示と非表示を切り替えられます。',
+  ko: "변경 사항이 없습니다. 차트의 '에이전트 표시' 옆에 있는 눈을 누르면 숨기거나 표시할 수 있습니다.",
 }
 
 export const NO_DRAWINGS: Texts = {

@@ -184,7 +184,7 @@ test.each<{ action: Asked; in?: WorkspaceName; kept?: Partial<Kept>; says: strin
   { action: { kind: 'removeDrawings' }, says: 'which one is meant' },
   { action: { kind: 'removeIndicators' }, in: 'empty', says: 'no indicators' },
   { action: { kind: 'deleteGroup', group: 'Banks' }, says: 'no such group' },
-  { action: { kind: 'pauseReplay' }, says: "isn't possible" },
+  { action: { kind: 'pauseReplay' }, says: 'no replay is running' },
   {
     action: { kind: 'removeAlerts', howMany: 'all' },
     kept: { alerts: [{ prices: [1500] }] },

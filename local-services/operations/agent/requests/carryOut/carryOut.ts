@@ -59,6 +59,7 @@ const WHY_NOT: Partial<Record<string, Texts>> = {
   alert_missing: REFUSALS.alertMissing,
   not_in_watchlist: REFUSALS.notWatched,
   no_order_flow: REFUSALS.noOrderFlow,
+  replay_not_active: REFUSALS.noReplay,
   view_no_change: REFUSALS.isSoAlready,
   already_in_watchlist: REFUSALS.isSoAlready,
   drawing_already_removed: REFUSALS.isSoAlready,

@@ -7,14 +7,14 @@ import type { ShapeArguments } from '#local-services/operations/agent/tools/acti
 import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import {
   CAN_DRAW,
-  MARKS_KEEP_THEIR_LOOK,
+  HIDES_MARKS,
   NO_DRAWINGS,
   OTHER_MARKS,
   WHICH_DRAWING,
 } from '#local-services/operations/agent/wording/refusals.ts'
 import { term } from '#local-services/operations/agent/wording/terms.ts'
 import type { DrawingPatch } from '#packages/core/agent/actions/AgentAction.ts'
-import { MAX_SHAPES } from '#packages/core/agent/actions/ChartOp.ts'
+import { MAX_SHAPES, type AgentShape } from '#packages/core/agent/actions/ChartOp.ts'
 import { inChunks } from '#packages/core/records/inChunks.ts'
 import type { Around, HandlersOf } from './ActionHandler.ts'
 import { chartBars, spanIn } from './chartDays.ts'
@@ -56,33 +56,14 @@ export const DRAWING_ACTIONS: HandlersOf<DrawingAction> = {
     const moved = movedTo(to, (lines[0] ?? marks[0])!.points[0]!.price)
     const price = instrument ? quotedPrice(instrument, moved) : moved
     if (lines[0]) return answering.use('edit_member_drawings', { op: 'update', ids: [lines[0].id], patch: { price } })
-    const { id, tone, text, look, lineStyle } = marks[0]!
-    await answering.use('erase_chart_drawings', { ids: [id] })
-    await answering.use('draw_on_chart', {
-      shapes: [{ type: 'horizontalLine', points: [{ price }], tone, text, look, dashed: lineStyle === 'dashed' }],
-    })
+    await redraw(answering, marks, { points: [{ price }] })
   },
 
-  async setDrawings(answering, { look: patch, ...meant }, around) {
-    await editUsers(answering, { op: 'update', patch }, meant, around)
-  },
+  setDrawings: (answering, { look, ...meant }, around) =>
+    change(answering, { op: 'update', patch: look }, meant, around, (marks) => redraw(answering, marks, { look })),
 
-  /** "Delete the trend line" may mean one that the agent has drawn, and "delete all lines" means those of both. */
-  async removeDrawings(answering, meant, around) {
-    const marks = around.kept.drawings.some(({ whose }) => whose === 'agent')
-      ? []
-      : marksMeant(answering.reading, meant)
-    const isOpen = meant.howMany !== 'all' && marks.length + drawingsMeant(answering.reading, meant).length > 1
-    if (isOpen) return answering.say(WHICH_DRAWING)
-    for (const some of inChunks(marks, MAX_SHAPES)) {
-      await answering.use('erase_chart_drawings', { ids: some.map(({ id }) => id) })
-    }
-    if (meant.whose === 'agent') return marks.length === 0 ? answering.say(OTHER_MARKS) : undefined
-    const { total = 0 } = answering.reading.request.userDrawings ?? {}
-    if (marks.length === 0 || (meant.howMany === 'all' && total > 0)) {
-      await editUsers(answering, { op: 'remove' }, meant, around)
-    }
-  },
+  removeDrawings: (answering, meant, around) =>
+    change(answering, { op: 'remove' }, meant, around, (marks) => erase(answering, marks)),
 
   hideDrawings: (answering, meant, around) =>
     editUsers(answering, { op: 'update', patch: { visible: false } }, meant, around),
@@ -91,6 +72,51 @@ export const DRAWING_ACTIONS: HandlersOf<DrawingAction> = {
 }
 
 type Edit = { op: 'remove' } | { op: 'update'; patch: DrawingPatch }
+
+/** "The trend line" may be the user's or a mark of the agent, and "all lines" are those of both. */
+async function change(
+  answering: Answering,
+  edit: Edit,
+  meant: DrawingsMeant,
+  around: Around,
+  changeMarks: (marks: readonly AgentShape[]) => Promise<unknown>,
+): Promise<unknown> {
+  const { reading } = answering
+  const marks = marksMeant(reading, meant, around.kept.drawings)
+  const lines = drawingsMeant(reading, meant)
+  const areAll = meant.howMany === 'all'
+  if (!areAll && marks.length + lines.length > 1) return answering.say(WHICH_DRAWING)
+  await changeMarks(marks)
+  if (meant.whose === 'agent') return marks.length === 0 ? answering.say(OTHER_MARKS) : undefined
+  const { total, drawings } = reading.request.userDrawings ?? { total: 0, drawings: [] }
+  const mayBeMore = areAll && meant.price === undefined && total > drawings.length
+  return marks.length === 0 || lines.length > 0 || mayBeMore ? editUsers(answering, edit, meant, around) : undefined
+}
+
+async function erase(answering: Answering, marks: readonly AgentShape[]): Promise<void> {
+  for (const some of inChunks(marks, MAX_SHAPES)) {
+    await answering.use('erase_chart_drawings', { ids: some.map(({ id }) => id) })
+  }
+}
+
+/** The page can't change a mark, only draw another one in its place. */
+async function redraw(
+  answering: Answering,
+  marks: readonly AgentShape[],
+  changed: Partial<Pick<ShapeArguments, 'points' | 'look'>>,
+): Promise<void> {
+  await erase(answering, marks)
+  const shapes = marks.map(({ type, points, tone, text, look, lineStyle, fibLevels }) => ({
+    type: type as ShapeArguments['type'],
+    points: changed.points ?? points.map(({ timeMs, price }) => ({ time: new Date(timeMs).toISOString(), price })),
+    tone,
+    text,
+    look: { ...look, ...changed.look },
+    dashed: lineStyle === 'dashed',
+    fibLevels,
+  }))
+  for (const some of inChunks(shapes, MAX_SHAPES)) await answering.use('draw_on_chart', { shapes: some })
+}
 
 /** Where the words leave open whether one or all are meant, all can be hidden, since that loses nothing. */
 async function editUsers(answering: Answering, edit: Edit, meant: DrawingsMeant, { kept }: Around): Promise<unknown> {
@@ -114,7 +140,7 @@ async function editUsers(answering: Answering, edit: Edit, meant: DrawingsMeant,
   if (found.length > 0) return use({ ids: found.map(({ id }) => id) })
   if (kept.drawings.length > 0) return undefined
   if (edit.op === 'update' && marksMeant(answering.reading, meant).length > 0) {
-    return answering.say(MARKS_KEEP_THEIR_LOOK)
+    return answering.say(HIDES_MARKS)
   }
   return answering.say(total > 0 ? WHICH_DRAWING : NO_DRAWINGS)
 }

@@ -24,10 +24,13 @@ export function drawingsMeant({ request }: Pick<Reading, 'request'>, meant: Draw
   return meant.whose === 'agent' ? [] : drawings.filter(({ type, points }) => isMeant(type, points, meant))
 }
 
-export function marksMeant(reading: Reading, meant: DrawingsMeant): AgentShape[] {
+export function marksMeant(reading: Reading, meant: DrawingsMeant, kept: readonly DrawingsMeant[] = []): AgentShape[] {
   if (meant.whose === 'user' || !reading.request.context) return []
+  // "Delete your marks, but keep the lines" is about those of the user.
+  const spared = kept.filter(({ whose = meant.whose && 'user' }) => whose !== 'user')
   return shapesOnChart(undefined, reading).filter(({ type, points }) => {
-    return isMeant(TYPES_OF_MARKS[type] ?? type, points, meant)
+    const isOneOf = (one: DrawingsMeant) => isMeant(TYPES_OF_MARKS[type] ?? type, points, one)
+    return isOneOf(meant) && !spared.some(isOneOf)
   })
 }
 

@@ -112,7 +112,9 @@ export const INDICATOR_ACTIONS: HandlersOf<IndicatorAction> = {
         return !periods || numbers.every((period) => periods.includes(period))
       })
     }
-    if (!around.kept.indicators.every(isThere)) return answering.say(ABOUT_LAST.whichAverage)
+    const added = justAdded(action, around).map(({ indicatorId }) => indicatorId)
+    const missing = around.kept.indicators.find((one) => !isThere(one) && !added.includes(one.indicatorId))
+    if (missing) return answering.say(missing.numbers ? ABOUT_LAST.whichAverage : ABOUT_LAST.which)
     if (kept.length === 0) {
       if (active.length === 0) return answering.say(NO_INDICATORS)
       if (!pane) return answering.use('set_chart_indicator', { op: 'clear' })

@@ -83,6 +83,8 @@ function reversesOf(answering: Answering, { action, interval: timeframe }: Earli
     }
     if (op?.kind === 'display') return reverseOfDisplay(answering, op)
     if (op?.kind !== 'view' || op.op !== 'set_timeframe' || timeframe === undefined) return undefined
+    // A chart that was only kept from following the main one.
+    if (timeframe === '') return () => Promise.resolve()
     return () => answering.use('set_chart_view', { chartId, op: 'set_timeframe', timeframe })
   })
 }
