@@ -161,7 +161,12 @@ function indicatorOf({ reading }: Answering, change: IndicatorOp, quote: string)
     return { kind: 'setIndicator' as const, indicatorId, ...withNumbers(shown ? periodsWith(style, shown) : []) }
   }
   const said = (quote.match(/\d+/g) ?? []).map(Number)
-  return { kind: 'addIndicator' as const, indicatorId, ...withNumbers(set.filter((number) => said.includes(number))) }
+  const added = said.filter((number) => set.includes(number))
+  // "Remove the 50" leaves the other averages.
+  const isWithout = op === 'configure' && said.length > 0 && added.length === 0
+  return isWithout
+    ? { kind: 'removeIndicator' as const, indicatorId, numbers: said }
+    : { kind: 'addIndicator' as const, indicatorId, ...withNumbers(added) }
 }
 
 const withNumbers = (numbers: readonly number[]) => (numbers.length > 0 ? { numbers } : {})

@@ -106,6 +106,14 @@ test.each<[WorkspaceName, string, string[]]>([
   // The other averages stay as they are.
   ['plain', 'Add a 100 day average|Make it green|No, 50', ['add MA 100', 'set MA look', 'set MA 5,10,20,50,60']],
   ['plain', '加一条120日均线|改成黄色|算了，删掉', ['add MA 120', 'set MA look', 'set MA 5,10,20,60']],
+  ['plain', 'Remove the 20 day average|Add it again', ['set MA 5,10,60', 'add MA 20']],
+  [
+    'plain',
+    '跌破1900提醒我|改1950|算了不用提醒了',
+    ['alert 600519.SH below 1900', 'alerts set_threshold 600519.SH 1950', 'alerts pause 600519.SH'],
+  ],
+  // What is taken out of a group isn't the group.
+  ['plain', 'Techから外して', ['']],
   ['plain', '把成交量去掉|算了，还是留着', ['volume off', 'volume on']],
   ['plain', 'Hide the volume|And the grid', ['volume off', 'display showGrid false']],
   ['plain', 'Remove the MACD|The RSI too|Bring them all back', ['remove MACD', 'remove RSI', 'add MACD; add RSI']],

@@ -231,7 +231,8 @@ function thingsOf({ clauses, memory }: TextSoFar, clause: Clause, verb: string |
   // "Alert me at 2200", "cancel the alert"
   const spokenOf = memory.things.filter(({ kind }) => kind === 'alerts')
   const isPlain = only?.kind === 'alerts' && !only.isPlural && only.details.length + details.length === 0
-  if (things.length === 1 && isPlain && TAKING_AWAY.has(verb) && spokenOf.length === 1) return spokenOf
+  if (things.length === 1 && isPlain && (TAKING_AWAY.has(verb) || verb === 'pause') && spokenOf.length === 1)
+    return spokenOf
   // "The right one too" alone says nothing of them.
   if (things.length > 0 || (verb === undefined && details.length === 0)) return things
   const isTaken = (kind: ThingKind) =>

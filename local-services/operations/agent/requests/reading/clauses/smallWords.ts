@@ -8,7 +8,7 @@ export const SILENT = new Set<Role>(['drop', 'ending', 'also'])
 export const PARTING = new Set<Role>(['and', 'stop', 'link'])
 
 export function withSmallWords(words: readonly Word[]): readonly Word[] {
-  return withoutFillers(withoutCourtesy(withRefusals(withoutInstead(withExceptions(withCounts(words))))))
+  return withoutFillers(withoutCourtesy(withRefusals(withoutInstead(withExceptions(withCounts(withUnsaid(words)))))))
 }
 
 const isSaid = ({ role }: Word) => role !== 'space' && !SILENT.has(role)
@@ -64,6 +64,17 @@ function withRefusals(words: readonly Word[]): readonly Word[] {
 function withoutCourtesy(words: readonly Word[]): readonly Word[] {
   const isCourtesy = ({ role, value }: Word) => role === 'can' || (role === 'ask' && value === '?')
   return has(words, 'can') ? words.filter((word) => !isCourtesy(word)) : words
+}
+
+/** 从科技组移出来 takes something out of that group, and doesn't delete it. */
+function withUnsaid(words: readonly Word[]): readonly Word[] {
+  const isNamed = has(words, 'instrument') || has(words, 'it')
+  return words.map((word, at) => {
+    // Japanese and Korean say it behind the group.
+    const place = word.role === 'object' ? words.slice(0, at).findLast(isSaid) : words.slice(at + 1).find(isSaid)
+    const isOfGroup = word.value === 'from' && place?.role === 'group'
+    return isOfGroup && !isNamed ? { ...word, role: 'it', value: '.' } : word
+  })
 }
 
 /** 格線也順便關掉: such a word between a thing and the last verb parts nothing. */

@@ -433,6 +433,7 @@ oops . ; no_wait no_sorry oops scratch_that actually no, actually_no wait_no nev
 and . ; and n & as_well_as and_the +
 called . ; called named name_it call_it titled label_it label_it_as labelled labeled
 drop one ; a an
+drop from ; from out_of_the_group
 drop . ; the my me i i'd i'll i_would like_to would could you in of now want need let's let ok okay here so just 's
   s we're kindly hey as_well on_here turn take chart_type timeframe time_frame interval little bit a_little a_bit of_the
   as_a color_of colour_of have yes yeah quickly mate sir bars with_the got gotta wanna on_the_candles mode to_my from_my
@@ -442,7 +443,7 @@ drop . ; the my me i i'd i'll i_would like_to would could you in of now want nee
   right_away straight_away asap um ok_so alright cool nice perfect today's mode_please simple be would_be_nice
   nice_to_have fine more yet around rather again_please new let_us show_us don't_forget_to do_not_forget_to remember_to
   our currency_pair exchange_rate custom important main_the hand-drawn lah page instead_please real_quickly
-  just_now_please also_please if_you_would cheers_thanks the_whole both_the is_enough from anymore any_more any_longer
+  just_now_please also_please if_you_would cheers_thanks the_whole both_the is_enough anymore any_more any_longer
   i've_set i_set i_drew i've_drawn i_made the_start_of start_of the_beginning_of beginning_of lemme if_available
   if_you_have_it if_that's_possible layer session i_just_added i_added sse: szse: hkex: nasdaq: nyse:
 drop polite ; for_me thanks thank_you thanks_a_lot thx ty cheers_mate lah mate_please pretty_please please pls plz
