@@ -247,8 +247,19 @@ export type SettingsAction = Asked &
     | { kind: 'newCharts'; chartType: ChartType }
   )
 
-/** Takes back what the last answer has changed, or with "all" whatever the conversation has. */
-export type UndoAction = Asked & ({ kind: 'undo'; howMany?: HowMany } | { kind: 'redo' })
+export type UndoAction = Asked &
+  (
+    | {
+        /**
+         * Takes back what was changed last, or with "all" whatever the conversation has changed. `of` narrows it to what the
+         * last answer has changed, or to the last change of a look.
+         */
+        kind: 'undo'
+        howMany?: HowMany
+        of?: 'lastAnswer' | 'look'
+      }
+    | { kind: 'redo' }
+  )
 
 /** What is to stay as it is, from the whole sentence. No action touches it, and "all" means the others. */
 export interface Kept {

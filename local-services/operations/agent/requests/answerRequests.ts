@@ -14,7 +14,7 @@ import { pressedButtonIn, type PressedButton } from './pressedButton.ts'
 import { contextOf } from './reading/contextOf.ts'
 import { readRequest } from './reading/readRequest.ts'
 import { takesAway } from './reading/kept.ts'
-import { isTakingBackAlone } from './reading/saysOnly.ts'
+import { isTakingBackAlone, spares } from './reading/saysOnly.ts'
 import { segmentsOf } from './reading/segments.ts'
 import type { RequestedAction, RequestReading } from './RequestedAction.ts'
 import { SURE_TO_ASK, SURE_AGAINST_WORDS, surelyAsks } from './partKind.ts'
@@ -77,7 +77,9 @@ function readBesideQuestions(answering: Answering): ReadQuestion {
   const whole = withoutAsked(answering, readRequest(question, context))
   if (whole.read.isUnderstood) return { ...whole, isAskedFirst: false }
   const parts = segmentsOf(question).map(({ text }) => text)
-  const asking = parts.filter((part) => surelyAsks(answering, part) && !namesUnknown(readRequest(part, context)))
+  // "…, except the foobar ones" isn't asked, and nothing may be done without it.
+  const canAsk = (part: string) => !spares(part) && !namesUnknown(readRequest(part, context))
+  const asking = parts.filter((part) => surelyAsks(answering, part) && canAsk(part))
   const read = readRequest(
     asking.reduce((rest, part) => rest.replace(part, ' '), question),
     context,

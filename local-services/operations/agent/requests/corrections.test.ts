@@ -67,6 +67,20 @@ test.each([
   expect(changes).toEqual(['add EMA 20', 'set EMA look', 'add EMA 20; add EMA 60'])
 })
 
+test('the last look is taken back, and what an earlier answer has done is not cancelled', async () => {
+  const talk = talkIn('plain')
+  const answers: { changes: string; told: string }[] = []
+  for (const text of ['Make the RSI red', 'Hide the grid', 'Put the colour back how it was', 'Cancel that']) {
+    answers.push(await talk.say(text))
+  }
+  expect(answers).toMatchObject([
+    { changes: 'set RSI look' },
+    { changes: 'display showGrid false' },
+    { changes: '', told: expect.stringContaining('card') },
+    { changes: '', told: 'Nothing has changed.' },
+  ])
+})
+
 test.each<[WorkspaceName, string, string[]]>([
   // First, since the alerts of the others stay.
   [

@@ -48,7 +48,7 @@ test.each<[beside: Partial<TurnRequest>, text: string, changes: string[]]>([
   [charts(3), '가운데 차트 3000에 선 그어줘', ['1: horizontalLine 3000']],
   [charts(3), 'chart 5 to weekly', []],
   [charts(3), 'Left on 1h, the others on weekly', ['1h', '1: 1w', '2: 1w']],
-  [charts(3), '左は15分、真ん中は1時間、右は4時間', ['1: 1h', '15m', '2: 4h']],
+  [charts(3), '左は15分、真ん中は1時間、右は4時間', ['15m', '1: 1h', '2: 4h']],
   [charts(1), '左边比特币1小时，右边以太坊4小时', ['1x2', '1h', '1: open ETH/USDT', '1: 4h']],
   [charts(1), '两个图，左边比特币1小时，右边以太坊4小时', ['1x2', '1h', '1: open ETH/USDT', '1: 4h']],
   [charts(1), 'BTC left, ETH middle, AAPL right', ['1x3', '1: open ETH/USDT', '2: open AAPL']],

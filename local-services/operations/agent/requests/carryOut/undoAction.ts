@@ -16,9 +16,11 @@ type Reverse = (() => Promise<unknown>) | undefined
 export const UNDO_ACTIONS: HandlersOf<UndoAction> = {
   redo: async (answering) => answering.say(REFUSALS.noRedo),
 
-  async undo(answering, { howMany }) {
-    const changes = changesOf(answering)
+  async undo(answering, { howMany, of }) {
+    const changes = changesOf(answering).filter(({ earlier }) => of !== 'look' || changesLook(earlier.action))
     const last = changes.at(-1)
+    const isEarlier = of === 'lastAnswer' && last?.turnId !== answering.reading.earlierTurns().at(-1)?.id
+    if (isEarlier) return answering.say(REFUSALS.nothingAsked)
     if (!last) return answering.say(ABOUT_LAST.nothing)
     const ofLast = changes.filter(({ turnId }) => turnId === last.turnId)
     const meant = howMany === 'all' ? changes : ofLast
@@ -45,6 +47,11 @@ function changesOf({ reading }: Answering): { turnId: string; earlier: EarlierAc
     const isChange = earlier.action.state === 'applied' || earlier.action.state === 'pending'
     return isChange ? { turnId: turnIdOf.get(earlier.action.id) ?? '', earlier } : []
   })
+}
+
+function changesLook({ chartOps = [], userDrawingEdit }: AgentAction): boolean {
+  const isStyled = chartOps.some((op) => op.kind === 'indicator' && op.indicator.style !== undefined)
+  return isStyled || userDrawingEdit?.ops?.some(({ patch }) => patch?.color !== undefined) === true
 }
 
 /** Where the user can take back what the agent can't. */

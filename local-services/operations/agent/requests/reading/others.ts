@@ -51,6 +51,9 @@ function endOthers({ clauses, memory, charts, spoken }: TextSoFar, only: Clause,
   const averages = averagesAlone(only.things.length > 0 ? only.things : memory.things, only.details)
   if (averages) return ask(averages, 'set')
   if (only.places.length > 0) return ask({ kind: 'chart' }, 'only')
+  // "Leave only one chart"
+  const [grid] = only.things
+  if (grid?.kind === 'grid') return ask(grid, 'change')
   const others = othersOf(clauses)
   // "Too many indicators, keep only the 20" doesn't say of which.
   const isOpen = only.details.some(

@@ -86,9 +86,9 @@ export function readRequest(question: string, context: ReadingContext): RequestR
 }
 
 /** Of a text that wasn't understood as a whole, only what can be offered by itself. */
-function askedIn({ done, clauses, unknown, unclear, isDoubted }: TextSoFar): RequestedAction[] {
+function askedIn({ text, done, clauses, unknown, unclear, isDoubted }: TextSoFar): RequestedAction[] {
   const isUnclear = isDoubted || unknown.length + unclear.length > 0
-  const whole = done.filter(({ clause }) => !isUnclear || canBeOffered(clause, clauses))
+  const whole = done.filter(({ clause }) => !isUnclear || canBeOffered(text, clause, clauses))
   // "Keep an eye on it and tell me when it hits 80" only wants the alert.
   const isAlert = whole.some(({ actions }) => actions.some(({ kind }) => kind === 'alert'))
   const isOfAlert = ({ verb, things }: Clause, at: number) => {
@@ -113,16 +113,22 @@ function waits({ role, value }: Word): boolean {
 const OF_INSTRUMENTS = new Set<ThingKind>(['watchlist', 'group', 'position', 'alerts'])
 
 /** What rests on words that nobody understood isn't: the watchlist of "add Acme to my watchlist". */
-function canBeOffered(clause: Clause, clauses: readonly Clause[]): boolean {
+function canBeOffered(text: string, clause: Clause, clauses: readonly Clause[]): boolean {
   const at = clauses.indexOf(clause)
   const isTorn = (one: Clause | undefined, next: Clause | undefined) => {
     return (one?.kind === 'unclear' || next?.kind === 'unclear') && (next?.words[0]!.gap ?? GAPS.end) < GAPS.and
   }
   // Of 上海総合を開いて、25日線を足して, the second half is about an instrument that nobody found.
   const isShown = (one: Clause) => one.kind === 'unclear' && one.words.some(({ value }) => SHOWING.has(value))
-  if (clauses.some(isShown) && clauses.some((one) => one.kind === 'unclear' && has(one.words, 'unknown'))) return false
+  const before = clauses.slice(0, at)
+  if (before.some(isShown) && before.some((one) => one.kind === 'unclear' && has(one.words, 'unknown'))) return false
   const isOfOthers = clause.things.some(({ kind, details }) => OF_INSTRUMENTS.has(kind) && !has(details, 'instrument'))
   const isBeside = isTorn(clauses[at - 1], clause) || isTorn(clause, clauses[at + 1])
+  // 加了布林带也看不懂 is one remark, and "dark mode pls my eyes" a request with more behind it.
+  const touches = (one: Clause | undefined, next: Clause | undefined) => {
+    return isTorn(one, next) && !/[\s、，。]/.test(text.slice(one!.words.at(-1)!.end, next!.words[0]!.start))
+  }
+  if (touches(clauses[at - 1], clause) || touches(clause, clauses[at + 1])) return false
   return clause.things.length > 0 && !(isOfOthers && isBeside)
 }
 

@@ -53,3 +53,8 @@ export function isTakingBackAlone(text: string): boolean {
 export function wantsNothing(text: string): boolean {
   return wordsOf(text).some(({ role }) => role === 'ask' || role === 'not' || role === 'forbid')
 }
+
+/** "…, except the 20" */
+export function spares(text: string): boolean {
+  return wordsOf(text).some(({ role }) => role === 'except')
+}

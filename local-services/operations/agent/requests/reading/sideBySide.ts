@@ -62,6 +62,9 @@ function besideThis(actions: readonly RequestedAction[], shown: Content, chartCo
 }
 
 function areRivals(actions: readonly RequestedAction[]): boolean {
-  const keys = actions.flatMap(({ kind, charts }) => (SINGLE.has(kind) ? `${kind} ${JSON.stringify(charts)}` : []))
+  const isMore = (action: RequestedAction) => action.kind === 'view' && (action.view === 'in' || action.view === 'out')
+  const keys = actions.flatMap((action) => {
+    return SINGLE.has(action.kind) && !isMore(action) ? `${action.kind} ${JSON.stringify(action.charts)}` : []
+  })
   return new Set(keys).size < keys.length
 }

@@ -107,9 +107,10 @@ function isMeant(
   return actions !== undefined && (actions.length > 0 || isNaming) && !mayTell(soFar, clause, verb, at)
 }
 
-function mayAsk({ words }: Clause, { verb, things }: Memory): boolean {
-  // "Weekly please"
-  const isChosen = verb === 'want' && things.every(({ kind }) => CHOICES.has(kind))
+function mayAsk({ words, places }: Clause, { verb, things }: Memory): boolean {
+  // "Weekly please", "the right one weekly"
+  const isTold = verb === 'want' || (places.length > 0 && things.length > 0)
+  const isChosen = isTold && things.every(({ kind }) => CHOICES.has(kind))
   return !isChosen && (MAY_ASK.has(verb) || !has(words, 'verb'))
 }
 

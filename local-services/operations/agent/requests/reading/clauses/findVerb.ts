@@ -106,7 +106,9 @@ function meaningOf(verb: Said | undefined, not: Said | undefined, rest: readonly
     return rest.length > 0 && rest.every((word) => word.role === 'alerts')
       ? { kind: 'forbid', verb: 'needless' }
       : { kind: 'do', verb: 'remove' }
-  if (has(rest, 'just') && isOnlyThese(verb, rest)) return { kind: 'only', verb: isAveraged(rest) ? 'only' : 'hide' }
+  if (has(rest, 'just') && isOnlyThese(verb, rest)) {
+    return { kind: 'only', verb: isAveraged(rest) || value === 'want' ? 'only' : 'hide' }
+  }
   // "The line at 150 to 155", "lower it to 20". "Lower it by 20" is no place that anybody knows.
   const isOpen = !verb || value === 'raise' || value === 'lower' || (value === 'want' && !has(rest, 'alerts'))
   const isTo = isOpen && pointsTo(rest)
@@ -115,7 +117,7 @@ function meaningOf(verb: Said | undefined, not: Said | undefined, rest: readonly
 
 /** "Show only the RSI" hides the others, and "only the 20-day average" removes other averages. */
 function isOnlyThese(verb: Said | undefined, rest: readonly Said[]): boolean {
-  const things = rest.filter(isThing)
+  const things = rest.filter((word) => isThing(word) && word.role !== 'chart')
   if (things.length === 0) return false
   if (isAveraged(rest)) return !has(rest, 'look') && (!verb || SHOWING.has(verb.value))
   // 只看均线行吗 may ask whether they are enough.
@@ -124,7 +126,7 @@ function isOnlyThese(verb: Said | undefined, rest: readonly Said[]): boolean {
   // 只看收盤價的線 is no line that is drawn.
   const isPlain = !areCounted && !has(rest, 'field') && !has(rest, 'look')
   return (
-    (isSeen || verb?.value === 'show') &&
+    (isSeen || verb?.value === 'show' || verb?.value === 'want') &&
     isPlain &&
     things.every((thing) => ALONE.has(thing.role) || thing.value === 'candles')
   )
@@ -182,12 +184,16 @@ function withoutNeedless(verbs: readonly Said[], words: readonly Said[]): readon
 function withoutWeak(verbs: readonly Said[], words: readonly Said[]): readonly Said[] {
   // 别用折线了，换K线 has two verbs.
   const isRefused = (verb: Said) => words[words.findIndex(({ start }) => start === verb.start) - 1]?.role === 'not'
+  // 删掉MACD再弄个 begins another request.
+  const isApart = (verb: Said) => {
+    return verb !== verbs[0] && verb.gap === GAPS.and && !verb.others?.some(({ role }) => role === 'drop')
+  }
   return WEAK.reduce((left, weak) => {
     // "Hidden ones shown" asks for the opposite of "hide".
     const isStrong = ({ value }: Said) => {
       return value !== weak && value !== 'keep' && value !== 'only' && !(weak === 'show' && TAKING_AWAY.has(value))
     }
-    return left.some(isStrong) ? left.filter((verb) => verb.value !== weak || isRefused(verb)) : left
+    return left.some(isStrong) ? left.filter((verb) => verb.value !== weak || isRefused(verb) || isApart(verb)) : left
   }, verbs)
 }
 

@@ -55,7 +55,9 @@ function endOfName(words: readonly Word[]): number {
     const isGoal = (role === 'to' || role === 'drop') && next === 'watchlist'
     // 叫短线的分组
     const isGroupNext = role === 'drop' && GROUPS.has(words[at + 1]?.role ?? 'space')
-    return role === 'stop' || value === 'object' || isWith || isOther || isGoal || isGroupNext
+    // 止盈、止损
+    const isPause = role === 'stop' && value !== 'list'
+    return isPause || value === 'object' || isWith || isOther || isGoal || isGroupNext
   })
   return end < 0 ? words.length : end
 }

@@ -119,8 +119,8 @@ function impliedBy(words: readonly Part[], verb: string | undefined): Implied | 
   // 把你画的都删了
   if (has(words, 'agents') && !words.some(isThing)) return { role: 'drawings', value: '.' }
   // "Remove everything"
-  if (verb === 'remove' && words.length === 1 && has(words, 'all', 'everything'))
-    return { role: 'chart', value: 'everything' }
+  const isEverything = has(words, 'all', 'everything') && words.every(({ role }) => role === 'all' || role === 'chart')
+  if (isEverything && (verb === 'remove' || verb === 'clear')) return { role: 'chart', value: 'everything' }
   // "Add this stock"
   if (verb === 'add' && has(words, 'it', 'shown') && words.length === 1) return { role: 'watchlist', value: '.' }
   // "Put it in there"

@@ -117,10 +117,9 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('remove off cancel hide exit', 'place!', () => ({ kind: 'closeCharts' })),
     row('only', 'place!', () => ({ kind: 'keepCharts' })),
     // "Remove everything"
-    row('remove', 'all!', ({ value }) => {
-      return value === 'everything'
-        ? [{ kind: 'removeIndicators' }, { kind: 'removeDrawings', howMany: 'all' }]
-        : undefined
+    row('remove', 'all!', (thing) => {
+      const isWhole = detailsOf(thing, 'all').some(({ value }) => value === 'everything')
+      return isWhole ? [{ kind: 'removeIndicators' }, { kind: 'removeDrawings', howMany: 'all' }] : undefined
     }),
   ],
   view: [
@@ -129,9 +128,11 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     }),
     // "Zoom in on last month"
     row('- set change see show move', 'days! clock', (thing, { textOf }) => {
-      // "Go to February and zoom in" asks for two views, of which nobody can tell the second.
-      if (thing.verb === 'change' && detailsOf(thing, 'days')[0]!.start < thing.start) return undefined
-      return { kind: 'view', view: { days: textOf(detailsOf(thing, 'days')[0]!) } }
+      const days = detailsOf(thing, 'days')[0]!
+      const shown: UnquotedAction = { kind: 'view', view: { days: textOf(days) } }
+      // "Go to February and zoom in" changes the view twice.
+      const isTwice = thing.verb === 'change' && days.start < thing.start
+      return isTwice ? [shown, { kind: 'view', view: thing.value as 'in' | 'out' | 'newest' }] : shown
     }),
   ],
   volume: [
@@ -187,6 +188,8 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
       kind: 'removeIndicator',
       ...linesMeant(thing),
     })),
+    // "Undo the RSI you added"
+    row('undo', 'agents!', ({ value }) => ({ kind: 'removeIndicator', indicatorId: value })),
     row('hide', 'number length all both it one', (thing) => ({ kind: 'hideIndicator', ...linesMeant(thing) })),
   ],
   indicators: [
@@ -337,8 +340,11 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('remove cancel clear', 'all!', () => ({ kind: 'deleteGroups' })),
   ],
   replay: [
+    // "Back to live"
+    row('change exit open', '', ({ value }) => (value === 'live' ? { kind: 'exitReplay' } : undefined)),
     row('play resume', '', () => ({ kind: 'playReplay' })),
     row(`- start add create ${SHOWS} change play`, 'days clock', (thing, { textOf }) => {
+      if (thing.value === 'live') return undefined
       return { kind: 'startReplay', days: detailsOf(thing, 'days').map(textOf)[0] }
     }),
     row('pause', '', () => ({ kind: 'pauseReplay' })),
@@ -360,7 +366,11 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
   ],
   nextBar: [row('- show see step', 'replay', () => ({ kind: 'stepReplay', steps: 1 }))],
   undo: [
-    row('cancel', 'it', () => ({ kind: 'undo' })),
+    // "Cancel that" behind an answer that has changed nothing
+    row('cancel', 'it', ({ value }) => ({ kind: 'undo', of: value === '.' ? 'lastAnswer' : undefined })),
+    row('- set change add show want undo', '', ({ value }) => {
+      return value === 'look' ? { kind: 'undo', of: 'look' } : undefined
+    }),
     row('redo', '', () => ({ kind: 'redo' })),
     row('undo remove change', 'it all both', (thing) => {
       return { kind: 'undo', howMany: says(thing, 'all') || thing.value === 'all' ? 'all' : undefined }

@@ -77,7 +77,7 @@ function* wordsAt({ text, typed, names, known, isJapanese }: TextToCut, start: n
   const vocabulary = vocabularyOf(isJapanese)
   const read = known.get(start)
   if (read) yield read
-  yield* signsAt(text, start)
+  yield* signsAt(text, start, isJapanese)
   yield* countedAt(text, start, vocabulary)
   if (!isInsideWord(text, start)) {
     for (const index of [...vocabulary.map(({ plain }) => plain), INDICATOR_WORDS, ...names])
@@ -103,11 +103,12 @@ const QUOTED = /[“「『«"]([^“”「」『』«»"\n]{1,60})[”」』»"]
 const CLOCK = /\d{1,2}(?::\d{2}|[点時]\d{1,2}分|시 ?\d{1,2}분)(?: ?[ap]m)?/y
 const PERIOD_SIGN = /[。.!！;；\n]/
 
-function* signsAt(text: string, start: number): Generator<Found> {
+function* signsAt(text: string, start: number, isJapanese: boolean): Generator<Found> {
   const pause = matchAt(PAUSE, text, start)
   if (pause) {
     const role = BLANK.test(pause) ? 'space' : 'stop'
-    yield { role, value: PERIOD_SIGN.test(pause) ? 'end' : '', start, end: start + pause.length }
+    const value = PERIOD_SIGN.test(pause) ? 'end' : pause === '、' && !isJapanese ? 'list' : ''
+    yield { role, value, start, end: start + pause.length }
   }
   const question = matchAt(QUESTION, text, start)
   if (question) yield { role: 'ask', value: '?', start, end: start + question.length }
@@ -173,7 +174,8 @@ function unknownAt(text: string, start: number): Found {
 /** The one meaning that is a single slip away: "remve", "chnage". With another letter, "apple" would be "apply". */
 function guessFor(word: string): Meaning | undefined {
   const near = [...vocabularyOf(false)[0]!.plain.beginningWith(word[0]!)].flatMap((known) =>
-    isOneSlip(word, known.word) ? known.meanings : [],
+    // "I removed it" tells what was done.
+    isOneSlip(word, known.word) && word !== `${known.word}d` ? known.meanings : [],
   )
   return new Set(near.map(({ role, value }) => `${role} ${value}`)).size === 1 ? near[0] : undefined
 }

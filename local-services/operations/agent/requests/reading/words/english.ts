@@ -166,7 +166,7 @@ theme dark ; dark_theme dark_mode dark night_mode dark_background black_theme bl
 colors green_up ; green_up green_up_red_down green_for_up red_for_down green_up_and_red_down
   green_for_up_and_red_for_down
 colors red_up ; red_up red_up_green_down red_for_up green_for_down red_up_and_green_down red_for_up_and_green_for_down
-colors swapped ; swap_red_and_green swap_the_candle_colors swap_the_candle_colours reverse_the_candle_colors
+colors swapped ; swap_red_and_green reverse_the_price_colors swap_the_price_colors reverse_the_price_colours swap_the_candle_colors swap_the_candle_colours reverse_the_candle_colors
   swap_the_red_and_green swap_red_and_green_around switch_red_and_green swap_the_colors_of_the_candles
 direction up ; rising_prices rising_candles up_candles rising candles_up rising_bars up_bars bullish_candles
   green_candles up_candle
@@ -270,6 +270,7 @@ group . ; group watchlist_group groups folder
 position first ; first to_the_top at_the_top to_the_front on_top top first_place to_top
 position last ; last to_the_bottom at_the_bottom to_the_end bottom
 replay . ; replay bar_replay the_replay replay_mode replaying playback market_replay
+replay live ; live live_market the_live_market live_prices the_live_chart real_time real-time realtime the_present
 speed . ; speed replay_speed playback_speed
 speed #x ; #x #_times #_times_speed #x_speed
 speed #x:2 ; double_speed twice_the_speed twice_as_fast
@@ -278,6 +279,8 @@ degree slower ; slower slow_down slow_it_down a_bit_slower
 nextBar . ; next_bar next_candle one_more_bar
 undo last ; last_step last_change the_last_thing_you_did what_you_did last_action the_last_one what_you_just_did
   the_last_thing last_edit
+undo look ; colour_back colour_back_how_it_was colour_back_the_way_it_was color_back color_back_how_it_was
+  color_back_the_way_it_was old_colour old_colour_back old_color old_color_back original_colour original_color
 undo all ; everything_you_did all_changes everything_you_just_did all_of_that
 indicators . ; indicators studies technicals technical_indicators all_indicators these_indicators those_indicators
   every_indicator each_indicator every_single_indicator all_the_indicators
@@ -431,7 +434,7 @@ oops mean ; sorry i_mean i_meant sorry_i_meant
 oops . ; no_wait no_sorry oops scratch_that actually no, actually_no wait_no never_mind nevermind that's_wrong
   that's_not_it not_that not_that_one wrong_one forget_it forget_that
 and . ; and n & as_well_as and_the +
-called . ; called named name_it call_it titled label_it label_it_as labelled labeled
+called . ; called named name_it call_it titled saying label_it label_it_as labelled labeled
 drop one ; a an
 drop from ; from out_of_the_group
 drop . ; the my me i i'd i'll i_would like_to would could you in of now want need let's let ok okay here so just 's

@@ -68,6 +68,8 @@ function learn(written: string, role: Role, named: string, { han, side, formsOf 
     ...(COUNTABLE.has(role) && /[a-z]s$/.test(word) && { isPlural: true }),
   }
   const words = HAN.test(word) ? han : WORDS
+  // "Dont"
+  if (word.includes("n't")) learn(written.replace("n't", 'nt'), role, named, { han, side })
   const forms = isVerb && formsOf?.(word)
   for (const form of forms ? forms.asking : [word]) addTo(words, form, meaning)
   for (const form of forms ? forms.wondering : []) addTo(words, form, { role: 'ask', value: '.' })
