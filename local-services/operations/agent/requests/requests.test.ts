@@ -243,6 +243,8 @@ test.each<[string, string[]]>([
   ['오른쪽만 4시간봉', ['1: 4h']],
   ['Delete the alert for AAPL and put one at 180 instead', ['delete other', 'alert AAPL price_below 180']],
   ['把图上所有东西都删掉', ['clear indicators', 'remove line', 'remove level']],
+  ['Remove all indicators but the averages', ['KDJ close', 'RSI close']],
+  ['只要MACD就行', ['MACD open', 'MA close', 'KDJ close', 'RSI close']],
   ['Remove everything', ['clear indicators', 'remove line', 'remove level']],
   ['add bollinger n switch to 4h keep my lines', ['BOLL open', '4h']],
   ['指标先藏起来 别删', ['MA hide', 'KDJ hide', 'RSI hide']],

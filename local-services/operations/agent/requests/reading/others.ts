@@ -65,7 +65,8 @@ function endOthers({ clauses, memory, charts, spoken }: TextSoFar, only: Clause,
   const details = only.details.filter(({ role }) => role === 'pane')
   const indicators = only.things.filter(({ kind }) => kind === 'indicator')
   return [
-    ...(isHidden ? indicators.flatMap((thing) => ask(thing, 'show')) : []),
+    // One that isn't there, or is hidden, is wanted as well.
+    ...indicators.flatMap((thing) => ask(thing, isHidden ? 'show' : 'add')),
     ...others.flatMap((kind) => ask({ kind, details }, isHidden ? 'hide' : 'remove')),
   ]
 }

@@ -1,6 +1,12 @@
 // Tells what small words mean by what stands around them: 빼고 takes a thing away, or spares it.
 import { TAKING_AWAY } from '#local-services/operations/agent/requests/reading/words/verbs.ts'
-import { has, isThing, type Role, type Word } from '#local-services/operations/agent/requests/reading/words/Word.ts'
+import {
+  has,
+  isThing,
+  isVerb,
+  type Role,
+  type Word,
+} from '#local-services/operations/agent/requests/reading/words/Word.ts'
 
 /** They say nothing that the words around them don't. */
 export const SILENT = new Set<Role>(['drop', 'ending', 'also'])
@@ -28,9 +34,17 @@ function withCounts(words: readonly Word[]): readonly Word[] {
   })
 }
 
+const ALL = new Set<Role>(['all', 'indicators', 'drawings', 'alerts'])
+
 /** 비트코인 빼고 알림 다 꺼줘 and 알림 다 꺼줘, 비트코인 빼고 spare it, and MACD 빼고 takes it away. */
 function withExceptions(words: readonly Word[]): readonly Word[] {
   return words.map((word, at) => {
+    // "Remove all indicators but the RSI"
+    const isAllBut =
+      word.role === 'link' && word.value === 'but' && words.slice(0, at).some(({ role }) => ALL.has(role))
+    const next = words.slice(at + 1).find(({ role }) => role !== 'space' && role !== 'drop')
+    if (isAllBut && next && isThing(next) && !words.slice(at).some(isVerb))
+      return { ...word, role: 'except', value: 'after' }
     if (word.role !== 'verb' || word.value !== 'without') return word
     const end = words.findIndex(({ role }, place) => place > at && (role === 'stop' || role === 'verb'))
     const isLast = !has(words.slice(at + 1), 'verb') && has(words.slice(0, at), 'verb')

@@ -425,7 +425,8 @@ indicator VEGAS ; vegas vegas_tunnel
 to . ; to into as -> for_a for should_be should_have should_use up_to down_to should_start_as back_to
 object . ; by
 object with ; with
-link . ; but then plus_also and_then and_also afterwards after_that while_you're_at_it though however
+link but ; but
+link . ; then plus_also and_then and_also afterwards after_that while_you're_at_it though however
 also . ; too also as_well as_well_please same_for the_same_for same_on the_same_on same_with the_same_with
 or . ; or
 beside . ; next_to_each_other side_by_side beside_each_other together side-by-side in_one_window in_one_view
