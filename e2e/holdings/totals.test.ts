@@ -100,7 +100,7 @@ test('every screen adds up the hidden, the sold, the suspended and the foreign h
   await pane.getByText(today, { exact: true }).waitFor()
   await pane.getByText(value, { exact: true }).waitFor()
   const entered = page.locator('.holdings-total', { hasText: 'HKD' })
-  await entered.getByText('without a profit of the day: 1').waitFor()
+  await entered.getByText('leaves out 1').waitFor()
 
   await page.getByRole('button', { name: 'Show all figures' }).click()
   const wide = page.locator('.holdings-summary')

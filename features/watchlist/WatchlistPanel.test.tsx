@@ -426,7 +426,12 @@ test('pasted codes are read for the chosen market, and what is not listed or no 
   await expect.element(preview).toHaveTextContent('Found 2 to import · 1 not listed · 1 not recognized')
   expect(
     [...document.querySelectorAll('.watchlist-import__preview p')].slice(1).map((line) => line.textContent),
-  ).toEqual(['Share 00700, Share 02800', 'Left out: 00005.HK', 'Not recognized: ???'])
+  ).toEqual([
+    'Share 00700, Share 02800',
+    'Left out: 00005.HK',
+    'The companies here are invented, even behind codes that you know.',
+    'Not recognized: ???',
+  ])
   await page.getByRole('button', { name: 'Import', exact: true }).click()
   await expect.poll(() => workspace().watchlist.map(({ code }) => code)).toEqual(['600001', '00700.HK', '02800.HK'])
 })

@@ -1,5 +1,6 @@
 import { useState, type KeyboardEvent } from 'react'
 import type { Translate } from '#app/i18n/i18n.ts'
+import { listTexts } from '#app/i18n/joinTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Checkbox } from '#app/kit/form/choice/Checkbox.tsx'
@@ -19,7 +20,8 @@ import './HoldingDayPendingBar.css'
 
 /** Digits or capitals, and the exchange. */
 export const CODE = /^[0-9A-Z]{4,10}\.[A-Z]{2}$/
-const MAX_CODE_LENGTH = 12
+/** Room for a name, since many type that first. */
+export const MAX_CODE_LENGTH = 40
 const COST_DECIMALS = 3
 
 interface HoldingDayPendingBarProps {
@@ -101,7 +103,7 @@ function askForCode(t: Translate, row: HoldingDayRow): string {
       t('holdingDay.pending.readCost', { cost: formatHoldingNumber(cost, sharedDecimals([cost], MONEY_DECIMALS)) }),
   ].filter((fact) => fact !== false)
   if (read.length === 0) return t('holdingDay.pending.code', { name })
-  return t('holdingDay.pending.codeOf', { name, read: read.join(t('configUi.common.listSeparator')) })
+  return t('holdingDay.pending.codeOf', { name, read: listTexts(read) })
 }
 
 function CodePrompt({ pending: { index, row }, name, busy, onPickCode }: CodePromptProps) {

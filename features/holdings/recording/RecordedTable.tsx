@@ -11,13 +11,12 @@ import {
 } from '#features/holdings/holdingNumbers.ts'
 import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import type { HoldingDay } from '#packages/core/review/records/HoldingDay.ts'
-import { CODE } from './HoldingDayPendingBar.tsx'
+import { CODE, MAX_CODE_LENGTH } from './HoldingDayPendingBar.tsx'
 import { holdingChangeLabel, holdingDayRowToView, type HoldingChange, type RecordedRow } from './recordedRows.ts'
 import { recorder } from './useHoldingDayImport.ts'
 
 const COST_DECIMALS = 3
 const MAX_NUMBER_LENGTH = 16
-const MAX_CODE_LENGTH = 12
 
 interface RecordedTableProps {
   day: HoldingDay

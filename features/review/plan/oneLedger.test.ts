@@ -179,7 +179,10 @@ test.each<Case>([
       profit: told.daySums[0]?.profit ?? null,
       unknown: told.daySums[0]?.unknownCount ?? 0,
     },
-    canvas: { profit: sumOfCanvas?.value ?? null, unknown: Number(/\d+$/.exec(ofDay!.notes.join(''))?.[0] ?? 0) },
+    canvas: {
+      profit: sumOfCanvas?.value ?? null,
+      unknown: Number(/leaves out (\d+)/.exec(ofDay!.notes.join())?.[1] ?? 0),
+    },
   }).toEqual({
     pane: { quantity, profit: earned, unknown },
     plan: { quantity, profit: earned, unknown },
@@ -190,11 +193,8 @@ test.each<Case>([
       profit: earned,
       unknown,
     },
-    // It tells of the mainland's stocks that are still held, and not hidden.
-    canvas: {
-      profit: quantity === 0 || symbol.endsWith('.HK') ? null : hidden.length > 0 ? expect.any(Number) : earned,
-      unknown,
-    },
+    // It begins with the mainland's stocks that are still held.
+    canvas: { profit: quantity === 0 || symbol.endsWith('.HK') ? null : earned, unknown },
   })
 })
 

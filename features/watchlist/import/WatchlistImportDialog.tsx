@@ -196,6 +196,7 @@ function ImportPreview({
           )}
         </p>
       )}
+      {countOf('not-found') > 0 && <p>{t('chartUi.quickSearch.invented')}</p>}
       {unrecognized.length > 0 && (
         <p data-refused>
           {t('panelExtras.batchImport.unrecognized')}

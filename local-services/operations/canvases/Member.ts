@@ -10,7 +10,7 @@ import { toQualifiedCode } from '#packages/core/instruments/toQualifiedCode.ts'
 import { dateKeyOfDay, dayOfDateKey, type Day } from '#packages/core/markets/zones/days.ts'
 import { decimalSum } from '#packages/core/math/Decimal.ts'
 import { fieldsOf, listOf, scalarText } from '#packages/core/records/readFields.ts'
-import { ledgerTradesOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
+import { holdingCurrency, ledgerTradesOf, type Holding } from '#packages/core/review/ledger/Holding.ts'
 import { reviewedPosition, type Ledger } from '#packages/core/review/ledger/holdingOnDay.ts'
 
 /** What the ledger says about a stock at the end of a day, in all broker accounts together. */
@@ -39,25 +39,34 @@ export interface Member {
   unknownHoldings: number
   /** How many open holdings the user has hidden. */
   hiddenHoldings: number
+  /** What the profit of the day is added up from: all that is held, hidden or not, and what was sold on the day. */
+  counted: readonly { instrument: Instrument; ledger: Ledger }[]
 }
 
-/** Hidden holdings are left out, as on the holdings panel. */
+/** The lists leave hidden holdings out, as the holdings panel does. */
 export async function readMember(
   docs: Documents,
   ledger: StoredLedger,
   { catalogue, day, turns }: { catalogue: Catalogue; day: Day; turns: Turns },
 ): Promise<Member> {
   const held = new Map<InstrumentId, HeldStock>()
+  const counted: Member['counted'][number][] = []
+  const date = dateKeyOfDay(day)
   let [unknownHoldings, hiddenHoldings] = [0, 0]
   for (const holding of ledger.holdings()) {
     if (turns.isOver) await turns.next()
-    if (holding.deletedAt || holding.quantity <= 0) continue
+    const trades = ledgerTradesOf(holding)
+    const isHeld = holding.quantity > 0
+    if (holding.deletedAt || !(isHeld || trades.some((trade) => trade.date === date))) continue
+    const instrument = findHeld(catalogue, holding)
+    const ownLedger = { trades, bookSnapshots: holding.bookSnapshots }
+    if (instrument?.currency === holdingCurrency(holding)) counted.push({ instrument, ledger: ownLedger })
+    if (!isHeld) continue
     if (holding.status === 'hidden') {
       hiddenHoldings++
       continue
     }
-    const instrument = findHeld(catalogue, holding)
-    const position = reviewedPosition(holding, dateKeyOfDay(day))
+    const position = reviewedPosition(holding, date)
     if (!instrument) unknownHoldings++
     if (!instrument || position.quantity <= 0) continue
     const own: HeldStock = {
@@ -67,7 +76,7 @@ export async function readMember(
       sinceDay: position.cycleStart ? dayOfDateKey(position.cycleStart) : undefined,
       stopLoss: holding.stopLoss,
       targetPrice: holding.targetPrice,
-      ledgers: [{ trades: ledgerTradesOf(holding), bookSnapshots: holding.bookSnapshots }],
+      ledgers: [ownLedger],
     }
     const known = held.get(instrument.instrumentId)
     held.set(instrument.instrumentId, known ? joinAccounts(known, own) : own)
@@ -77,7 +86,7 @@ export async function readMember(
     groupIds,
   }))
   const watched = new Set(entries.flatMap(({ instrument }) => instrument?.instrumentId ?? []))
-  return { held, watched, entries, unknownHoldings, hiddenHoldings }
+  return { held, watched, entries, unknownHoldings, hiddenHoldings, counted }
 }
 
 /** The groups of the watchlist, as the user has named them. */

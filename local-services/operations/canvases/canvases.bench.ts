@@ -49,7 +49,14 @@ const leaves = [
   condition('c20', 'isSpecialTreatment', 'isFalse'),
 ]
 const NEVER = new AbortController().signal
-const nobody: Member = { held: new Map(), watched: new Set(), entries: [], unknownHoldings: 0, hiddenHoldings: 0 }
+const nobody: Member = {
+  held: new Map(),
+  watched: new Set(),
+  entries: [],
+  unknownHoldings: 0,
+  hiddenHoldings: 0,
+  counted: [],
+}
 const source = newBlock([], 'market')
 
 function sample(day: CanvasDay, children: ConditionLeaf[]) {

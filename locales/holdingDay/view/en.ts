@@ -64,6 +64,6 @@ export default {
     },
   },
   withoutPrice: 'Without a price: {n}',
-  withoutDayProfit: 'Entered on the day or later, so without a profit of the day: {n}',
+  withoutDayProfit: "The day's profit leaves out {n}, entered that day or later",
   fromShot: 'Price of the last screenshot',
 }

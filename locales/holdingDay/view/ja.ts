@@ -64,6 +64,6 @@ export default {
     },
   },
   withoutPrice: '価格なし{n}銘柄を除く',
-  withoutDayProfit: '当日以降に記録したため当日損益なし：{n}銘柄',
+  withoutDayProfit: '当日以降に記録した{n}銘柄は当日損益に含まれません',
   fromShot: '前回の画像の価格',
 }

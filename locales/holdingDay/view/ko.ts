@@ -64,6 +64,6 @@ export default {
     },
   },
   withoutPrice: '가격 없는 {n}종목 제외',
-  withoutDayProfit: '당일이나 그 후에 기록해 당일 손익 없음: {n}종목',
+  withoutDayProfit: '당일 이후 기록한 {n}종목은 당일 손익에서 제외',
   fromShot: '지난 이미지의 가격',
 }

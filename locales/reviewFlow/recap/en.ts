@@ -13,7 +13,7 @@ export default {
   holdingsToday: 'Holdings today',
   holdingsOn: 'Holdings on {date}',
   holdings: 'Holdings',
-  ofValue: 'of {value}',
+  ofValue: 'Market value {value}',
   mainline: 'Key sectors',
   plannedNews: 'News to follow',
   addToWatchlist: 'Add to watchlist',

@@ -17,5 +17,5 @@ export default {
   planLimit: 'The plan has room for {max} stocks. Drop {count} more to open it.',
   scoreTip: 'Votes and signals, less warnings',
   empty: 'No stocks chosen yet',
-  emptyHint: '"Add" and then "Add all" takes over your watchlist. The steps before offer more.',
+  emptyHint: 'Press "Add", then "Add all" to bring in your watchlist. The earlier steps offer more.',
 }

@@ -3,5 +3,5 @@ export default {
   priceAnnouncement: '{label}：{price}、{change}',
   resetZoom: 'チャートの表示をリセット',
   zoomAria: 'ズーム{percent}%。表示をリセットします。',
-  signInForLive: 'ログインして模擬相場を表示',
+  signInForLive: 'ログインしてシミュレーション相場を表示',
 }

@@ -25,7 +25,7 @@ export function VeteranScreen({ titleId, watchlistImport, onOpenMap, onClose }: 
   const { t } = useI18n()
   const text = (key: string) => t(`shellUi.firstMinute.veteran.${key}`)
   const read = useOneClickRead(() => useOnboardingStore.getState().recordJourneyAction('tryAi', Date.now()))
-  const { lines, isRunning } = watchlistImport
+  const { lines, isAnyMissing, isRunning } = watchlistImport
   return (
     <>
       <h2 id={titleId}>{text('title')}</h2>
@@ -65,7 +65,12 @@ export function VeteranScreen({ titleId, watchlistImport, onOpenMap, onClose }: 
       <Button variant="primary" fullWidth loading={isRunning} onClick={watchlistImport.run}>
         {text(read.isSignedIn ? 'importRun' : 'importLogin')}
       </Button>
-      {lines.length > 0 && <p role="status">{lines.join(' · ')}</p>}
+      {lines.length > 0 && (
+        <div role="status">
+          <p>{lines.join(' · ')}</p>
+          {isAnyMissing && <p>{t('chartUi.quickSearch.invented')}</p>}
+        </div>
+      )}
       <footer>
         <Button variant="ghost" onClick={onOpenMap}>
           {text('more')}

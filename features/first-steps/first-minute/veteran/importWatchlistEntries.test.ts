@@ -21,7 +21,6 @@ const world = useRealService()
 
 const WATCHED = ['SPY']
 const ROOM = 4
-const INVENTED = 'The companies here are invented, even behind codes that you know.'
 
 /** The catalogue of the service, and a list that holds SPY and takes four more. */
 function testAdapter() {
@@ -53,7 +52,7 @@ test.each([
     text: '600519, 汀谷软件, AAPL, nonsense',
     list: '600519.SH 00700.HK AAPL',
     left: 'nonsense',
-    lines: `3 added；Not found: nonsense；${INVENTED}`,
+    lines: '3 added；Not found: nonsense',
   },
   {
     name: 'one stock in four spellings',
@@ -123,7 +122,7 @@ test.each([
     text: '代码\t名称\t数量\t价格\t涨幅\n"600519"\t"岚川酒业"\t100\t1688.50\t+1.20%',
     list: '600519.SH',
     left: '代码 名称 数量 价格 涨幅 100',
-    lines: `1 added；Not found: 代码, 名称, 数量…；${INVENTED}`,
+    lines: '1 added；Not found: 代码, 名称, 数量…',
   },
   {
     name: 'more than there is room for',
@@ -137,7 +136,7 @@ test.each([
     text: 'x1y2z3',
     list: '',
     left: 'x1y2z3',
-    lines: `Not found: x1y2z3；${INVENTED}`,
+    lines: 'Not found: x1y2z3',
   },
 ])('$name', async ({ text, list, left, lines }) => {
   connectDataService()

@@ -164,7 +164,6 @@ export function summarizeWatchlistImport(result: WatchlistImportResult, t: Trans
     duplicate.length > 0 && text('importDuplicate', { count: duplicate.length }),
     limited.length > 0 && text('importLimit', { count: limited.length }),
     missing.length > 0 && text('importMissing', { names }),
-    missing.length > 0 && t('chartUi.quickSearch.invented'),
     unchecked.length > 0 && t('panelExtras.batchImport.catalogUnavailable', { count: unchecked.length }),
   ].filter((line) => line !== false)
 }

@@ -24,6 +24,7 @@ export function useWatchlistImport() {
   const [text, setText] = useState(() => tabStore.get(TEXT_KEY) ?? '')
   const [error, setError] = useState('')
   const [lines, setLines] = useState<string[]>([])
+  const [isAnyMissing, setAnyMissing] = useState(false)
   const [isRunning, setRunning] = useState(false)
 
   async function run(): Promise<void> {
@@ -42,6 +43,7 @@ export function useWatchlistImport() {
     const summary = summarizeWatchlistImport(result, t)
     if (rest.length > 0) summary.push(t('panelExtras.batchImport.onlyFirst', { count: MAX_IMPORT_STOCKS }))
     setLines(summary)
+    setAnyMissing(result.missing.length > 0)
     if (result.added.length > 0) setText([...result.left, ...rest].join('\n'))
     setRunning(false)
     // After a change of account, the journey is somebody else's.
@@ -54,6 +56,7 @@ export function useWatchlistImport() {
     text,
     error,
     lines,
+    isAnyMissing,
     isRunning,
     change(next: string) {
       tabStore.remove(TEXT_KEY)

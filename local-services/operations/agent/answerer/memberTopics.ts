@@ -10,7 +10,7 @@ import { DAY as REVIEW_DAY } from '#local-services/operations/review/StoredDays.
 import { hasHoldings } from '#local-services/operations/review/StoredLedger.ts'
 import { dateKeyOfDay, dayOfDateKey } from '#packages/core/markets/zones/days.ts'
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
-import { formatFixed, formatPlainNumber, withRealMinus } from '#packages/core/numbers/decimals.ts'
+import { formatFixed, formatPlainNumber, MISSING_NUMBER, withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { OFFICIAL_QUESTIONS } from '#packages/core/training/officialRules.ts'
 import type { BattlePlanItem } from '#packages/core/review/records/ReviewWorkflow.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
@@ -220,9 +220,9 @@ const DAY = {
   unknown: {
     'zh-CN': '{count} 只在当天或之后才记入，没有当天盈亏。',
     'zh-TW': '{count} 檔在當天或之後才記入，沒有當天損益。',
-    en: 'Entered on the day or later, so without a profit of the day: {count}.',
-    ja: '当日以降に記録したため当日損益なし：{count}銘柄。',
-    ko: '당일이나 그 후에 기록해 당일 손익 없음: {count}종목.',
+    en: "The day's profit leaves out {count} of your holdings, entered that day or later.",
+    ja: '当日以降に記録した{count}銘柄は当日損益に含まれません。',
+    ko: '당일 이후 기록한 {count}종목은 당일 손익에서 제외했습니다.',
   },
 } satisfies Record<string, Texts>
 
@@ -234,12 +234,11 @@ function tellDay(answering: Answering, { dayProfits, daySums }: Workspace): void
     const sums = daySums.filter((sum) => sum.date === date)
     const count = sums.reduce((total, { unknownCount }) => total + unknownCount, 0)
     const missing = count > 0 ? fillText(DAY.unknown[language], { count }) : ''
-    if (sums.every(({ profit }) => profit === null)) return missing
     const lines = dayProfits
       .filter((one) => one.date === date)
       .toSorted((a, b) => Math.abs(b.profit) - Math.abs(a.profit))
       .map((one) => `- ${nameHeld(one, reading)} ${signedAmount(one.profit)} ${one.currency}`)
-    const total = fillText(DAY.total[language], { date, list: tellSums(sums, language) })
+    const total = fillText(DAY.total[language], { date, list: tellSums(sums, language) || MISSING_NUMBER })
     return [[total, missing].filter(Boolean).join('\n'), '', ...lines].join('\n')
   })
   answering.write(days.join('\n\n'))

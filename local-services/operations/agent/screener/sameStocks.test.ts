@@ -10,7 +10,14 @@ import { Screener } from './Screener.ts'
 
 const day = dayOfDateKey('2026-03-06')
 const EVENING = Date.parse('2026-03-06T20:00:00+08:00')
-const member = { held: new Map(), watched: new Set<string>(), entries: [], unknownHoldings: 0, hiddenHoldings: 0 }
+const member = {
+  held: new Map(),
+  watched: new Set<string>(),
+  entries: [],
+  unknownHoldings: 0,
+  hiddenHoldings: 0,
+  counted: [],
+}
 
 test.each(['涨幅达到3%，换手率大于1%', '净流入大于0，涨幅大于0', '龙虎榜净买入大于0', '净流入占比大于5%的半导体股票'])(
   'a search and a canvas find the same stocks in the evening: %s',

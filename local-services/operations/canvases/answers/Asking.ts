@@ -19,6 +19,8 @@ import { factOf, type Telling } from './facts.ts'
 
 /** What a prompt is answered with: the stocks that have come this far, and everything that is known about their day. */
 export interface Asking extends Judging, Telling {
+  /** The stocks are all that the user holds, and no block has taken any of them away. */
+  isWholeLedger?: boolean
   turns: Turns
   /** Aborts when the service ends. */
   signal: AbortSignal

@@ -1,13 +1,12 @@
 // How the stocks did, and what is near the user's own stop or target.
-import type { StockDay } from '#local-services/operations/agent/screener/StockDay.ts'
+import { StockDay } from '#local-services/operations/agent/screener/StockDay.ts'
 import { ledgerText, nameIn } from '#local-services/operations/agent/wording/figures.ts'
 import { fillText, text, type Language } from '#local-services/operations/api/languages.ts'
-import type { HeldStock } from '#local-services/operations/canvases/Member.ts'
 import type { ReviewRichText } from '#packages/core/canvas/ReviewCanvas.ts'
 import { decimalSum } from '#packages/core/math/Decimal.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { dateKeyOfDay } from '#packages/core/markets/zones/days.ts'
-import { holdingOnDay } from '#packages/core/review/ledger/holdingOnDay.ts'
+import { holdingOnDay, type Ledger } from '#packages/core/review/ledger/holdingOnDay.ts'
 import { readFigures, type Asking, type Figures } from './Asking.ts'
 import { joinTold, plainTell, statedFact, tell, tellFact } from './facts.ts'
 import type { Answer, Section } from './Section.ts'
@@ -24,34 +23,35 @@ const NAMES = {
 }
 
 const TEXTS = {
-  some: text(
-    '{total} 笔持仓中算得出盈亏的 {count} 笔',
-    '{total} 筆持股中算得出損益的 {count} 筆',
-    'Of {total} holdings, the {count} with a known result',
-    '{total}件の保有銘柄のうち損益が分かる{count}件',
-    '보유 종목 {total}개 중 손익을 알 수 있는 {count}개',
-  ),
   these: text('这些股票', '這些股票', 'These stocks', 'これらの銘柄', '이 종목들'),
+  ledger: text('你的持仓', '你的持股', 'Your holdings', '保有銘柄', '보유 종목'),
   won: text(
-    '{stocks}当天盈利 {amount}',
-    '{stocks}當天獲利 {amount}',
-    '{stocks} gained {amount} on the day',
-    '{stocks}は当日{amount}の利益',
-    '{stocks}: 당일 {amount} 이익',
+    '{stocks}当天盈利 {amount}{part}',
+    '{stocks}當天獲利 {amount}{part}',
+    '{stocks} gained {amount} on the day{part}',
+    '{stocks}は当日{amount}の利益{part}',
+    '{stocks}: 당일 {amount} 이익{part}',
   ),
   lost: text(
-    '{stocks}当天亏损 {amount}',
-    '{stocks}當天虧損 {amount}',
-    '{stocks} lost {amount} on the day',
-    '{stocks}は当日{amount}の損失',
-    '{stocks}: 당일 {amount} 손실',
+    '{stocks}当天亏损 {amount}{part}',
+    '{stocks}當天虧損 {amount}{part}',
+    '{stocks} lost {amount} on the day{part}',
+    '{stocks}は当日{amount}の損失{part}',
+    '{stocks}: 당일 {amount} 손실{part}',
   ),
   even: text(
-    '{stocks}当天持平',
-    '{stocks}當天持平',
-    '{stocks} ended the day even',
-    '{stocks}は当日変わらず',
-    '{stocks}: 당일 보합',
+    '{stocks}当天持平{part}',
+    '{stocks}當天持平{part}',
+    '{stocks} ended the day even{part}',
+    '{stocks}は当日変わらず{part}',
+    '{stocks}: 당일 보합{part}',
+  ),
+  part: text(
+    '（{total} 笔中只算得出 {count} 笔）',
+    '（{total} 筆中只算得出 {count} 筆）',
+    ', counting {count} of {total} holdings',
+    '（{total}件中{count}件のみ集計）',
+    '({total}건 중 {count}건만 집계)',
   ),
   sides: text(
     '{up} 只上涨，{down} 只下跌',
@@ -70,9 +70,16 @@ const TEXTS = {
   unknown: text(
     '{count} 只在当天或之后才记入，没有当天盈亏',
     '{count} 檔在當天或之後才記入，沒有當天損益',
-    'Entered on the day or later, so without a profit of the day: {count}',
-    '当日以降に記録したため当日損益なし：{count}銘柄',
-    '당일이나 그 후에 기록해 당일 손익 없음: {count}종목',
+    "The day's profit leaves out {count} of your holdings, entered that day or later",
+    '当日以降に記録した{count}銘柄は当日損益に含まれません',
+    '당일 이후 기록한 {count}종목은 당일 손익에서 제외',
+  ),
+  unlisted: text(
+    '盈亏还计入了没有列出的 {count} 笔持仓：已隐藏、当天卖出，或不是 A 股',
+    '損益還計入了沒有列出的 {count} 筆持股：已隱藏、當天賣出，或不是 A 股',
+    'The profit also counts holdings that are hidden, were sold on the day, or are no A-shares: {count}',
+    '損益には、一覧にない{count}件（非表示、当日売却、A株以外）も含みます',
+    '손익에는 목록에 없는 {count}건(숨김, 당일 매도, A주 외)도 포함됩니다',
   ),
   near: text(
     '{count} 只已接近或越过你的价位',
@@ -136,7 +143,7 @@ const TEXTS = {
 const NEAR = 5
 
 export const answerDay: Answer = async (asking) => {
-  const { day, date, entering, language, member } = asking
+  const { day, date, entering, language, member, isWholeLedger } = asking
   const { stocks } = day.table
   const [price, change, total] = [
     await readFigures(asking, 'price'),
@@ -146,25 +153,24 @@ export const answerDay: Answer = async (asking) => {
   const profits = new Map(
     entering.flatMap((index) => {
       const held = member.held.get(stocks[index]!.instrument.instrumentId)
-      return held ? [[index, dayProfitOf(held, stocks[index]!)] as const] : []
+      return held ? [[index, dayProfitOf(held.ledgers, stocks[index]!)] as const] : []
     }),
   )
-  const ofLedgers = [...profits.values()]
-  const sum = ofLedgers.map(({ profit }) => profit ?? 0).reduce(decimalSum, 0)
-  const [known, unknown] = [
-    ofLedgers.reduce((count, day) => count + day.knownCount, 0),
-    ofLedgers.reduce((count, day) => count + day.unknownCount, 0),
-  ]
+  const listed = sumDays([...profits.values()])
+  const { profit, knownCount: known, unknownCount: unknown } = isWholeLedger ? sumLedger(asking) : listed
+  const unlisted = known - listed.knownCount
+  const sum = profit ?? 0
   const up = entering.filter((index) => (change.value(index) ?? 0) > 0).length
   const down = entering.filter((index) => (change.value(index) ?? 0) < 0).length
-  const name = entering.length === 1 ? nameAt(asking, entering[0]!) : undefined
+  const isAllListed = known + unknown === listed.knownCount + listed.unknownCount
+  const name = entering.length === 1 && isAllListed ? nameAt(asking, entering[0]!) : undefined
   const moved = name === undefined ? tell(TEXTS.sides[language], { up, down }) : tellFact(change.fact(entering[0]!))
   const sides = moved ?? plainTell('—')
   const amount = statedFact(ledgerText(Math.abs(sum), language), sum, [LEDGER[language]], { isToned: true, date })
-  const part = unknown > 0 ? fillText(TEXTS.some[language], { count: known, total: known + unknown }) : undefined
   const result = tell(TEXTS[sum > 0 ? 'won' : sum < 0 ? 'lost' : 'even'][language], {
-    stocks: part ?? name ?? TEXTS.these[language],
+    stocks: name ?? TEXTS[isWholeLedger ? 'ledger' : 'these'][language],
     amount,
+    part: unknown > 0 ? fillText(TEXTS.part[language], { count: known, total: known + unknown }) : '',
   })
   const separator = language === 'en' || language === 'ko' ? '; ' : '；'
   return {
@@ -197,7 +203,10 @@ export const answerDay: Answer = async (asking) => {
         }
       }),
     },
-    notes: unknown > 0 ? [fillText(TEXTS.unknown[language], { count: unknown })] : [],
+    notes: [
+      ...(unknown > 0 ? [fillText(TEXTS.unknown[language], { count: unknown })] : []),
+      ...(unlisted > 0 ? [fillText(TEXTS.unlisted[language], { count: unlisted })] : []),
+    ],
   }
 }
 
@@ -258,20 +267,42 @@ function tellExtremes(asking: Asking, change: Figures): ReviewRichText[] {
   return [tell(TEXTS.extremes[asking.language], parts)]
 }
 
+interface DayProfit {
+  /** Null where it isn't known of any holding. */
+  profit: number | null
+  knownCount: number
+  unknownCount: number
+}
+
 /** Of all accounts that hold the stock. What was bought since then counts for neither number. */
-function dayProfitOf({ ledgers }: HeldStock, { market, instrument, day, atMs, quote }: StockDay) {
+function dayProfitOf(ledgers: readonly Ledger[], { market, instrument, day, atMs, quote }: StockDay): DayProfit {
   const prices = {
     price: quote.last,
     previousClose: quote.previousClose,
     rawCloseBefore: () => market.day(instrument, instrument.schedule.previousTradingDay(day), atMs)?.close,
   }
-  const date = dateKeyOfDay(day)
-  const days = ledgers.map((ledger) => holdingOnDay(ledger, date, prices))
+  const days = ledgers.map((ledger) => holdingOnDay(ledger, dateKeyOfDay(day), prices))
+  return sumDays(
+    days.map(({ profit, isUnknown }) => {
+      return { profit, knownCount: Number(profit !== null), unknownCount: Number(isUnknown) }
+    }),
+  )
+}
+
+/** The profit that the holdings panel, the battle plan and the agent tell of the day. */
+function sumLedger({ day: { market, day, atMs }, member }: Asking): DayProfit {
+  const ownCurrency = member.counted.filter(({ instrument }) => instrument.currency === 'CNY')
+  return sumDays(
+    ownCurrency.map(({ instrument, ledger }) => dayProfitOf([ledger], new StockDay(market, instrument, day, atMs))),
+  )
+}
+
+function sumDays(days: readonly DayProfit[]): DayProfit {
   const known = days.map(({ profit }) => profit).filter(isFiniteNumber)
   return {
     profit: known.length > 0 ? known.reduce(decimalSum, 0) : null,
-    knownCount: known.length,
-    unknownCount: days.filter(({ isUnknown }) => isUnknown).length,
+    knownCount: days.reduce((count, day) => count + day.knownCount, 0),
+    unknownCount: days.reduce((count, day) => count + day.unknownCount, 0),
   }
 }
 

@@ -18,7 +18,14 @@ import { CanvasDay } from './CanvasDay.ts'
 import { filterStocks } from './filterStocks.ts'
 
 const day = new CanvasDay(market, dayOfDateKey('2026-03-06'))
-const nobody: Member = { held: new Map(), watched: new Set(), entries: [], unknownHoldings: 0, hiddenHoldings: 0 }
+const nobody: Member = {
+  held: new Map(),
+  watched: new Set(),
+  entries: [],
+  unknownHoldings: 0,
+  hiddenHoldings: 0,
+  counted: [],
+}
 const all = day.table.stocks.map((_, index) => index)
 
 async function passing(node: ConditionNode, entering: readonly number[] = all): Promise<number[]> {

@@ -130,7 +130,8 @@ export async function runBlocks({ run, problems, answerPrompt, save }: Running, 
     try {
       const problem = problems.find(({ uid }) => uid === block.uid)
       if (problem) throw new StepFailure(problem.text)
-      const asking = { ...ground, entering }
+      const isWholeLedger = isLedger(run.blocks[0]!) && entering.length === run.steps[0]!.out
+      const asking = { ...ground, entering, isWholeLedger }
       if (isSource(block)) {
         const { stocks, leftOut } = enterStocks(block, ground)
         entering = stocks
@@ -222,6 +223,9 @@ function tellNothing({ blocks, steps }: ReviewCanvasRun, { member, language }: O
   const [source, step] = [blocks[0]!, steps[0]!]
   if (step.out !== 0) return TEXTS.nothing[language]
   if (step.note) return TEXTS.onlyForeign[language]
-  const isLedger = source.kind === 'group' && groupOf(source) === 'hold'
-  return TEXTS[!isLedger ? 'emptyList' : member.hiddenHoldings > 0 ? 'allHidden' : 'noHoldings'][language]
+  return TEXTS[!isLedger(source) ? 'emptyList' : member.hiddenHoldings > 0 ? 'allHidden' : 'noHoldings'][language]
+}
+
+function isLedger(source: CanvasBlock): boolean {
+  return source.kind === 'group' && groupOf(source) === 'hold'
 }

@@ -239,7 +239,14 @@ test.each([
 })
 
 const day = new CanvasDay(market, dayOfDateKey('2026-03-06'))
-const member = { held: new Map(), watched: new Set<string>(), entries: [], unknownHoldings: 0, hiddenHoldings: 0 }
+const member = {
+  held: new Map(),
+  watched: new Set<string>(),
+  entries: [],
+  unknownHoldings: 0,
+  hiddenHoldings: 0,
+  counted: [],
+}
 
 /** The stocks that a sentence finds. Without a condition it finds none, and says so. */
 async function find(sentence: string): Promise<number[]> {
