@@ -5,7 +5,7 @@ const ORDERS = anyPattern(
   // Neither "买点" nor 买一, the best bid.
   '^[\\s，]*(?:请|麻烦|帮我|给我|替我|全部?|现在|马上|直接|然后|顺便|再|下单|[跌涨突]?[到等破][^，。买卖]{0,6}\\d[\\d.万]*[元块]?(?:就|时|的时候|自动)*，?|(?:市|限)价|把[^，。]{1,12}|[用按][^，。]{1,8})*(?:买(?![卖点盘方家力量啥单菜])|买点(?![是有在画标出和都]|$)|卖(?![买点盘方家压啥])|做[空多](?!头|数|比例|量|余额|情况)|抄底|梭哈|补仓)(?![入出]?价|[一二三四五](?![百千万手股点些只个份半])).+',
   '^[^，。]{0,12}(?:[平清]仓|下单|平掉[^，。]{0,8}[仓单]位?|[仓单](?:位|子)?[都全]?(?:给我)?平(?:了|掉)|止[损盈](?:价?[设挂放调]|单)[^，。]{0,3}\\d[\\d.]*|挂[^，。]{0,8}[买卖]?单|挂单[^，。]{0,10}[买卖][入出]?|(?<!昨.*|[记了].*)[买卖][掉入出]?(?:一半|\\d[\\d.]*[股手个枚]))吧?[\\s。！]*$',
-  String.raw`^\W*(?:(?:please|pls|now|just|go|and|then|can you|could you)\s+)*(?:(?:buy|sell|short)\b(?!\W*(?:points?|sides?|volumes?|orders?|pressure|zones?|ratings?|interest|ratio|squeeze|or\b|stop)\b)\s+|go (?:long|short)\b).+`,
+  String.raw`^\W*(?:(?:please|pls|now|just|go|and|then|can you|could you)\s+)*(?:(?:buy|sell|short)\b(?!\W*(?:points?|sides?|volumes?|orders?|pressure|zones?|ratings?|interest|ratio|squeeze|terms?|or\b|stop)\b)\s+|go (?:long|short)\b).+`,
   // "Trade BTC for ETH"
   String.raw`^\W*(?:please )?(?:trade|exchange|(?:convert|swap) (?:my|\d\S*)) (?!.*\bchart\b).+ (?:for|to|into) \w+\W*$`,
   // "If it falls to 1900 buy 100 shares"

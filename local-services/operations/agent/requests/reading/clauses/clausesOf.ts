@@ -128,8 +128,14 @@ function unclear(words: readonly Said[]): ClauseReading {
   return { cost: UNCLEAR_COST, needs: undefined, clause: { ...NOTHING, kind: 'unclear', words } }
 }
 
-/** "Add the OBV and explain what it shows" */
+/** They tell what an alert waits for. */
+const CONDITIONS = new Set<Role>(['number', 'percent', 'relation', 'sign', 'levels', 'when', 'alerts'])
+
+/** "Add the OBV and explain what it shows", "… and tell me its price" */
 function asksToTell(words: readonly Said[]): boolean {
+  const isAlert = words[0]!.value === 'alert' && words.some(({ role }) => CONDITIONS.has(role))
+  if (words[0]!.value === 'alert' && !isAlert && words.some(({ role }) => role === 'word' || role === 'field'))
+    return true
   const at = words.findIndex(({ role, value }) => role === 'ask' && value === 'tell')
   return at >= 0 && !words.slice(0, at).some(isVerb) && !words.slice(1, at + 1).some(({ gap }) => gap >= GAPS.and)
 }

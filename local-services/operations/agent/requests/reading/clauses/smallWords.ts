@@ -14,11 +14,32 @@ export const SILENT = new Set<Role>(['drop', 'ending', 'also'])
 export const PARTING = new Set<Role>(['and', 'stop', 'link'])
 
 export function withSmallWords(words: readonly Word[]): readonly Word[] {
-  return withoutFillers(withoutCourtesy(withRefusals(withoutInstead(withExceptions(withCounts(withUnsaid(words)))))))
+  const steps = [
+    withUnsaid,
+    withRows,
+    withCounts,
+    withExceptions,
+    withoutInstead,
+    withRefusals,
+    withoutCourtesy,
+    withoutFillers,
+  ]
+  return steps.reduce((before, step) => step(before), words)
 }
 
 const isSaid = ({ role }: Word) => role !== 'space' && !SILENT.has(role)
 const isBlank = ({ role }: Word) => role === 'space' || role === 'drop'
+
+/** 上面 alone says little, and 下面 is the lower pane. Beside one another they are charts: 上面日线，下面周线. */
+function withRows(words: readonly Word[]): readonly Word[] {
+  const contents = words.filter(({ role }) => role === 'timeframe' || role === 'instrument')
+  const isRows = contents.length > 1 && has(words, 'drop', 'top') && has(words, 'pane', 'sub')
+  return words.map((word) => {
+    const isTop = word.role === 'drop' && word.value === 'top'
+    const isRow = isRows && (isTop || word.role === 'pane')
+    return isRow ? { ...word, role: 'place', value: isTop ? 'top' : 'bottom', others: undefined } : word
+  })
+}
 
 const OF_SEVERAL = new Set<Role>(['indicator', 'drawing', 'drawings', 'alerts'])
 

@@ -136,7 +136,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     }),
   ],
   volume: [
-    row(`${PUTS} want`, 'it', () => ({ kind: 'volume', isShown: true })),
+    row(`${PUTS} want`, 'it pane', () => ({ kind: 'volume', isShown: true })),
     row(TAKES, 'it', () => ({ kind: 'volume', isShown: false })),
   ],
   switch: [
