@@ -33,12 +33,9 @@ export class NamespaceMigrator {
 
   constructor(private readonly host: MigratorHost) {}
 
-  /** A copy that a closed tab cut off is finished now. If that fails, the user's own workspace must still open. */
   async atStart(namespace: string): Promise<void> {
     await this.observeMigrationFailure(this.ensureLegacyNamespaceMigration(), namespace)
-    const from = this.host.storage.entries.get(unfinishedCopyName(namespace))
-    if (from === null || !isAnonymousNamespace(from) || this.host.isReadOnly()) return
-    await this.observeMigrationFailure(this.copy(from, namespace), namespace).catch(() => {})
+    await this.finishCopy(namespace)
   }
 
   /** `running` are the writes that have begun for the one who leaves. They end before the workspace is moved. */
@@ -48,19 +45,33 @@ export class NamespaceMigrator {
     { running, isFollowing }: { running: Promise<void>[]; isFollowing: boolean },
   ): Promise<void> {
     const moved = ready.catch(() => {}).then(() => this.ensureLegacyNamespaceMigration())
+    const afterWrites = () => Promise.allSettled(running).then(() => moved)
     const isSignIn = from !== null && to !== null && isAnonymousNamespace(from) && !isAnonymousNamespace(to)
-    if (!isSignIn || this.host.isReadOnly()) return this.observeMigrationFailure(moved, to)
+    if (!isSignIn || this.host.isReadOnly()) {
+      // What a closed tab has left of a guest's charts would go to the next one who signs in here.
+      const isUnfinished = from !== null && this.unfinishedSourceOf(from) !== undefined
+      return this.observeMigrationFailure(isUnfinished ? afterWrites().then(() => this.finishCopy(from)) : moved, to)
+    }
     try {
       if (!isFollowing) this.host.storage.entries.set(unfinishedCopyName(to), from)
     } catch (error) {
       log.warn('The copy cannot be resumed if this tab is closed.', error)
     }
     return this.observeMigrationFailure(
-      Promise.allSettled(running)
-        .then(() => moved)
-        .then(() => this.copy(from, to, isFollowing)),
+      afterWrites().then(() => this.copy(from, to, isFollowing)),
       to,
     )
+  }
+
+  /** Ends a copy that a closed tab cut off. If that fails, the user's own workspace must still open. */
+  private async finishCopy(namespace: string): Promise<void> {
+    const from = this.unfinishedSourceOf(namespace)
+    if (from) await this.observeMigrationFailure(this.copy(from, namespace), namespace).catch(() => {})
+  }
+
+  private unfinishedSourceOf(namespace: string): string | undefined {
+    const from = this.host.storage.entries.get(unfinishedCopyName(namespace))
+    return from !== null && isAnonymousNamespace(from) && !this.host.isReadOnly() ? from : undefined
   }
 
   /** One move runs at a time. A caller waits for it only so long, but the move itself goes on. */

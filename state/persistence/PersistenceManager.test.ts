@@ -395,13 +395,19 @@ describe('at a sign-in', () => {
     expect(warnings).toMatchObject(isCopied ? [] : [{ reason: 'oversized', message: expect.stringContaining('501') }])
   })
 
-  test.each([{ others: 'no other tab is open' }, { others: 'another one has followed', isFollowed: true }])(
+  test.each([
+    { others: 'no other tab is open' },
+    { others: 'another one has followed', isFollowed: true },
+    { others: 'another one has followed and is reloaded', isFollowed: true, next: 'reload' },
+    { others: 'another one has followed and signs out', isFollowed: true, next: 'sign out' },
+  ])(
     'a copy that a closed tab cut off is finished at the next start, and a reload copies nothing, when $others',
-    async ({ isFollowed }) => {
+    async ({ isFollowed, next }) => {
       const { device, manager } = open()
-      const other = open(device).manager
+      const { manager: other, tab } = open(device)
       const workspace = { indicators: [LARGE_TEXT], workspaceMode: 'decide', rightPanelActiveTab: 'alerts' }
       for (const [key, value] of Object.entries(workspace)) await manager.persist(key, value)
+      await other.loadMany(Object.keys(workspace))
       await new Promise((resolve) => {
         device.database.before = (operation) => operation === 'set' && new Promise(() => resolve(undefined))
         manager.setNamespace('ann')
@@ -409,6 +415,12 @@ describe('at a sign-in', () => {
       device.database.before = () => {}
       if (isFollowed) await other.setNamespace('ann', { isFollowing: true }).ready
       device.recordUser('ann')
+      if (next === 'reload') await open(device, device.openTab(tab.sessionStore)).manager.waitForNamespaceMigration()
+      if (next === 'sign out') {
+        other.setNamespace('__web__')
+        other.setNamespace('bob')
+        expect(await other.loadMany(Object.keys(workspace))).toEqual({})
+      }
       expect(await open(device).manager.loadMany(Object.keys(workspace))).toEqual(workspace)
 
       device.seed('__web__', { timeframe: '5m' })

@@ -139,8 +139,10 @@ async function handOver(key: string, from: string, to: string, access: Namespace
     access.carryOver(source, target)
     return true
   }
-  const existing = await access.get(target)
-  const joined = joinWork(key, existing, value)
+  const existing = await access.getShared(target)
+  // A tab that has followed the sign-in shows its own value there. If it finishes the move, the account gets that one.
+  const given = isMissing(existing) ? ((await access.get(target)) ?? value) : value
+  const joined = joinWork(key, existing, given)
   if (joined !== existing) await access.set(target, joined)
   if (ownerOf(key) === 'device' || key === SCHEMA_VERSION_KEY) return true
   // The key is marked before its source goes, because a run that is cut off and resumed no longer finds it.
