@@ -20,6 +20,8 @@ import type { RequestedAction, RequestReading } from './RequestedAction.ts'
 import { SURE_TO_ASK, SURE_AGAINST_WORDS, surelyAsks } from './partKind.ts'
 import { answerOtherwise, surelyWants } from './answerOtherwise.ts'
 
+const SENTENCE_END = /^\s*[.。!！]/
+
 /** `answer` tells about what the question asks beside its requests, or in place of them. */
 export async function answerRequests(answering: Answering, answer: (question: string) => Promise<void>): Promise<void> {
   const { question } = answering
@@ -84,9 +86,15 @@ function readBesideQuestions(answering: Answering): ReadQuestion {
     asking.reduce((rest, part) => rest.replace(part, ' '), question),
     context,
   )
-  // "图上只剩K线了，怎么回事" wants nothing to go, and of "it is too slow, delete it" the first part tells what.
   const isSure = parts.every((part) => asking.includes(part) || surelyWants(answering, part))
-  const isWhole = read.isUnderstood && !read.isFollowUp && !read.actions.some(takesAway)
+  // 图上只剩K线了，怎么回事 ("only candles are left, why?") wants nothing to go. "Hide the RSI. How is MACD?" does.
+  const isNamed = (action: RequestedAction) => {
+    const rest = question.slice(question.indexOf(action.quote) + action.quote.length)
+    return 'indicatorId' in action && SENTENCE_END.test(rest)
+  }
+  const isSafe = read.actions.every((action) => !takesAway(action) || isNamed(action))
+  // Of "it is too slow, delete it", the first part tells what.
+  const isWhole = read.isUnderstood && !read.isFollowUp && isSafe
   if (asking.length === 0 || read.actions.length === 0 || !isSure || !isWhole) return { ...whole, isAskedFirst: false }
   return { read, questions: [...asking, ...read.questions], isAskedFirst: parts[0] === asking[0] }
 }

@@ -112,6 +112,15 @@ test('a sentence that forbids one thing and wants another names what was not und
   expect({ changes, told }).toEqual({ changes: '', told: expect.stringContaining('"frobnicate"') })
 })
 
+test.each([
+  ['Hide the RSI. How is the MACD?', 'hide RSI'],
+  ['把RSI去掉。MACD现在怎么样？', 'remove RSI'],
+  // Only the words around it tell that nothing is to go.
+  ['描画を全部削除して。トレンドラインは守って', ''],
+])('"%s" is a request and a question: %s', async (text, changes) => {
+  expect(await talkIn('plain').say(text)).toMatchObject({ changes, told: expect.stringMatching(changes && /DIF/) })
+})
+
 test('marks of the agent get another look, go together, and stay where they are named', async () => {
   const talk = talkIn('plain')
   const changes: string[] = []

@@ -141,7 +141,7 @@ export function workspaceOf(services: TestServices, name: WorkspaceName): Partia
         ? []
         : [
             shown('MA', { periods: AVERAGES }),
-            shown('MACD', { fastPeriod: 12, slowPeriod: 26, signalPeriod: 9 }),
+            shown('MACD', { fast: 12, slow: 26, signal: 9 }),
             shown('RSI', { period: 14 }),
           ],
     },
