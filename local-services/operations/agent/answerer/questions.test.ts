@@ -902,11 +902,8 @@ test.each<[string[], RegExp]>([
   [['add RSI', 'make it red'], /indicatorId:RSI,style:colors:#f23645/],
   [['add RSI', 'take that back'], /indicatorId:RSI,op:close/],
   [['把关键位标出来', '撤销'], /> kind:erase,/],
-  [
-    ['add RSI', 'Draw a trend line', 'undo the RSI you added'],
-    /^Nothing has changed, since this was not understood[^>]*$/,
-  ],
-  [['Draw a trend line', 'undo the MACD you added'], /^Nothing has changed, since this was not understood[^>]*$/],
+  [['add RSI', 'Draw a trend line', 'undo the RSI you added'], /indicatorId:RSI,op:close/],
+  [['Draw a trend line', 'undo the MACD you added'], /^This has changed nothing[^>]*$/],
   [['Draw a trend line', 'redo'], /^What was undone can't be redone[^>]*$/],
   [['画一条趋势线', '误删了，找回来'], /^(?!.*>)/s],
   [

@@ -142,6 +142,8 @@ test.each([
   { text: 'Hide the volume and the grid', undone: 'display showGrid true; volume on' },
   { text: 'Pause the AAPL alert', undone: 'alerts resume AAPL' },
   { text: 'Move the 2100 alert to 2200', undone: 'alerts set_threshold 600519.SH 2100' },
+  { text: 'Remove the 20-day average', undone: 'add MA 20' },
+  { text: 'Change the 20-day average to 30', undone: 'set MA 5,10,20,60' },
 ])('"$text" is undone: $undone', async ({ text, undone }) => {
   const talk = talkIn('plain')
   await talk.say(text)

@@ -127,6 +127,7 @@ test('marks of the agent get another look, go together, and stay where they are 
   for (const text of [
     'Draw a line at 1900',
     'Make it red',
+    'Call it Support',
     'Draw a line at 1950',
     'Delete them',
     'Draw a Fibonacci retracement',
@@ -137,6 +138,7 @@ test('marks of the agent get another look, go together, and stay where they are 
   expect(changes).toEqual([
     'draw horizontalLine 1900',
     'erase; draw horizontalLine 1900 #f23645',
+    'erase; draw horizontalLine 1900 Support #f23645',
     'draw horizontalLine 1950',
     'erase',
     'draw fibonacci',

@@ -36,7 +36,8 @@ export function offersOf(answering: Answering, read: RequestReading): string[] {
     if ((!isWhole || isOfUnknown) && !isOfAll) return []
     const asksAlike = (one: string) => {
       const alone = readRequest(one, context)
-      return alone.isUnderstood && told(alone.actions) === told(actions)
+      // "AAPL too" says little on a button.
+      return alone.isUnderstood && !alone.isFollowUp && told(alone.actions) === told(actions)
     }
     // A quote may go on into the next part: "hide the grid, it's" of "hide the grid, it's so noisy".
     const found = [...parts, quote].find(asksAlike)

@@ -5,7 +5,7 @@ import type { Answerer } from '#local-services/operations/agent/answerer/Answeri
 import { ruleOf } from '#local-services/operations/alerts/alerts.testing.ts'
 import { TestServices } from '#local-services/services.testing.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
-import type { ChartOp, IndicatorOp } from '#packages/core/agent/actions/ChartOp.ts'
+import type { AgentShape, ChartOp, IndicatorOp } from '#packages/core/agent/actions/ChartOp.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
@@ -254,14 +254,14 @@ function namesOfOp(op: ChartOp, averages: readonly number[]): string[] {
   }
 }
 
-/** Levels are told by their labels, and lines that turns of the price tell by their type alone. */
+/** Levels are drawn all at once, and lines that turns of the price tell by their type alone. */
 function namesOfShapes(shapes: Extract<ChartOp, { kind: 'draw' }>['shapes']): string[] {
-  const looks = (look: object = {}) => Object.values(look).join(' ')
-  const found = { ray: 'trendLine', fibRetracement: 'fibonacci' }[shapes[0]!.type]
-  if (found) return [`draw ${found} ${looks(shapes[0]!.look)}`.trim()]
-  if (shapes[0]!.text) return ['draw levels']
-  return shapes.map(({ type, points, look }) => {
-    return `draw ${type} ${points.map(({ price }) => price).join()} ${looks(look)}`.trim()
+  const isLevel = ({ type, text, lineStyle }: AgentShape) => type === 'horizontalLine' && text && lineStyle === 'dashed'
+  if (shapes.every(isLevel)) return ['draw levels']
+  return shapes.map(({ type, points, text, look = {} }) => {
+    const found = { ray: 'trendLine', fibRetracement: 'fibonacci' }[type]
+    const what = found ?? [type, points.map(({ price }) => price).join(), text].filter(Boolean).join(' ')
+    return ['draw', what, ...Object.values(look)].join(' ')
   })
 }
 

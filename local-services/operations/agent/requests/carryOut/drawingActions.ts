@@ -145,24 +145,30 @@ async function editUsers(answering: Answering, edit: Edit, meant: DrawingsMeant,
   return answering.say(total > 0 ? WHICH_DRAWING : NO_DRAWINGS)
 }
 
+/** One that the agent has drawn at the same price makes room: "Draw a line at 1950", and then "call it support". */
 async function drawLines(answering: Answering, { prices = [], look, label }: ActionOf<'draw'>): Promise<unknown> {
   const instrument = answering.instrument()
   if (!instrument || prices.length === 0) return answering.say(CAN_DRAW)
+  const marks = marksMeant(answering.reading, { type: 'horizontalLine', whose: 'agent' })
   const shapes: ShapeArguments[] = []
+  const former: AgentShape[] = []
   for (const meant of prices) {
     const found = await findPrice(answering, meant, instrument)
     if (!found) continue
     if (typeof meant === 'number' && isNoPriceOf(answering, instrument, meant)) return answering.say(CAN_DRAW)
+    const same = marks.filter(({ points }) => points[0]!.price === found.price)
+    former.push(...same)
     const isLevel = typeof meant === 'object' && 'level' in meant
     shapes.push({
       type: 'horizontalLine',
       points: [{ price: found.price }],
       dashed: typeof meant !== 'number',
-      look,
+      look: same[0]?.look ? { ...same[0].look, ...look } : look,
       ...(isLevel && { tone: meant.level }),
-      ...(label && { text: answering.asWritten(label) }),
+      text: label ? answering.asWritten(label) : same[0]?.text,
     })
   }
+  await erase(answering, former)
   for (const some of inChunks(shapes, MAX_SHAPES)) await answering.use('draw_on_chart', { shapes: some })
 }
 

@@ -52,7 +52,7 @@ export async function findPrice(
     const found = await addReport(answering, instrument.instrumentId)
     const price = found?.report[meant.level]
     return found && price !== undefined
-      ? { price, adjustment: found.series.adjustment }
+      ? { price: quotedPrice(instrument, price), adjustment: found.series.adjustment }
       : unknown(answering, instrument)
   }
   const price = await priceOfBars(answering, meant)

@@ -8,7 +8,7 @@ import type { AlertChange } from '#packages/core/agent/actions/memberActions.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { HandlersOf } from './ActionHandler.ts'
 import type { UndoAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
-import { nameOf, periodsOf } from './shownIndicators.ts'
+import { nameOf, periodsOf, shownOfType, type ShownIndicator } from './shownIndicators.ts'
 
 /** Undoes one of the things that an action has done. Missing when only the page knows what was there before. */
 type Reverse = (() => Promise<unknown>) | undefined
@@ -84,6 +84,10 @@ function reversesOf(answering: Answering, { action, interval: timeframe }: Earli
     const op = chartOps?.[index]
     if (op?.kind === 'draw') return () => answering.use('erase_chart_drawings', { chartId, ids })
     if (op?.kind === 'indicator' && op.indicator.op === 'open') return reverseOfOpening(answering, action, ids)
+    if (op?.kind === 'indicator' && op.indicator.params?.['periods']) {
+      const [shown] = shownOfType(answering.reading.request.indicators, op.indicator.indicatorId)
+      return shown && reverseOfPeriods(answering, shown, action)
+    }
     if (op?.kind === 'indicator' && op.indicator.visible === false) {
       const { indicatorId } = op.indicator
       return () => answering.use('set_chart_indicator', { op: 'configure', indicatorId, visible: true })
@@ -131,22 +135,30 @@ function reverseOfEdit(answering: Answering, { ops, bulk }: UserDrawingEdit): Re
 }
 
 /** An indicator that the action has opened closes, and of averages that were there only the added ones go. */
-function reverseOfOpening(answering: Answering, { id, authority }: AgentAction, ids: readonly string[]): Reverse {
+function reverseOfOpening(answering: Answering, action: AgentAction, ids: readonly string[]): Reverse {
   const { indicators } = answering.reading.request
   const shown = indicators?.active.find(({ instanceId }) => ids.includes(instanceId))
   // It may be gone already.
   if (!shown) return () => Promise.resolve()
   const indicatorId = nameOf(shown, indicators)
-  const first = changesOf(answering).find(({ earlier: { action } }) => {
-    return action.chartOpResults?.some(({ objectIds }) => objectIds.some((one) => ids.includes(one)))
+  const first = changesOf(answering).find(({ earlier }) => {
+    return earlier.action.chartOpResults?.some(({ objectIds }) => objectIds.some((one) => ids.includes(one)))
   })
   // One that was there before has no layer in its name, and belongs to the user.
-  if (first?.earlier.action.id === id && ids.some((one) => one.includes('#'))) {
+  if (first?.earlier.action.id === action.id && ids.some((one) => one.includes('#'))) {
     return () => answering.use('set_chart_indicator', { op: 'close', indicatorId })
   }
-  const asked = (authority?.quote.match(/\d+/g) ?? []).map(Number)
-  const periods = periodsOf(shown)
-  const left = periods?.filter((period) => !asked.includes(period)) ?? []
-  if (!periods || left.length === 0 || left.length === periods.length) return undefined
-  return () => answering.use('set_chart_indicator', { op: 'configure', indicatorId, params: { periods: left } })
+  return reverseOfPeriods(answering, shown, action)
+}
+
+/** "The 20-day average to 30": of the periods that the words name, those that are there go, and the others come back. */
+function reverseOfPeriods(answering: Answering, shown: ShownIndicator, { authority }: AgentAction): Reverse {
+  const named = (authority?.quote.match(/\d+/g) ?? []).map(Number)
+  const present = periodsOf(shown) ?? []
+  const others = present.filter((period) => !named.includes(period))
+  if (named.length === 0 || others.length === 0) return undefined
+  const periods = [...others, ...named.filter((period) => !present.includes(period))]
+  const indicatorId = nameOf(shown, answering.reading.request.indicators)
+  const params = { periods: periods.toSorted((one, other) => one - other) }
+  return () => answering.use('set_chart_indicator', { op: 'configure', indicatorId, params })
 }
