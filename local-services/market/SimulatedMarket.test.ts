@@ -252,6 +252,21 @@ test('a suspended share and a delisted one rest at their last close', () => {
   expect(resting.map((share) => market.quote(share, NOW_MS).volume > 0)).toEqual([false, true])
 })
 
+test('an index goes on growing as the companies do that it stands for', () => {
+  const later = Date.UTC(2046, 0, 2)
+  const { instruments } = market.catalogueAt(later)
+  const growthOf = (instrument: Instrument) => {
+    const years = barsOf(instrument, '1y', 20, later)
+    return years.at(-1)!.close / years[0]!.close
+  }
+  const japanese = instruments.filter(({ model }) => model.market === 'JP')
+  const [index] = japanese.filter(({ type }) => type === 'index')
+  const companies = japanese.filter(({ dividends, type }) => type === 'stock' && dividends !== 'cashAndShares')
+  const average = companies.reduce((sum, company) => sum + growthOf(company), 0) / companies.length
+  expect(average).toBeGreaterThan(2)
+  expect(Math.abs(growthOf(index!) / average - 1)).toBeLessThan(0.2)
+})
+
 test('the main contract is the busiest dated one, and a contract meets the index at delivery', () => {
   const dated = catalogue.instruments.filter(
     ({ displaySymbol, futures }) => displaySymbol.startsWith('RB') && futures?.kind === 'dated',

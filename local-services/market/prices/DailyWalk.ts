@@ -10,6 +10,10 @@ import type { PricesAndLots } from './Figures.ts'
 const PULL = 0.004
 /** From then on, a share's reference price grows with the equity behind it. The prices before it exist already. */
 const FIRST_YEAR_OF_GROWTH = 2028
+/** Of these markets, all that is no share itself stands for many: indices, their funds and their futures. */
+const SHARE_MARKETS: ReadonlySet<string> = new Set(['CN', 'HK', 'US', 'JP', 'Europe', 'Australia'])
+/** By what the equity of all companies of a market is multiplied in a year. */
+const USUAL_GROWTH = 1.06
 const SECTOR_SHARE = 0.2
 /** The share of a day's move that happens overnight, where there is a night. */
 const GAP_SHARE = 0.3
@@ -54,7 +58,8 @@ export class DailyWalk {
       assetClass === 'cn-stock' ? limitHistoryOf(displaySymbol, names.zh, inferPriceLimitPct(displaySymbol)) : undefined
     this.issuePrice = this.close = this.usual = Math.round(model.referencePrice / tickSize)
     const firstYear = Math.max(FIRST_YEAR_OF_GROWTH, dateOfDay(model.firstDay).year + 1)
-    this.growthDay = instrument.sharesOutstanding === undefined ? Infinity : dayOfDate(firstYear, 1, 1)
+    const grows = instrument.sharesOutstanding !== undefined || SHARE_MARKETS.has(model.market)
+    this.growthDay = grows ? dayOfDate(firstYear, 1, 1) : Infinity
   }
 
   limitsOn(day: Day, previousClose: number): PriceLimits | undefined {
@@ -110,7 +115,8 @@ export class DailyWalk {
   }
 
   private grow(): void {
-    this.usual *= booksOf(this.instrument).traits.growth
+    const { instrument } = this
+    this.usual *= instrument.sharesOutstanding === undefined ? USUAL_GROWTH : booksOf(instrument).traits.growth
     this.growthDay = dayOfDate(dateOfDay(this.growthDay).year + 1, 1, 1)
   }
 
