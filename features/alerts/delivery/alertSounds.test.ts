@@ -3,16 +3,24 @@ import { canPlaySound, keepSoundReady, playAlertSound } from './alertSounds.ts'
 
 let isInClick = false
 let toneCount = 0
+let openOutputs = 0
 
-/** Starts only in a click, as in Safari. Elsewhere `resume` waits for one. */
+/** Starts for the first time only in a click, as in Safari. Elsewhere `resume` waits for one. */
 class StrictAudioContext {
+  private isFree = false
   state = 'suspended'
   readonly currentTime = 0
   readonly destination = {}
   resume(): Promise<void> {
-    if (!isInClick) return new Promise(() => {})
+    if (!isInClick && !this.isFree) return new Promise(() => {})
+    if (this.state !== 'running') openOutputs++
+    this.isFree = true
     this.state = 'running'
     return Promise.resolve()
+  }
+  suspend(): void {
+    this.state = 'suspended'
+    openOutputs--
   }
   createOscillator() {
     toneCount++
@@ -43,18 +51,20 @@ beforeEach(() => {
   })
 })
 
-test('where sound starts only in a click, the second one starts it, and nothing that came before sounds late', async () => {
+test('where sound starts only in a click, the second one starts it, nothing sounds late, and no output stays open', async () => {
   onTestFinished(keepSoundReady())
-  const click = () => act(() => window.dispatchEvent(new Event('pointerdown')))
+  const click = async () => {
+    act(() => window.dispatchEvent(new Event('pointerdown')))
+    await vi.runAllTimersAsync()
+  }
   const alert = async () => {
     const sound = playAlertSound('beep', 1)
     await vi.runAllTimersAsync()
     await sound
-    return { canPlay: canPlaySound(), toneCount }
+    return { canPlay: canPlaySound(), toneCount, openOutputs }
   }
-  click()
-  await vi.runAllTimersAsync()
-  expect(await alert()).toEqual({ canPlay: false, toneCount: 0 })
-  click()
-  expect(await alert()).toEqual({ canPlay: true, toneCount: 2 })
+  await click()
+  expect(await alert()).toEqual({ canPlay: false, toneCount: 0, openOutputs: 0 })
+  await click()
+  expect(await alert()).toEqual({ canPlay: true, toneCount: 2, openOutputs: 0 })
 })

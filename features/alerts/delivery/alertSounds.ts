@@ -4,6 +4,7 @@ import { listen } from '#packages/core/lifetime/listen.ts'
 import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import { onStartFresh } from '#packages/core/lifetime/startFresh.ts'
 import { raceWithTimeout } from '#packages/core/lifetime/raceWithTimeout.ts'
+import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { fieldsOf, isOneOf } from '#packages/core/records/readFields.ts'
 import { readStoredJson, useStoredJson, writeStoredJson } from '#state/persistence/storedJson.ts'
@@ -36,12 +37,21 @@ const PATTERNS: Record<SoundType, { wave: OscillatorType; hertz: number[]; step:
 
 /** A hidden tab of Firefox gets no answer about its devices until it is shown. */
 const MAX_DEVICES_WAIT_MS = 1000
-/** A context starts in some milliseconds, or not before the next click. */
-const MAX_START_WAIT_MS = 500
+/** A context starts within a second, or not before the next click. */
+const MAX_START_WAIT_MS = 2000
+/** Every sound is over by then. While a context runs, it keeps the device's sound output open, and so a computer awake. */
+const REST_AFTER_MS = 3000
 
 let audio: AudioContext | undefined
 let opening: Promise<void> | undefined
-onStartFresh(() => (audio = opening = undefined))
+/** The context has run once, after which the browser lets it start without a click. */
+let mayStart = false
+const rest = new Timer()
+onStartFresh(() => {
+  audio = opening = undefined
+  mayStart = false
+  rest.clear()
+})
 
 export function normalizeAlertSoundSettings(stored: unknown): AlertSoundSettings {
   const { soundEnabled, soundType, soundVolume: volume, desktopNotification, trayFlash } = fieldsOf(stored)
@@ -77,7 +87,7 @@ export function keepSoundReady(): Release {
   if (typeof AudioContext === 'undefined') return () => {}
   const wake = () => {
     if (!audio) void openAudio()
-    else if (audio.state !== 'running') void audio.resume()
+    else if (!mayStart) void startAudio(audio)
   }
   const listenFor = (type: string) => listen(window, type, wake, { capture: true, passive: true })
   return releaseAll(listenFor('pointerdown'), listenFor('keydown'))
@@ -85,7 +95,7 @@ export function keepSoundReady(): Release {
 
 /** A browser plays nothing before the first click, and would play every tone that has waited at once after it. */
 export function canPlaySound(): boolean {
-  if (audio) return audio.state === 'running'
+  if (audio) return mayStart
   return typeof AudioContext !== 'undefined' && navigator.userActivation?.hasBeenActive !== false
 }
 
@@ -101,10 +111,11 @@ export function silenceReasonOf({ soundEnabled, soundVolume }: AlertSoundSetting
 export async function playAlertSound(type: SoundType, volume: number, { isClicked = false } = {}): Promise<void> {
   if (volume <= 0 || typeof AudioContext === 'undefined') return
   // Safari starts sound only in the click itself, so this doesn't wait for the devices.
-  if (isClicked) await (audio ??= new AudioContext()).resume()
+  if (isClicked) audio ??= new AudioContext()
   else if (canPlaySound()) await openAudio()
+  else return
   const context = audio
-  if (context?.state !== 'running') return
+  if (!context || !(await startAudio(context))) return
   const { wave, hertz, step, duration } = PATTERNS[type]
   hertz.forEach((frequency, index) =>
     playToneEnvelope(context, frequency, context.currentTime + LEAD + index * step, duration, volume * FULL_GAIN, wave),
@@ -118,8 +129,17 @@ export async function playAlertSound(type: SoundType, volume: number, { isClicke
 function openAudio(): Promise<void> {
   return (opening ??= raceWithTimeout(navigator.mediaDevices?.enumerateDevices(), MAX_DEVICES_WAIT_MS)
     .catch(() => {})
-    .then(() => raceWithTimeout((audio ??= new AudioContext()).resume(), MAX_START_WAIT_MS))
+    .then(() => startAudio((audio ??= new AudioContext())))
     .then(() => {}))
+}
+
+/** Resolves to whether sounds that begin now can be heard. */
+async function startAudio(context: AudioContext): Promise<boolean> {
+  rest.clear()
+  await raceWithTimeout(context.resume(), MAX_START_WAIT_MS)
+  mayStart = context.state === 'running'
+  if (mayStart) rest.start(REST_AFTER_MS, () => void context.suspend())
+  return mayStart
 }
 
 /** Times are in seconds, on the context's clock. */
