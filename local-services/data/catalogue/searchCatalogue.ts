@@ -6,6 +6,7 @@ import { plainAliases } from '#packages/core/instruments/spelling/plainAliases.t
 import { readWrittenCode, type WrittenCode } from '#packages/core/instruments/spelling/readWrittenCode.ts'
 import { searchedCodeOf, type SearchedCode } from '#packages/core/instruments/spelling/searchedCode.ts'
 import { INDEX_CONTRACT_DIGITS } from '#packages/core/markets/futures/futuresProducts.ts'
+import { lastIndexWhere } from '#packages/core/math/lastIndexWhere.ts'
 import { lowerText } from '#packages/core/records/trimmedText.ts'
 import { CATALOG_FILTER_KEYS, type CatalogRowFilter } from '#packages/core/wire/catalogue.ts'
 
@@ -32,6 +33,11 @@ interface SearchedTexts extends SearchedCode {
   lines: string
 }
 
+interface JoinedLines {
+  lines: string
+  ends: readonly number[]
+}
+
 /** The ways in which a text can match, best first. Whoever types TA means PTA's futures, and no name that begins so. */
 const MATCHES: ((texts: SearchedTexts, text: string) => boolean)[] = [
   ({ codes, plainCodes }, text) => codes.includes(text) || plainCodes.includes(text),
@@ -48,8 +54,8 @@ const spellingsByInstrument = new WeakMap<Instrument, string[]>()
 const bySpelling = new WeakMap<Catalogue, ReadonlyMap<string, readonly Instrument[]>>()
 const byWholeText = new WeakMap<Catalogue, ReadonlyMap<string, readonly Instrument[]>>()
 const readingsByName = new Map<string, SearchedTexts>()
-const linesOfTexts = new WeakMap<Catalogue, string>()
-const linesOfReadings = new WeakMap<Catalogue, string>()
+const linesOfTexts = new WeakMap<Catalogue, JoinedLines>()
+const linesOfReadings = new WeakMap<Catalogue, JoinedLines>()
 
 /**
  * Returns the instruments that the text names exactly: by identifier, else by symbol, else by alias or name. More than
@@ -123,23 +129,35 @@ export function searchCatalogue(catalogue: Catalogue, query: string): readonly I
 }
 
 /**
- * The instruments in whose lines a text stands. Questions are searched for names word by word, and most of these words are
- * in no line of the whole catalogue, which is seen at once where all of them are one text.
+ * The instruments in whose lines a text stands. Questions are searched for names word by word, so the lines of the whole
+ * catalogue are one text: one search through it takes a third of the time of a look at each instrument.
  */
 function holdingAnywhere(
   catalogue: Catalogue,
   text: string,
   textsOf: (instrument: Instrument) => SearchedTexts,
 ): readonly Instrument[] {
-  const known = textsOf === readingsOf ? linesOfReadings : linesOfTexts
-  let lines = known.get(catalogue)
-  if (lines === undefined) {
-    lines = catalogue.instruments.map((instrument) => textsOf(instrument).lines).join('\n')
-    known.set(catalogue, lines)
+  const { lines, ends } = linesOf(catalogue, textsOf)
+  const holding: Instrument[] = []
+  for (let at = lines.indexOf(text); at >= 0; ) {
+    const place = lastIndexWhere(ends.length, (index) => ends[index]! <= at) + 1
+    holding.push(catalogue.instruments[place]!)
+    at = lines.indexOf(text, ends[place])
   }
-  return lines.includes(text)
-    ? catalogue.instruments.filter((instrument) => textsOf(instrument).lines.includes(text))
-    : []
+  return holding
+}
+
+/** The lines of all instruments, and where those of each end. */
+function linesOf(catalogue: Catalogue, textsOf: (instrument: Instrument) => SearchedTexts): JoinedLines {
+  const known = textsOf === readingsOf ? linesOfReadings : linesOfTexts
+  let joined = known.get(catalogue)
+  if (!joined) {
+    const lines = catalogue.instruments.map((instrument) => `${textsOf(instrument).lines}\n`)
+    let end = 0
+    joined = { lines: lines.join(''), ends: lines.map(({ length }) => (end += length)) }
+    known.set(catalogue, joined)
+  }
+  return joined
 }
 
 /** Returns the filter as a test, with its texts brought to lower case once instead of for each instrument. */
@@ -262,7 +280,7 @@ function searchedTextsOf(instrument: Instrument): SearchedTexts {
       names,
       signedNames,
       parts,
-      lines: [...codes, ...parts, ...signedNames].join('\n'),
+      lines: [...new Set([...codes, ...parts, ...signedNames])].join('\n'),
     }
     searchedTexts.set(instrument, texts)
   }

@@ -46,8 +46,16 @@ export function writtenNamesOf({ names }: { names: Names }): string[] {
   return [...new Set([names.zh, traditionalName(names.zh), names.en])]
 }
 
-/** All names by which people speak of an instrument. */
-export function spokenNamesOf({ names, displaySymbol, exchange, futures }: SpokenOf): string[] {
+const spokenNames = new WeakMap<SpokenOf, readonly string[]>()
+
+/** All names by which people speak of an instrument. Several indexes of the whole catalogue are made of them. */
+export function spokenNamesOf(instrument: SpokenOf): readonly string[] {
+  let names = spokenNames.get(instrument)
+  if (!names) spokenNames.set(instrument, (names = findSpokenNames(instrument)))
+  return names
+}
+
+function findSpokenNames({ names, displaySymbol, exchange, futures }: SpokenOf): readonly string[] {
   const product = futures?.kind === 'main' ? names.zh.replace('主连', '') : ''
   const isOfIndex = exchange === 'CFFEX'
   // Whoever says "螺纹钢" means its main contract. 苹果 is a company as well, and 沪深300 an index.

@@ -23,7 +23,7 @@ import type { WordIndex } from './words/WordIndex.ts'
 export interface ReadingContext {
   language: string
   /** Of instruments, scripts and groups. */
-  names: readonly WordIndex<Meaning>[]
+  names: readonly Pick<WordIndex<Meaning>, 'at'>[]
   /** Where the text names days. */
   daysIn: (text: string) => readonly { start: number; end: number }[]
   /** What the last answer has done. "It" is about that. */

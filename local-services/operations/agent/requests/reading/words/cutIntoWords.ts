@@ -12,7 +12,7 @@ export interface TextToCut {
   /** As it was typed, with each character in its place. */
   typed: string
   /** Those of the user's workspace: instruments, scripts, groups. */
-  names: readonly WordIndex<Meaning>[]
+  names: readonly Pick<WordIndex<Meaning>, 'at'>[]
   /** What was read before, such as dates, by its first character. */
   known: ReadonlyMap<number, Word>
   isJapanese: boolean

@@ -5,26 +5,45 @@ import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import type { Meaning } from './knownWords.ts'
 import { WordIndex } from './WordIndex.ts'
 
-const known = new WeakMap<Catalogue, WordIndex<Meaning>>()
+const known = new WeakMap<Catalogue, InstrumentNames>()
 
 /** What instruments are called: by name, symbol and code. Names that several share are left out. */
-export function instrumentNamesOf(catalogue: Catalogue): WordIndex<Meaning> {
-  let index = known.get(catalogue)
-  if (!index) {
-    index = new WordIndex()
-    for (const name of namesOf(catalogue)) {
-      const matches = matchName(catalogue, name)
+export function instrumentNamesOf(catalogue: Catalogue): InstrumentNames {
+  let names = known.get(catalogue)
+  if (!names) known.set(catalogue, (names = new InstrumentNames(catalogue)))
+  return names
+}
+
+/** A name is looked up once a text holds it. To look up all of them took a quarter of a second of each day's first answer. */
+class InstrumentNames {
+  private readonly names = new WordIndex<string>()
+  private readonly meanings = new Map<string, Meaning[]>()
+
+  constructor(private readonly catalogue: Catalogue) {
+    for (const name of namesOf(catalogue))
+      for (const spelling of new Set([name.toLowerCase(), simplifiedText(name).toLowerCase()]))
+        this.names.add(spelling, name)
+  }
+
+  *at(text: string, start: number): ReturnType<WordIndex<Meaning>['at']> {
+    for (const { word, meanings: names } of this.names.at(text, start)) {
+      const meanings = names.flatMap((name) => this.meaningOf(name))
+      if (meanings.length > 0) yield { word, meanings }
+    }
+  }
+
+  private meaningOf(name: string): Meaning[] {
+    let meaning = this.meanings.get(name)
+    if (!meaning) {
+      const matches = matchName(this.catalogue, name)
       // Who says "gold" and no more means its price, and no fund or contract.
       const spot = matches.filter(({ productKind }) => productKind === 'commodity-spot')
       const [instrument, ...others] = spot.length === 1 ? spot : matches
-      if (!instrument || others.length > 0) continue
-      const meaning = { role: 'instrument' as const, value: instrument.instrumentId }
-      for (const spelling of new Set([name.toLowerCase(), simplifiedText(name).toLowerCase()]))
-        index.add(spelling, meaning)
+      meaning = instrument && others.length === 0 ? [{ role: 'instrument', value: instrument.instrumentId }] : []
+      this.meanings.set(name, meaning)
     }
-    known.set(catalogue, index)
+    return meaning
   }
-  return index
 }
 
 /** A single character and two Latin letters may be anything. */
