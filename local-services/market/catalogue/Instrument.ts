@@ -41,21 +41,18 @@ export interface Names {
   en: string
 }
 
+/** Each question looks through those of the whole catalogue several times. */
+const writtenNames = new WeakMap<Names, readonly string[]>()
+
 /** How people write the name of an instrument or a board, also in traditional characters. */
-export function writtenNamesOf({ names }: { names: Names }): string[] {
-  return [...new Set([names.zh, traditionalName(names.zh), names.en])]
+export function writtenNamesOf({ names }: { names: Names }): readonly string[] {
+  let written = writtenNames.get(names)
+  if (!written) writtenNames.set(names, (written = [...new Set([names.zh, traditionalName(names.zh), names.en])]))
+  return written
 }
 
-const spokenNames = new WeakMap<SpokenOf, readonly string[]>()
-
-/** All names by which people speak of an instrument. Several indexes of the whole catalogue are made of them. */
-export function spokenNamesOf(instrument: SpokenOf): readonly string[] {
-  let names = spokenNames.get(instrument)
-  if (!names) spokenNames.set(instrument, (names = findSpokenNames(instrument)))
-  return names
-}
-
-function findSpokenNames({ names, displaySymbol, exchange, futures }: SpokenOf): readonly string[] {
+/** All names by which people speak of an instrument. */
+export function spokenNamesOf({ names, displaySymbol, exchange, futures }: SpokenOf): string[] {
   const product = futures?.kind === 'main' ? names.zh.replace('主连', '') : ''
   const isOfIndex = exchange === 'CFFEX'
   // Whoever says "螺纹钢" means its main contract. 苹果 is a company as well, and 沪深300 an index.

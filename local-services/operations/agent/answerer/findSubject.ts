@@ -149,7 +149,7 @@ function chosenIds({ presetTarget, mentions = [] }: TurnRequest, menu: MenuQuest
   return mentioned.length > 0 || !menu.instrumentId ? mentioned : [menu.instrumentId]
 }
 
-function namesSpokenOf(earlier: string, catalogue: Catalogue): string[] {
+function namesSpokenOf(earlier: string, catalogue: Catalogue): readonly string[] {
   const { names, rest } = namesInQuestion(earlier, catalogue)
   return names.length > 0 ? names : [...capitalNamesIn(rest, earlier), ...rareNamesIn(earlier)]
 }

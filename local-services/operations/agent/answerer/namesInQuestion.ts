@@ -7,6 +7,7 @@ import { contractNamed, matchName, soundingLike } from '#local-services/operatio
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
 import type { MarketCode } from '#packages/core/markets/marketCode.ts'
+import { LruMap } from '#packages/core/records/LruMap.ts'
 import { lowerText, withPlainWidth } from '#packages/core/records/trimmedText.ts'
 import { AT_PRICE, IS_PRICE } from './dateRules.ts'
 import { withoutTimes } from './datesInQuestion.ts'
@@ -111,12 +112,16 @@ const NO_NAMES =
 
 export interface QuestionNames {
   /** The parts that name instruments, as they were written. */
-  names: string[]
+  names: readonly string[]
   /** Whether it names what another one is compared with. */
   isComparison: boolean
   /** What is left without them and without words that are understood. */
   rest: string
 }
+
+/** Answering one question asks some eight times for the names in its parts, which took a tenth of the whole answer. */
+const MAX_TEXTS_KNOWN = 100
+const known = new WeakMap<Catalogue, LruMap<string, QuestionNames>>()
 
 /**
  * Finds symbols and whole names anywhere. A part of a name, and one that is not listed, count only when nothing else is
@@ -124,6 +129,15 @@ export interface QuestionNames {
  * the name of something else.
  */
 export function namesInQuestion(text: string, catalogue: Catalogue, titles: readonly string[] = []): QuestionNames {
+  if (titles.length > 0) return findNames(text, catalogue, titles)
+  const texts = known.get(catalogue) ?? new LruMap(MAX_TEXTS_KNOWN)
+  known.set(catalogue, texts)
+  const names = texts.get(text) ?? findNames(text, catalogue, [])
+  texts.set(text, names)
+  return names
+}
+
+function findNames(text: string, catalogue: Catalogue, titles: readonly string[]): QuestionNames {
   const untitled = titles
     .flatMap((title) => [title, simplifiedText(title)])
     .map((title) => lowerText(withPlainWidth(title)))

@@ -1,15 +1,26 @@
+interface Entry<Meaning> {
+  word: string
+  meanings: Meaning[]
+}
+
 /** Finds the words that begin at a place of a text. The longest word bounds the work, however many there are. */
 export class WordIndex<Meaning> {
-  private readonly meanings = new Map<string, Meaning[]>()
+  private readonly entries = new Map<string, Entry<Meaning>>()
+  /** By their first characters. */
   private readonly lengths = new Map<string, number[]>()
+  private readonly beginning = new Map<string, Entry<Meaning>[]>()
 
   add(word: string, meaning: Meaning): void {
-    const known = this.meanings.get(word)
+    const known = this.entries.get(word)
     if (known) {
-      known.push(meaning)
+      known.meanings.push(meaning)
       return
     }
-    this.meanings.set(word, [meaning])
+    const entry = { word, meanings: [meaning] }
+    this.entries.set(word, entry)
+    const others = this.beginning.get(word[0]!)
+    if (others) others.push(entry)
+    else this.beginning.set(word[0]!, [entry])
     const lengths = this.lengths.get(word[0]!) ?? []
     if (!lengths.includes(word.length)) this.lengths.set(word[0]!, [...lengths, word.length])
   }
@@ -17,12 +28,12 @@ export class WordIndex<Meaning> {
   *at(text: string, start: number): Generator<{ word: string; meanings: readonly Meaning[] }> {
     for (const length of this.lengths.get(text[start]!) ?? []) {
       const word = text.slice(start, start + length)
-      const meanings = word.length === length ? this.meanings.get(word) : undefined
-      if (meanings) yield { word, meanings }
+      const entry = word.length === length ? this.entries.get(word) : undefined
+      if (entry) yield entry
     }
   }
 
-  *beginningWith(letter: string): Generator<{ word: string; meanings: readonly Meaning[] }> {
-    for (const [word, meanings] of this.meanings) if (word.startsWith(letter)) yield { word, meanings }
+  beginningWith(letter: string): readonly { word: string; meanings: readonly Meaning[] }[] {
+    return this.beginning.get(letter) ?? []
   }
 }

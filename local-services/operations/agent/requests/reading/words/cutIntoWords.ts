@@ -173,10 +173,11 @@ function unknownAt(text: string, start: number): Found {
 
 /** The one meaning that is a single slip away: "remve", "chnage". With another letter, "apple" would be "apply". */
 function guessFor(word: string): Meaning | undefined {
-  const near = [...vocabularyOf(false)[0]!.plain.beginningWith(word[0]!)].flatMap((known) =>
+  const near = vocabularyOf(false)[0]!
+    .plain.beginningWith(word[0]!)
     // "I removed it" tells what was done.
-    isOneSlip(word, known.word) && word !== `${known.word}d` ? known.meanings : [],
-  )
+    .filter((known) => isOneSlip(word, known.word) && word !== `${known.word}d`)
+    .flatMap(({ meanings }) => meanings)
   return new Set(near.map(({ role, value }) => `${role} ${value}`)).size === 1 ? near[0] : undefined
 }
 
