@@ -139,7 +139,7 @@ function holdingAnywhere(
 ): readonly Instrument[] {
   const { lines, ends } = linesOf(catalogue, textsOf)
   const holding: Instrument[] = []
-  for (let at = lines.indexOf(text); at >= 0; ) {
+  for (let at = lines.indexOf(text); at >= 0;) {
     const place = lastIndexWhere(ends.length, (index) => ends[index]! <= at) + 1
     holding.push(catalogue.instruments[place]!)
     at = lines.indexOf(text, ends[place])
