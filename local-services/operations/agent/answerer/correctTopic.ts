@@ -17,7 +17,7 @@ import { hoursTopic, ONCE, priceLimitTopic, profileTopic } from './instrumentFac
 import { indicatorsIn } from './indicatorsInQuestion.ts'
 import { BANDS, comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
 import { briefTopic, limitTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
-import { asksAboutOwnStocks, greetingTopic, holdingsTopic, meansWatched, NEWS, reviewTopic } from './memberTopics.ts'
+import { asksAboutOwnStocks, asksHowOwnStocksDo, greetingTopic, holdingsTopic, meansWatched, NEWS, reviewTopic } from './memberTopics.ts'
 import { marketNamedIn } from './namedMarkets.ts'
 import { asksOnlyAboutUnlisted, idsNamedIn, namesInQuestion, withoutNames } from './namesInQuestion.ts'
 import { PATTERN_NAMES, patternsTopic, wyckoffTopic } from './patternTopics.ts'
@@ -228,6 +228,7 @@ const CORRECTIONS: readonly Correction[] = [
     isMeant: (text) => asksAboutOwnStocks(text) && NEWS.test(text),
     to: newsTopic,
   },
+  { from: [checkupTopic], isMeant: asksHowOwnStocksDo, to: holdingsTopic },
   { from: [holdingsTopic], isMeant: meansWatched, to: checkupTopic },
   { from: [checkupTopic], isMeant: (text) => /[龙龍]虎榜|용호방/.test(text), to: dragonTopic },
   // "Which of my stocks rose most today?" is not about all of the market.

@@ -18,6 +18,7 @@ import type { ToolData } from '#local-services/operations/agent/tools/agentTools
 import type { Answering } from './Answering.ts'
 import { checkWatchlist } from './checkupTopic.ts'
 import { tellUnreadable } from './instrumentTopics.ts'
+import { withoutDates } from './datesInQuestion.ts'
 import { companiesMissing } from './namesInQuestion.ts'
 import { newsTopic } from './publishedTopics.ts'
 import { idsNamedIn } from './namesInQuestion.ts'
@@ -267,6 +268,8 @@ export const NEWS = /\b(?:news|headlines?)\b|新[闻聞]|资讯|消息|ニュー
 /** "Any news on my stocks?" */
 const OWN_STOCKS =
   /\bmy (?:(?:own|biggest|top|best|worst) )?(?:stocks?|shares?|companies|holdings?|positions?|portfolio|watch ?list|losers?|winners?|gainers?)\b|\bwatched (?:stocks?|shares?)\b|\b(?:stocks?|shares?|companies) (?:that )?I (?:own|hold|have|bought|watch|follow)\b|我(?:的|买的|持有的)?(?:股票|个股|持[仓股])|自选|^[\s，。]*持[仓股](?!量|比例|成本|集中)|(?:自分|私)の(?:株|銘柄)|保有(?:銘柄|株)|ウォッチリスト|내 ?(?:종목|주식)|(?:보유|관심) ?(?:종목|주식)/i
+const HOW_OWN_DO =
+  /^[\s\p{P}]*(?:how (?:are|did|do|have|were) my (?:stocks|shares)(?: (?:doing|do|done|been))?|我的股票(?:的?(?:表现|情况|走势|行情))?(?:怎么样|如何|怎样))[\s\p{P}]*$/iu
 const WATCHED = /\bwatch ?list\b|自选|ウォッチリスト|관심 ?종목/i
 const HELD = /\b(?:holdings?|positions?|portfolio)\b|\bI (?:own|hold|have|bought)\b|持[仓股有]|保有|보유/i
 const NO_COMPANIES: Texts = {
@@ -286,6 +289,11 @@ const MORE_STOCKS: Texts = {
 
 export function asksAboutOwnStocks(question: string): boolean {
   return OWN_STOCKS.test(question)
+}
+
+/** Nothing but how they are doing, which the ledger knows best. Other questions may need what only a checkup tells. */
+export function asksHowOwnStocksDo(question: string): boolean {
+  return HOW_OWN_DO.test(withoutDates(question))
 }
 
 /** "Which of my stocks are down?" is about the watchlist as long as the ledger is empty. */

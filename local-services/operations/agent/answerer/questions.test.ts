@@ -1092,6 +1092,7 @@ test("the user's holdings are told with their profit at the present price, and t
   const tell = async (text: string) => (await member.answer(question({ question: text }))).answer.interpretation
   expect({
     holdings: await tell('How are my stocks doing?'),
+    inChinese: await tell('我的股票怎么样？'),
     day: await tell('How much did I make or lose today?'),
     named: await tell("What's my average cost for 600519?"),
     other: await tell('How many bitcoin do I own?'),
@@ -1102,6 +1103,7 @@ test("the user's holdings are told with their profit at the present price, and t
     holdings: expect.stringMatching(
       /Lanchuan Spirits: 100 at 2000, now 2041\.71, \+4171\.00 CNY \(\+2\.09%\) \[ref-1\]$/,
     ),
+    inChinese: expect.stringMatching(/^Your ledger holds 1:/),
     worth: expect.stringMatching(/^What you hold is worth 204171 CNY in total\. Profit: \+4171\.00 CNY\.\n/),
     named: expect.stringMatching(/^- Lanchuan Spirits: 100 at 2000/),
     other: expect.stringMatching(/^Your ledger does not hold Bitcoin\.\n\nYour ledger holds 1:/),
