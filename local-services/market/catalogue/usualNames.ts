@@ -46,6 +46,8 @@ const USUAL_NAMES: Record<string, string> = {
   SI1: '纽约白银',
   'RB9999.SHF': '螺纹|rebar',
   'I9999.DCE': '铁矿|iron ore',
+  'AU9999.SHF': '黄金期货',
+  'AG9999.SHF': '白银期货',
   'BTC/USDT': 'BTC|大饼|比特幣|ビットコイン|비트코인|비트',
   'ETH/USDT': 'ETH|Ethereum|以太币|イーサリアム|イーサ|エーテル|이더리움|이더',
   'XRP/USDT': 'Ripple|リップル|리플',
