@@ -25,17 +25,19 @@ import { boundChartLabel } from './contextLabel.ts'
  * on the screen, since the last of its tables may be about something else.
  */
 export function copiedAnswer(turn: Turn, text: string, sections: AnswerSections | undefined): string {
+  const asOf = answerAsOf(turn)?.asOf
   const blocks = answerBlocksOf(turn)
   const answer = text
     .replace(`[[${KEY_LEVELS_SLOT}]]`, writeKeyLevels(turn, sections))
     .replaceAll(/\[\[block:(\w+)\]\]/g, (_, id) => {
       const block = blocks.find((one) => one.id === id)
-      return block ? [copiedTitle(turn, block), block.fallbackText].filter(Boolean).join('\n\n') : ''
+      if (!block) return ''
+      const title = asOf ? copiedTitle(turn, block) : datedTitle(turn, block)
+      return [title, block.fallbackText].filter(Boolean).join('\n\n')
     })
   const structures = structureItemsOf(turn).map((item) =>
     structureAnalysisText(item, t, { name: subjectOf(turn, item.instrumentId) }),
   )
-  const asOf = answerAsOf(turn)?.asOf
   return [
     boundChartLabel(turn),
     ...structures,
@@ -51,11 +53,12 @@ export function copiedAnswer(turn: Turn, text: string, sections: AnswerSections 
  * title says what it shows.
  */
 export function copiedBlock(turn: Turn, text: string, block: AnswerBlock): string {
+  return [withTabs(text), datedTitle(turn, block)].filter(Boolean).join('\n\n')
+}
+
+function datedTitle(turn: Turn, block: AnswerBlock): string {
   const asOf = blockAsOf(turn, block)
-  const facts = [copiedTitle(turn, block), asOf && t('chartAgent.compliance.asOf', { time: asOf })]
-    .filter(Boolean)
-    .join(' · ')
-  return [withTabs(text), facts].filter(Boolean).join('\n\n')
+  return [copiedTitle(turn, block), asOf && t('chartAgent.compliance.asOf', { time: asOf })].filter(Boolean).join(' · ')
 }
 
 /** Writes the markdown tables of a text with tabs between their cells, as spreadsheets take them. */
