@@ -17,7 +17,15 @@ import { hoursTopic, ONCE, priceLimitTopic, profileTopic } from './instrumentFac
 import { indicatorsIn } from './indicatorsInQuestion.ts'
 import { BANDS, comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
 import { briefTopic, limitTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
-import { asksAboutOwnStocks, asksHowOwnStocksDo, greetingTopic, holdingsTopic, meansWatched, NEWS, reviewTopic } from './memberTopics.ts'
+import {
+  asksAboutOwnStocks,
+  asksHowOwnStocksDo,
+  greetingTopic,
+  holdingsTopic,
+  meansWatched,
+  NEWS,
+  reviewTopic,
+} from './memberTopics.ts'
 import { marketNamedIn } from './namedMarkets.ts'
 import { asksOnlyAboutUnlisted, idsNamedIn, namesInQuestion, withoutNames } from './namesInQuestion.ts'
 import { PATTERN_NAMES, patternsTopic, wyckoffTopic } from './patternTopics.ts'
