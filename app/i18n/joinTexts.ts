@@ -22,3 +22,8 @@ export function listSomeTexts(texts: readonly string[]): string {
 export function withNote(text: string, note: string): string {
   return t('residualUi.list.noted', { text, note })
 }
+
+/** Chinese and Japanese have no space between sentences. */
+export function joinSentences(first: string, second: string): string {
+  return t('residualUi.list.sentences', { first, second })
+}

@@ -1,5 +1,6 @@
 import { useEffect, useId, useState, type ReactNode } from 'react'
 import { useStore } from 'zustand'
+import { joinSentences } from '#app/i18n/joinTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { useFocusTrap } from '#app/kit/focus/useFocusTrap.ts'
@@ -107,7 +108,7 @@ function Body({ state }: { state: Exclude<PromptState, { status: 'idle' }> }) {
   return state.detail.forced ? (
     <p>
       {seconds}
-      {t('shellUi.updatePrompt.forcedCountdownSuffix')} {t('shellUi.updatePrompt.forcedReason')}
+      {joinSentences(t('shellUi.updatePrompt.forcedCountdownSuffix'), t('shellUi.updatePrompt.forcedReason'))}
     </p>
   ) : (
     <p>

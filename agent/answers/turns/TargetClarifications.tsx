@@ -31,6 +31,9 @@ export function TargetClarifications({ items, disabled, onPick }: TargetClarific
           ))}
         </div>
       ))}
+      {items.some(({ state, candidates }) => hintOf(state, candidates.length) !== 'ambiguous') && (
+        <p className="turn__note">{t('chartUi.quickSearch.invented')}</p>
+      )}
     </div>
   )
 }

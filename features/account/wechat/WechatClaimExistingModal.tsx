@@ -1,4 +1,5 @@
 import { useEffect, useId, useState, type SubmitEvent } from 'react'
+import { joinSentences } from '#app/i18n/joinTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { DialogBody, DialogFooter } from '#app/kit/dialog/dialogParts.tsx'
@@ -94,9 +95,7 @@ function ClaimDialog({ onClose }: { onClose: () => void }) {
     >
       <DialogBody>
         <form id={formId} className="wechat-claim" noValidate onSubmit={(event) => void submit(event)}>
-          <p>
-            {t('accountUi.auth.claim.hint')} {t('accountUi.auth.claim.dataNotice')}
-          </p>
+          <p>{joinSentences(t('accountUi.auth.claim.hint'), t('accountUi.auth.claim.dataNotice'))}</p>
           <Segmented
             size="md"
             fullWidth

@@ -1,5 +1,6 @@
 import { CloudOff } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { joinSentences } from '#app/i18n/joinTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Icon } from '#app/kit/button/Icon.tsx'
 import { Skeleton } from '#app/kit/status/placeholders/Skeleton.tsx'
@@ -60,7 +61,7 @@ export function MarketStep() {
           <EmptyState
             icon={<Icon icon={CloudOff} size="lg" />}
             title={t('reviewFlow.marketStep.unavailable')}
-            description={`${reviewDataMessage(dataState, t)} ${t('reviewFlow.marketStep.noSampleData')}`}
+            description={joinSentences(reviewDataMessage(dataState, t) ?? '', t('reviewFlow.marketStep.noSampleData'))}
           />
         ) : overview ? (
           <MarketBoard overview={overview} />

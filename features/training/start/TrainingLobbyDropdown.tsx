@@ -1,5 +1,6 @@
 import { ChevronDown, ChevronRight } from 'lucide-react'
 import { useEffect, useState, type ReactNode } from 'react'
+import { joinSentences } from '#app/i18n/joinTexts.ts'
 import { useI18n } from '#app/i18n/useI18n.ts'
 import { Button } from '#app/kit/button/Button.tsx'
 import { Icon } from '#app/kit/button/Icon.tsx'
@@ -239,8 +240,9 @@ function Personal({ draft }: Pick<LobbyProps, 'draft'>) {
   return (
     <>
       <p>
-        {t('drillLobbyUi.personal.rule')}
-        {isGuest && ` ${t('drillLobbyUi.personal.guestNote')}`}
+        {isGuest
+          ? joinSentences(t('drillLobbyUi.personal.rule'), t('drillLobbyUi.personal.guestNote'))
+          : t('drillLobbyUi.personal.rule')}
       </p>
       <TrainingQuestionSetup busy={busy} draft={draft} onStart={() => void requestTrainingQuestion()} />
       {busy ? (

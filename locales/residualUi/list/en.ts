@@ -1,5 +1,6 @@
 export default {
   separator: ', ',
+  sentences: '{first} {second}',
   labelled: '{label}: {text}',
   noted: '{text} ({note})',
 }

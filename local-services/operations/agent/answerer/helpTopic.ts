@@ -24,7 +24,7 @@ const FIRST_STEPS: Texts = {
 const FOUND: Texts = {
   'zh-CN': '帮助里有这些相关内容：',
   'zh-TW': '說明裡有這些相關內容：',
-  en: 'The help says on this:',
+  en: 'The help says:',
   ja: 'ヘルプには次の説明があります：',
   ko: '도움말에 다음 내용이 있습니다:',
 }
