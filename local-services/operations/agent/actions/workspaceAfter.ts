@@ -159,10 +159,11 @@ function afterIndicator(
     if (!isMeant(shown)) return shown
     const colors = style?.colors?.flatMap((color) => color ?? [])
     const isVisible = op === 'open' ? true : visible
+    const lines = style?.lineVisibility?.map((isShown, line) => isShown ?? shown.lines?.[line] ?? true)
     return {
       ...shown,
       params: { ...shown.params, ...(params as ShownIndicator['params']) },
-      ...withoutUndefined({ visible: isVisible, colors }),
+      ...withoutUndefined({ visible: isVisible, colors, lines }),
     }
   })
 }

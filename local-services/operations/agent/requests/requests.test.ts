@@ -434,7 +434,7 @@ test.each<[string, string[]]>([
   ['Remove everything but the 5 and 20 day averages', ['MA configure 5 20', 'KDJ close', 'RSI close']],
   [
     'Put the 50 and 200 day moving averages on, get rid of everything else',
-    ['MA open 5 10 20 50 200', 'MA configure 200 50', 'KDJ close', 'RSI close'],
+    ['MA open 5 10 20 50 200', 'MA configure 50 200', 'KDJ close', 'RSI close'],
   ],
   // Some of the averages that share an indicator: their number is no period, and the others stay as they are
   ['加条红色均线', []],

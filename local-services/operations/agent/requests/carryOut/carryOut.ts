@@ -131,10 +131,8 @@ async function carryOutOne(
   }
   answering.turnTo()
   const isChanged = proposals.length > before.proposals
-  if (isChanged && named?.length === 1 && OF_ALL_CHARTS.has(kind) && panesOf(reading.request).length > 1) {
-    answering.startParagraph()
-    answering.say(REFUSALS.onAllCharts)
-  }
+  const isOfOne = named?.length === 1 && panesOf(reading.request).length > 1
+  if (isChanged && isOfOne && OF_ALL_CHARTS.has(kind)) tell(answering, REFUSALS.onAllCharts)
   const { state, errorCode = '' } = steps.at(-1) ?? {}
   const isRejected = steps.length > before.steps && state === 'rejected'
   if (isRejected && errorCode.startsWith('too_many')) return tell(answering, REFUSALS.notAll)

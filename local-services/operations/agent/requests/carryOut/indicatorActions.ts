@@ -29,6 +29,10 @@ export const INDICATOR_ACTIONS: HandlersOf<IndicatorAction> = {
     const periods = shown && periodsOf(shown)
     const isSeen = shown && shown.visible !== false
     const areThere = numbers.length === 0 || (periods && numbers.every((period) => periods.includes(period)))
+    const hidden = isSeen ? linesOf(shown, numbers).filter((line) => shown.lines?.[line] === false) : []
+    if (areThere && hidden.length > 0) {
+      return configure(answering, shown!, { style: { lineVisibility: ofLines(hidden, true) } })
+    }
     if (isSeen && areThere && !look) return
     const all = hasPeriods(indicatorId) ? inOrder([...(periods ?? []), ...numbers]) : numbers
     const params = areThere ? undefined : paramsOf(indicatorId, all)
@@ -122,7 +126,7 @@ export const INDICATOR_ACTIONS: HandlersOf<IndicatorAction> = {
     for (const shown of inPane(active, pane)) {
       const own = kept.find(({ indicatorId }) => indicatorId === shown.id)
       const isWhole = own && (!own.numbers?.length || own.numbers.length === periodsOf(shown)?.length)
-      if (!isWhole) await close(answering, shown, own?.numbers ?? [])
+      if (!isWhole) await close(answering, shown, inOrder(own?.numbers ?? []))
     }
   },
 

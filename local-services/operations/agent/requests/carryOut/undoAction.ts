@@ -3,7 +3,7 @@ import type { Answering } from '#local-services/operations/agent/answerer/Answer
 import type { EarlierAction } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { ABOUT_LAST, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import type { AgentAction, UserDrawingEdit } from '#packages/core/agent/actions/AgentAction.ts'
-import type { ChartOp } from '#packages/core/agent/actions/ChartOp.ts'
+import type { ChartOp, IndicatorOp } from '#packages/core/agent/actions/ChartOp.ts'
 import type { AlertChange } from '#packages/core/agent/actions/memberActions.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { HandlersOf } from './ActionHandler.ts'
@@ -82,22 +82,37 @@ function reversesOf(answering: Answering, { action, interval: timeframe }: Earli
   const done = chartOpResults.filter(({ status }) => status === 'applied').toReversed()
   return done.map(({ index, objectIds: ids }): Reverse => {
     const op = chartOps?.[index]
-    if (op?.kind === 'draw') return () => answering.use('erase_chart_drawings', { chartId, ids })
-    if (op?.kind === 'indicator' && op.indicator.op === 'open') return reverseOfOpening(answering, action, ids)
-    if (op?.kind === 'indicator' && op.indicator.params?.['periods']) {
-      const [shown] = shownOfType(answering.reading.request.indicators, op.indicator.indicatorId)
-      return shown && reverseOfPeriods(answering, shown, action)
+    switch (op?.kind) {
+      case 'draw':
+        return () => answering.use('erase_chart_drawings', { chartId, ids })
+      case 'indicator':
+        return reverseOfIndicator(answering, action, { op: op.indicator, ids })
+      case 'display':
+        return reverseOfDisplay(answering, op)
+      case 'view':
+        if (op.op !== 'set_timeframe' || timeframe === undefined) return undefined
+        // A chart that was only kept from following the main one.
+        if (timeframe === '') return () => Promise.resolve()
+        return () => answering.use('set_chart_view', { chartId, op: 'set_timeframe', timeframe })
+      default:
+        return undefined
     }
-    if (op?.kind === 'indicator' && op.indicator.visible === false) {
-      const { indicatorId } = op.indicator
-      return () => answering.use('set_chart_indicator', { op: 'configure', indicatorId, visible: true })
-    }
-    if (op?.kind === 'display') return reverseOfDisplay(answering, op)
-    if (op?.kind !== 'view' || op.op !== 'set_timeframe' || timeframe === undefined) return undefined
-    // A chart that was only kept from following the main one.
-    if (timeframe === '') return () => Promise.resolve()
-    return () => answering.use('set_chart_view', { chartId, op: 'set_timeframe', timeframe })
   })
+}
+
+function reverseOfIndicator(
+  answering: Answering,
+  action: AgentAction,
+  { op: { op, indicatorId, params, visible, style }, ids }: { op: IndicatorOp; ids: readonly string[] },
+): Reverse {
+  if (op === 'open') return reverseOfOpening(answering, action, ids)
+  if (params?.['periods']) {
+    const [shown] = shownOfType(answering.reading.request.indicators, indicatorId)
+    return shown && reverseOfPeriods(answering, shown, action)
+  }
+  const lineVisibility = style?.lineVisibility?.map((isShown) => (isShown === null ? null : !isShown))
+  const change = visible === false ? { visible: true } : lineVisibility && { style: { lineVisibility } }
+  return change && (() => answering.use('set_chart_indicator', { op: 'configure', indicatorId, ...change }))
 }
 
 /** Only the page can bring a deleted one back. */
