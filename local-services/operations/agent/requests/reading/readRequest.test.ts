@@ -60,6 +60,14 @@ test.each([
   // Why something is wanted asks for nothing more.
   ['hide the grid so I can see the candles, and then switch to weekly', 'display showGrid false; timeframe 1w'],
   ['Too many averages, keep only the 20', 'setIndicator MA 20'],
+  // Nothing that was said is lost.
+  ['set the 2000 line to 2010 and color it green', 'moveDrawing 2010 2000 one; setDrawings #089981 2010'],
+  ['alert me if it goes up or down 5%', 'alert 5; alert -5'],
+  ['create two groups, Metals and Coins', 'createGroup Metals; createGroup Coins'],
+  [
+    'cancel the 2100 alert and the Bitcoin one',
+    'removeAlerts 2100 one; removeAlerts global.crypto-spot.binance.btcusdt one',
+  ],
 ])('"%s"', (text, actions) => {
   const reading = read(text)
   expect({ isUnderstood: reading.isUnderstood, actions: reading.actions.map(told).join('; ') }).toEqual({

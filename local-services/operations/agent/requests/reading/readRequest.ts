@@ -75,7 +75,7 @@ export function readRequest(question: string, context: ReadingContext): RequestR
     actions,
     kept: keptThings.kept,
     questions: clauses.flatMap((clause) => (clause.kind === 'ask' ? textOf(question, clause.words) : [])),
-    hasVerb: clauses.some((clause) => has(clause.words, 'verb')),
+    hasVerb: clauses.some(({ words: own }) => has(own, 'verb') || has(own, 'particle', 'off')),
     mayAsk,
     isFollowUp: soFar.restsOnBefore,
   }

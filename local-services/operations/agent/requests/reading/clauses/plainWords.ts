@@ -10,7 +10,27 @@ import {
 } from '#local-services/operations/agent/requests/reading/words/Word.ts'
 
 export function plainWords(words: readonly Said[]): readonly Said[] {
-  return withoutGeneral(withNamedGroups(withAllCharts(withAlternatives(withPanels(withTheme(withoutMoment(words)))))))
+  const steps = [
+    withRepeated,
+    withoutMoment,
+    withTheme,
+    withPanels,
+    withAlternatives,
+    withAllCharts,
+    withNamedGroups,
+    withoutGeneral,
+  ]
+  return steps.reduce((before, step) => step(before), words)
+}
+
+/** "Cancel the 2100 alert and the AAPL one": such a word stands for the thing before. */
+function withRepeated(words: readonly Said[]): readonly Said[] {
+  const at = words.findLastIndex(({ role, value }) => role === 'some' && value === 'one')
+  const named = words.findLastIndex(({ role }, place) => place < at && (role === 'alerts' || role === 'drawing'))
+  const isOther = named >= 0 && words.slice(named + 1, at + 1).some(({ gap }) => gap >= GAPS.and)
+  if (!isOther) return words
+  const { role, value, isPlural } = words[named]!
+  return words.map((word, place) => (place === at ? { ...word, role, value, isPlural, others: undefined } : word))
 }
 
 /** What is turned off "for a moment" is hidden. */

@@ -265,8 +265,9 @@ const ON_CHARTS = new Set<Role>([
 ])
 
 /** "This" and "all" say nothing of some things, and "chart" nothing of what every chart shows. */
-function canDrop({ role }: Word, heads: readonly Word[], verb: string | undefined): boolean {
-  if (role === 'all' || role === 'both') return true
+function canDrop({ role, value }: Word, heads: readonly Word[], verb: string | undefined): boolean {
+  // "Move everything in Tech to Coal" is about more than one share.
+  if (role === 'all' || role === 'both') return value !== 'everything'
   // "This indicator" is one of them, and nobody can tell which.
   if (role === 'it') return heads.every((head) => !SEVERAL.has(head.role))
   if (role !== 'chart') return false

@@ -66,6 +66,10 @@ function conditionsOf(thing: AskedThing, spoken: Spoken): AlertCondition[] | und
     return undefined
   const changes = details.filter(({ role }) => role === 'percent')
   if (changes.length > 0) {
+    // "If it goes up or down 5%"
+    const isEither = ['rises', 'falls'].every((way) => details.some(({ value }) => value === way))
+    if (isEither && changes.length === 1)
+      return [1, -1].map((sign) => ({ price: { percent: changes[0]!.number! * sign } }))
     const directions = directionsIn(details, changes.length)
     const percents = changes.map(({ number }, place) => {
       const direction = directions?.[place]

@@ -206,7 +206,11 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
       const isNew =
         thing.verb === undefined && says(thing, 'number') && detailsOf(thing, 'look')[0]!.start < thing.start
       if (isNew) return undefined
-      return drawingsMeant(thing).map((meant) => ({ kind: 'setDrawings', look: lookOf(thing)!, ...meant }))
+      const look = lookOf(thing)!
+      // "Set the 2000 line to 2010 and color it green"
+      const moved = oldNumbersOf(thing) && numbersOf(thing) && moveDrawing(thing)
+      if (moved) return [moved, { kind: 'setDrawings', look, price: numbersOf(thing)![0] }]
+      return drawingsMeant(thing).map((meant) => ({ kind: 'setDrawings', look, ...meant }))
     }),
     row('move change', 'number! old it some purpose all both', moveDrawing),
     row('set', 'number! old! it some purpose', moveDrawing),
@@ -322,7 +326,9 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('- create add open on want', 'name! watchlist some', (thing, spoken) => {
       // "New group: Chips"
       const isNew = thing.verb !== undefined || thing.value === 'new'
-      return isNew ? { kind: 'createGroup', group: nameOf(thing, spoken) } : undefined
+      return isNew
+        ? detailsOf(thing, 'name').map((name) => ({ kind: 'createGroup', group: spoken.textOf(name) }))
+        : undefined
     }),
     row('rename change', 'name! old watchlist it', (thing, { textOf }) => {
       const names = thing.details.filter(({ role }) => role === 'name').map(textOf)

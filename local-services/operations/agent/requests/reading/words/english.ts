@@ -293,7 +293,8 @@ period . ; period periods length settings parameters params parameter setting
 all everything ; everything
 all . ; all every all_of_them all_my all_the every_single all_of all_of_my all_of_the completely
   both_of_those
-some . ; one some two_of two three a_few
+some one ; one
+some . ; some two_of two three a_few
 it shown ; this_stock this_ticker this_symbol this_instrument this_one this_company this_coin current_symbol
   current_stock the_current_stock the_current_symbol current_ticker current_instrument
 it them ; them these those all_of_these all_of_those
