@@ -188,10 +188,20 @@ const FAR = 3
 
 /** Whether the instrument, which is the chart's without an id, trades nowhere near. */
 export function isFarFrom(answering: Answering, price: number | undefined, id?: string): boolean {
+  return price !== undefined && distanceTo(answering, price, id) > FAR
+}
+
+/** Whether it trades nearer to the price than the chart's instrument. */
+export function isNearer(answering: Answering, price: number, id: string): boolean {
+  return distanceTo(answering, price, id) < distanceTo(answering, price)
+}
+
+/** How many times as much one of them is as the other. */
+function distanceTo(answering: Answering, price: number, id?: string): number {
   const instrument = answering.instrument(id)
-  if (!instrument || price === undefined) return false
+  if (!instrument) return 1
   const ratio = price / answering.reading.markets.quoteIn(instrument, 'qfq').last
-  return Math.max(ratio, 1 / ratio) > FAR
+  return Math.max(ratio, 1 / ratio)
 }
 
 export function asksAmongThem(question: string): boolean {

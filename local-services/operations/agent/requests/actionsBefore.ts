@@ -1,14 +1,21 @@
 // What "it" can be about: what the last answer has done, as the records of requests.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { isFarFrom, lastAnswered, spokenOfBefore } from '#local-services/operations/agent/answerer/followUps.ts'
+import {
+  isFarFrom,
+  isNearer,
+  lastAnswered,
+  spokenOfBefore,
+} from '#local-services/operations/agent/answerer/followUps.ts'
 import { idsNamedIn } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
 import { priceIn } from '#local-services/operations/agent/answerer/prices.ts'
+import { readWatchlistGroups } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import type { AgentAction, UserDrawingEdit } from '#packages/core/agent/actions/AgentAction.ts'
 import type { ChartOp, IndicatorOp, IndicatorStyleChange } from '#packages/core/agent/actions/ChartOp.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { ChartType } from '#packages/core/chart/ChartSettings.ts'
 import { withoutUndefined } from '#packages/core/records/withoutUndefined.ts'
+import { panesOf } from './carryOut/chartsMeant.ts'
 import { periodsOf, shownOfType, type ShownIndicator } from './carryOut/shownIndicators.ts'
 import { takesAway } from './reading/kept.ts'
 import { segmentsOf } from './reading/segments.ts'
@@ -27,12 +34,20 @@ export function actionsBefore(answering: Answering): readonly RequestedAction[] 
         )
       : []
   const price = priceIn(answering.question)
+  // "Make the right chart weekly", "alert me at 3800": the price tells which of the two charts is meant.
+  const other = panesOf(answering.reading.request).find(({ chartId }) => chartId === chartBefore(answering))
+  const isOther = other && (price === undefined || isNearer(answering, price, other.instrumentId))
+  if (isOther) return [...requests, asShown(other.instrumentId)]
   // "How's BTC?", "add RSI", "alert me at 90k": only a price as far away is still about bitcoin.
   if (done.length > 0 && !isFarFrom(answering, price)) return requests
   const spokenOf = idsNamedIn(spokenOfBefore(answering) ?? '', answering.reading.markets.catalogue)
   // After "How's BTC?", an alert at 2100 is for the share of the chart that trades there.
   const meant = spokenOf.filter((id) => !isFarFrom(answering, price, id) || isFarFrom(answering, price))
-  return [...requests, ...meant.map((instrumentId) => ({ kind: 'show' as const, instrumentId, quote: '' }))]
+  return [...requests, ...meant.map(asShown)]
+}
+
+function asShown(instrumentId: string): RequestedAction {
+  return { kind: 'show', instrumentId, quote: '' }
 }
 
 /** The other chart that the last answer has changed, unless the user has turned to another one since. */
@@ -94,7 +109,9 @@ function requestsFor(answering: Answering, action: AgentAction): RequestedAction
   }
   if (watchlistChange) {
     const kind = watchlistChange.op === 'add' ? 'watch' : 'unwatch'
-    return [{ quote, kind, instrumentIds: watchlistChange.items.map(({ instrumentId }) => instrumentId) }]
+    const { items, groupId } = watchlistChange
+    const group = readWatchlistGroups(answering.reading.docs).find(({ id }) => id === groupId)?.name
+    return [{ quote, kind, instrumentIds: items.map(({ instrumentId }) => instrumentId), group }]
   }
   if (watchlistGroupChange) {
     const { name, groupName, items } = watchlistGroupChange

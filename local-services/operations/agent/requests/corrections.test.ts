@@ -126,6 +126,21 @@ test.each<[WorkspaceName, string, string[]]>([
     '跌破1900提醒我|改1950|算了不用提醒了',
     ['alert 600519.SH below 1900', 'alerts set_threshold 600519.SH 1950', 'alerts pause 600519.SH'],
   ],
+  [
+    'plain',
+    'Draw lines at 1900, 1950 and 2100|Move the 2100 one to 2120|Remove the one at 1950',
+    [
+      'draw horizontalLine 1900; draw horizontalLine 1950; draw horizontalLine 2100',
+      'erase; draw horizontalLine 2120',
+      'erase',
+    ],
+  ],
+  // The price tells which of two charts is meant.
+  [
+    'two',
+    'Open gold on the right|Make it weekly|Alert me at 3800|Alert me at 2250',
+    ['show XAU/USD @chart-1', 'timeframe 1w @chart-1', 'alert XAU/USD above 3800', 'alert 600519.SH above 2250'],
+  ],
   // What is taken out of a group isn't the group.
   ['plain', 'Techから外して', ['']],
   ['plain', '把成交量去掉|算了，还是留着', ['volume off', 'volume on']],

@@ -218,7 +218,12 @@ const isPlainIndicator = ({ kind, details }: ClauseThing) => kind === 'indicator
 
 /** With what "it", a bare color or a bare verb is about. */
 function thingsOf({ clauses, memory }: TextSoFar, clause: Clause, verb: string | undefined, at: number) {
-  const { things, details } = clause
+  const { things } = clause
+  // The "at" of "remove the one at 1950"
+  const details = clause.details.filter(({ role, others }) => {
+    const maySayNothing = things.length === 0 && others?.some((other) => other.role === 'drop')
+    return !maySayNothing || memory.things.some(({ kind }) => takes(kind, verb, role))
+  })
   if (isAboutOthers(clause, clauses[at - 1])) return othersOf(clauses).map((kind) => ({ ...NO_THING, kind }))
   const [only] = things
   // 线加粗 behind "RSI" is about that one's line.
@@ -256,13 +261,10 @@ function saidAgain({ kind, value, details }: ClauseThing, said: readonly Detail[
   const isCounted = said.some(({ role }) => role === 'number' || role === 'length')
   // "Move the alert at 2100, delete AAPL's"
   if (said.some(({ role }) => role === 'instrument')) return [...said]
+  // "Move the 2100 one to 2120", "remove the 50"
+  const isNumbered = isCounted && (said.some(({ isOld }) => isOld) || TAKING_AWAY.has(verb) || ADDING.has(verb))
   const known = details.filter(({ role, isOld }) => {
-    return (
-      !isOld &&
-      ((role === 'number' && !(isCounted && (TAKING_AWAY.has(verb) || ADDING.has(verb)))) ||
-        role === 'instrument' ||
-        role === 'name')
-    )
+    return !isOld && ((role === 'number' && !isNumbered) || role === 'instrument' || role === 'name')
   })
   const which = known.map((word) => ({ ...word, isOld: isChanged && word.role === 'number' }))
   return [...(tellsWhich ? which : []), ...said]

@@ -103,13 +103,18 @@ function withoutCourtesy(words: readonly Word[]): readonly Word[] {
 
 /** 从科技组移出来 takes something out of that group, and doesn't delete it. */
 function withUnsaid(words: readonly Word[]): readonly Word[] {
-  const isNamed = has(words, 'instrument') || has(words, 'it')
-  return words.map((word, at) => {
+  const isOut = (word: Word, at: number) => {
     // Japanese and Korean say it behind the group.
     const place = word.role === 'object' ? words.slice(0, at).findLast(isSaid) : words.slice(at + 1).find(isSaid)
-    const isOfGroup = word.value === 'from' && place?.role === 'group'
-    return isOfGroup && !isNamed ? { ...word, role: 'it', value: '.' } : word
-  })
+    return (word.value === 'from' || word.value === 'out') && place?.role === 'group'
+  }
+  const [out] = words.filter(isOut)
+  if (!out || has(words, 'instrument')) return words
+  const listed = { ...out, role: 'it' as const, value: 'listed' }
+  const isSaidIt = has(words, 'it')
+  return words.map((word) =>
+    word.role === 'it' || (word === out && !isSaidIt) ? { ...listed, start: word.start, end: word.end } : word,
+  )
 }
 
 /** 格線也順便關掉: such a word between a thing and the last verb parts nothing. */

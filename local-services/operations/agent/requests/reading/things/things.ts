@@ -342,7 +342,15 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('remove cancel', 'name! watchlist it', (thing, spoken) => {
       return { kind: 'deleteGroup', group: nameOf(thing, spoken) }
     }),
-    row('remove cancel', 'it!', (_, { group }) => (group === undefined ? undefined : { kind: 'deleteGroup', group })),
+    row('remove cancel', 'it!', (thing, spoken) => {
+      const { group } = spoken
+      if (group === undefined) return undefined
+      // "Take it out of the group"
+      const isListed = detailsOf(thing, 'it').some(({ value }) => value === 'listed')
+      return isListed
+        ? { kind: 'unwatch', instrumentIds: instrumentsMeant(thing, spoken), group }
+        : { kind: 'deleteGroup', group }
+    }),
     row('remove cancel clear', 'all!', () => ({ kind: 'deleteGroups' })),
   ],
   replay: [

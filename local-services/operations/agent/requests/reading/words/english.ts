@@ -438,7 +438,7 @@ oops . ; no_wait no_sorry oops scratch_that actually no, actually_no wait_no nev
 and . ; and n & as_well_as and_the +
 called . ; called named name_it call_it titled saying label_it label_it_as labelled labeled
 drop one ; a an
-drop from ; from out_of_the_group
+drop from ; from
 drop . ; the my me i i'd i'll i_would like_to would could you in of now want need let's let ok okay here so just 's
   s we're kindly hey as_well on_here turn take chart_type timeframe time_frame interval little bit a_little a_bit of_the
   as_a color_of colour_of have yes yeah quickly mate sir bars with_the got gotta wanna on_the_candles mode to_my from_my
