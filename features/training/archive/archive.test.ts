@@ -2,7 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { DAY_MS, HOUR_MS } from '#packages/core/markets/zones/days.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
-import { startGuestRoundsHandOver } from './guestRounds.ts'
+import { archiveKeyOf, GUEST, startGuestRoundsHandOver, unstoredRounds } from './guestRounds.ts'
 import {
   appendTrainingArchiveRecord,
   summarizeTrainingArchive,
@@ -42,6 +42,11 @@ function useStorage(room = Infinity): Map<string, string> {
   return entries
 }
 
+function signIn(namespace: string): void {
+  adoptCredentials(namespace, null)
+  eventBus.emit('auth:user-stores-ready', { namespace, timestamp: 0 })
+}
+
 beforeEach(() => () => vi.unstubAllGlobals())
 
 test('a round that is archived again replaces its record, and a full storage gives up the oldest', () => {
@@ -61,12 +66,15 @@ test('a round that is archived again replaces its record, and a full storage giv
   expect(TRAINING_ARCHIVE_LIMIT).toBe(2000)
 })
 
-test('rounds that the browser refuses to store stay with the page, and are stored once there is room', () => {
+test('rounds that the browser refuses to store stay with their player, and are stored once there is room', async () => {
   useStorage(0)
+  onTestFinished(startGuestRoundsHandOver())
   for (let i = 0; i < 3; i++) appendTrainingArchiveRecord(record({ finishedAt: NOON + i }))
+  signIn('ann')
+  await vi.waitUntil(() => !unstoredRounds.has(GUEST))
   const entries = useStorage()
   appendTrainingArchiveRecord(record({ finishedAt: NOON + 3 }))
-  expect(JSON.parse(entries.get(KEY)!)).toHaveLength(4)
+  expect(JSON.parse(entries.get(archiveKeyOf('ann'))!)).toHaveLength(4)
 })
 
 test('a round joins those that another tab has archived meanwhile', () => {
@@ -80,10 +88,6 @@ test('a round joins those that another tab has archived meanwhile', () => {
 test("a guest's rounds go to the account that signs in, and are gone for the next one", async () => {
   const entries = useStorage()
   onTestFinished(startGuestRoundsHandOver())
-  const signIn = (namespace: string) => {
-    adoptCredentials(namespace, null)
-    eventBus.emit('auth:user-stores-ready', { namespace, timestamp: 0 })
-  }
   appendTrainingArchiveRecord(record({ finishedAt: NOON }))
   appendTrainingArchiveRecord(record({ finishedAt: NOON + 1 }), 'ann')
   signIn('ann')

@@ -16,7 +16,7 @@ import {
 } from '#packages/core/training/summarizeTrainingRounds.ts'
 import type { HaltReason, TrainingMode, TrainingSide } from '#packages/core/training/TrainingRun.ts'
 import { currentUserId, subscribeAuthIdentityChange } from '#services/auth/credentials.ts'
-import { archiveKeyOf, GUEST } from './guestRounds.ts'
+import { archiveKeyOf, GUEST, unstoredRounds } from './guestRounds.ts'
 
 /** Rounds per user. The oldest give way. */
 export const TRAINING_ARCHIVE_LIMIT = 2000
@@ -69,16 +69,12 @@ type Records = readonly TrainingArchiveRecord[]
 const NO_RECORDS: Records = []
 const changes = new Listeners<[]>('training archive', createLogger('trainingArchive'))
 
-interface KnownRounds {
-  owner: string
-  records: Records
-  /** The browser has refused to store them, so they are here alone. */
-  isUnstored?: boolean
-}
+let cached: { owner: string; records: Records } | undefined
 
-let cached: KnownRounds | undefined
-
-onStartFresh(() => (cached = undefined))
+onStartFresh(() => {
+  cached = undefined
+  unstoredRounds.clear()
+})
 
 /** The rounds of whoever uses the page, the oldest first. */
 export function useTrainingArchive(): { records: Records } {
@@ -115,6 +111,7 @@ export function handOverGuestRounds(): void {
   const rounds = read(GUEST)
   // A full storage has no room for both copies.
   deviceStore.remove(archiveKeyOf(GUEST))
+  unstoredRounds.delete(GUEST)
   if (rounds.length > 0) archive([...rounds, ...read(owner)], owner)
 }
 
@@ -159,17 +156,23 @@ export function trainingArchiveOwner(): string {
 function read(owner: string): Records {
   const list = parseJson(deviceStore.get(archiveKeyOf(owner)) ?? '')
   const stored = Array.isArray(list) ? list.filter(isArchiveRecord) : []
-  const records = cached?.isUnstored && cached.owner === owner ? [...stored, ...cached.records] : stored
+  const records = withoutRepeats([...stored, ...(unstoredRounds.get(owner) ?? [])])
   return records.length > 0 ? records : NO_RECORDS
 }
 
-/** Of two records of one round, the last is kept. */
 function archive(records: Records, owner: string): void {
-  const rounds = [...new Map(records.map((record) => [record.id, record])).values()]
-  const newest = rounds.toSorted((a, b) => a.finishedAt - b.finishedAt).slice(-TRAINING_ARCHIVE_LIMIT)
+  const rounds = withoutRepeats(records).toSorted((a, b) => a.finishedAt - b.finishedAt)
+  const newest = rounds.slice(-TRAINING_ARCHIVE_LIMIT)
   const stored = store(newest, owner)
-  cached = stored ? { owner, records: stored } : { owner, records: newest, isUnstored: true }
+  if (stored) unstoredRounds.delete(owner)
+  else unstoredRounds.set(owner, newest)
+  cached = { owner, records: stored ?? newest }
   changes.emit()
+}
+
+/** Of two records of one round, the last is kept. */
+function withoutRepeats(records: Records): Records {
+  return [...new Map(records.map((record) => [record.id, record])).values()]
 }
 
 /** A full storage takes what is left without the oldest tenth. Returns what was stored, if anything was. */
