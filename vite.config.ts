@@ -125,9 +125,12 @@ const DUTIES = [
 /** They load when a chart first shows an analysis, which may be at once. */
 const ANALYSES = pathOf('chart/indicators/analyses/AnalysesRenderer.ts')
 /** What every surface loads right after its first bars. */
-const UPKEEP = ['chart/host/ChartUpkeep.tsx', 'workbench/grid/CellHeader.tsx', 'app/start/duties/MarketUpkeep.tsx'].map(
-  pathOf,
-)
+const UPKEEP = [
+  'app/start/duties/MarketUpkeep.tsx',
+  'chart/host/ChartUpkeep.tsx',
+  'market-data/calendars/TradingCalendarRefresh.ts',
+  'workbench/grid/CellHeader.tsx',
+].map(pathOf)
 /** The lists of texts that load before all others. Each is imported with a language as its query. */
 const FIRST_TEXTS = pathOf('locales/firstTexts.ts')
 const FRAME_TEXTS = pathOf('locales/frameTexts.ts')

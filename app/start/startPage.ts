@@ -16,7 +16,6 @@ import { subscribeWechatDesktopHandoff } from '#features/account/wechat/wechatSt
 import { startAnalysisScreens } from '#features/analyses/analysisScreens.ts'
 import { startIndicatorScreens } from '#features/indicators/indicatorScreens.ts'
 import { startGuestRoundsHandOver } from '#features/training/archive/guestRounds.ts'
-import { TradingCalendarRefresh } from '#market-data/calendars/TradingCalendarRefresh.ts'
 import { provideCatalogNames } from '#market-data/instruments/instrumentNames.ts'
 import { prefetchInstrumentLookups, retryFailedPrefetches } from '#market-data/instruments/resolveInstrumentIdsBatch.ts'
 import { startVisibilityAwarePoll } from '#market-data/quotes/startVisibilityAwarePoll.ts'
@@ -155,6 +154,9 @@ function startFinancialReaders(): void {
  */
 async function startTradingCalendars(): Promise<void> {
   await afterFirstBars()
+  const { TradingCalendarRefresh } = await importUntilLoaded(
+    () => import('#market-data/calendars/TradingCalendarRefresh.ts'),
+  )
   return new TradingCalendarRefresh({
     now: () => Date.now(),
     isSignedIn,

@@ -4,7 +4,7 @@ import { Icon } from '#app/kit/button/Icon.tsx'
 import { EmptyState } from '#app/kit/status/states/EmptyState.tsx'
 import { useHostedChart } from '#chart/host/HostedChart.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
-import { isCoveredByReplay } from './shownSession.ts'
+import { isCoveredByReplay } from '#state/workspace/replay/replaySlice.ts'
 import './ReplayCover.css'
 
 /** Hides a chart while another one replays its instrument. Its bars go on loading, so that it returns at once. */

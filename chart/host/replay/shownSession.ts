@@ -7,8 +7,7 @@ import { releaseAll, type Release } from '#packages/core/lifetime/Owner.ts'
 import type { AppState } from '#state/workspace/AppState.ts'
 import { useAppStore } from '#state/workspace/AppStore.ts'
 import { replayCutoffTime } from '#state/workspace/replay/replayBars.ts'
-import { isReplayed } from '#state/workspace/replay/replaySlice.ts'
-import { chartIdOf, type ChartSession } from '#state/workspace/sessions/ChartSession.ts'
+import type { ChartSession } from '#state/workspace/sessions/ChartSession.ts'
 
 /**
  * "selecting" waits for the user to cut a bar, and "drillStart" for a drill to deal its first question. "rebasing"
@@ -43,11 +42,6 @@ export function isReplayStart(before: ReplayPlace, { situation, nextBarTime }: R
 export function isReplayProjection(chartIndex: number, state?: AppState): boolean {
   const situation = replaySituationOf(chartIndex, state)
   return situation === 'active' || situation === 'rebasing'
-}
-
-/** Whether the chart is covered because another one replays its instrument. */
-export function isCoveredByReplay(chartIndex: number, state: AppState = useAppStore.getState()): boolean {
-  return state.replayChartIndex !== chartIndex && isReplayed(state, state.getChartSession(chartIdOf(chartIndex)).symbol)
 }
 
 /** The time up to which the chart's replay has shown the market. Undefined for a chart that shows live bars. */

@@ -235,6 +235,11 @@ export function isReplayed(
   return isSameInstrument(replaySnapshot?.symbol ?? chartSessions[chartIdOf(replayChartIndex)]?.symbol, stock)
 }
 
+/** Whether the chart is covered because another one replays its instrument. */
+export function isCoveredByReplay(chartIndex: number, state: AppState): boolean {
+  return state.replayChartIndex !== chartIndex && isReplayed(state, state.getChartSession(chartIdOf(chartIndex)).symbol)
+}
+
 /** Returns the key of the text that says why a replayed instrument's prices are hidden. */
 export function hiddenReasonKey({ replayTrainingMode }: AppState): string {
   return replayTrainingMode ? 'rightPanel.row.hiddenInTraining' : 'rightPanel.row.hiddenInReplay'
