@@ -12,7 +12,12 @@ import type { ReviewWorkspaceDay } from '#packages/core/review/records/ReviewDay
 import { EMPTY_REVIEW_WORKFLOW } from '#packages/core/review/records/ReviewWorkflow.ts'
 import { normalizeWatchItems } from '#packages/core/review/records/watchItems.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
-import { MAX_TRADES_OF_HOLDING, type Completion, type HoldingVersion } from '#packages/core/wire/review.ts'
+import {
+  MAX_NOTE_OF_DAY_LENGTH,
+  MAX_TRADES_OF_HOLDING,
+  type Completion,
+  type HoldingVersion,
+} from '#packages/core/wire/review.ts'
 
 const DATE = '2026-03-03'
 const DAY = `/days/${DATE}`
@@ -231,6 +236,8 @@ test('malformed input is refused and changes nothing', async () => {
   expect(await outcome('PUT', '/days/2026-02-30/notes/plan', { content: '', madeFrom: '', series: 's' })).toBe(
     '400 INVALID_REQUEST',
   )
+  const memo = { workflow: { battleMemo: 'x'.repeat(MAX_NOTE_OF_DAY_LENGTH + 1) }, changed: ['battleMemo'] }
+  expect(await outcome('PUT', `${DAY}/workflow`, memo)).toBe('400 INVALID_REQUEST')
   expect(await outcome('PUT', '/capital/c', { entry: { ...capital('c', NaN, 1) } })).toBe('400 INVALID_REQUEST')
   for (const large of [{ thesisFeedback: { text: 'x'.repeat(2 ** 14) } }, { thesisValidity: ['x'.repeat(2 ** 14)] }]) {
     const review = { id: 'r', conclusion: '', createdAt: 1, updatedAt: 1, ...large }

@@ -63,6 +63,7 @@ export function addReviewRoutes(api: Api, { now }: Operations): void {
 
   api.signedIn('PUT', `${day}/workflow`, (call) => {
     const workflow = normalizeReviewWorkflow(readRecord('workflow', call.body['workflow']))
+    readOptionalText('battleMemo', workflow.battleMemo, MAX_NOTE_OF_DAY_LENGTH)
     const changed = readChanged(call.body)
     const memoMadeFrom = readOptionalText('memoMadeFrom', call.body['memoMadeFrom'], MAX_NOTE_OF_DAY_LENGTH)
     const memoUnsure = readOptionalText('memoUnsure', call.body['memoUnsure'], MAX_NOTE_OF_DAY_LENGTH)
