@@ -127,8 +127,10 @@ function withoutAsked(answering: Answering, read: RequestReading): Pick<ReadQues
   return { read: { ...read, actions }, questions: [...new Set([...read.questions, ...asked])] }
 }
 
-/** "BTC 4h" tells what a chart is to show. */
+/** "BTC 4h" and "both 1h" tell what a chart is to show. */
 function describesChart({ actions }: RequestReading, quote: string): boolean {
-  const kinds = actions.flatMap((action) => (action.quote === quote ? action.kind : []))
+  const own = actions.filter((action) => action.quote === quote)
+  const kinds = own.map(({ kind }) => kind)
+  if (own.some(({ kind, charts }) => kind === 'timeframe' && charts)) return true
   return kinds.includes('show') && (kinds.includes('timeframe') || kinds.includes('grid'))
 }

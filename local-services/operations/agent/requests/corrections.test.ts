@@ -109,6 +109,7 @@ test.each<[WorkspaceName, string, string[]]>([
     ['alert 600519.SH above 2200', 'alert 600519.SH below 1900', 'alerts remove 600519.SH'],
   ],
   ['two', '右边换成周线|左边也一样', ['timeframe 1w @chart-1', 'timeframe 1w']],
+  ['two', 'Show silver on the right|The silver one to 4h', ['show XAG/USD @chart-1', 'timeframe 4h @chart-1']],
   // Of two things, a number is about the one that has such.
   ['empty', 'Add RSI and a 50 day average|No, 60', ['add RSI; add MA 50', 'set MA 60']],
   ['empty', 'Add 20 and 50 day averages|No, 60', ['add MA 20; add MA 50', '']],

@@ -85,10 +85,16 @@ export function takeShown(
 ): { shown: readonly Part[]; others: readonly Part[] } {
   const things = words.filter((word) => isThing(word) && word.role !== 'chart')
   const shown = things.filter(({ role, isJoined }) => role === 'instrument' && !isJoined)
-  const isMeant = ({ role }: Part) => OF_CHART.has(role) || (role === 'drawing' && !TAKING_AWAY.has(verb))
+  // "The silver one to 4h", 白银那个换成4小时
+  const next = words[words.indexOf(shown[0]!) + 1]
+  const isChart = next?.gap === GAPS.none && (next.value === 'one' || (next.role === 'it' && next.value === '.'))
+  const isMeant = ({ role }: Part) => {
+    return OF_CHART.has(role) || (role === 'drawing' && !TAKING_AWAY.has(verb)) || (isChart && CHOICES.has(role))
+  }
   const others = things.filter((word) => word !== shown[0])
   const isShown = shown.length === 1 && others.length > 0 && others.every(isMeant) && ON_ONE_CHART.has(verb)
-  return isShown ? { shown, others: words.filter((word) => word !== shown[0]) } : { shown: [], others: words }
+  const isOther = (word: Part) => word !== shown[0] && !(isChart && word === next)
+  return isShown ? { shown, others: words.filter(isOther) } : { shown: [], others: words }
 }
 
 const ON_ONE_CHART = new Set<string | undefined>(['add', 'draw', 'overlay', 'remove', 'hide', 'set', 'change'])
