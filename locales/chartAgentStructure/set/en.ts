@@ -8,7 +8,7 @@ export default {
   resonance: {
     single: 'Only {interval} was read',
     all: '{intervals} agree: {shared}',
-    split: '{longer}: {longerDirection}, {shorter}: {shorterDirection}',
+    split: '{longer}: {longerDirection}; {shorter}: {shorterDirection}',
     mixed: 'The timeframes disagree: {counts}',
     count: '{count} {direction}',
   },

@@ -8,7 +8,7 @@ export default {
   resonance: {
     single: '{interval} 하나만 확인',
     all: '{intervals} 일치: {shared}',
-    split: '{longer}: {longerDirection}, {shorter}: {shorterDirection}',
+    split: '{longer}: {longerDirection}; {shorter}: {shorterDirection}',
     mixed: '주기별 방향이 다릅니다: {counts}',
     count: '{direction} {count}개',
   },

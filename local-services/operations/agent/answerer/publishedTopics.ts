@@ -61,14 +61,14 @@ const NEWS_OF = {
   some: {
     'zh-CN': '{scope} 的最新资讯：「{title}」{ref}。',
     'zh-TW': '{scope} 的最新新聞：「{title}」{ref}。',
-    en: 'The latest news, {scope}: "{title}" {ref}.',
+    en: 'The latest news ({scope}): "{title}" {ref}.',
     ja: '最新のニュース（{scope}）：「{title}」{ref}。',
     ko: "최신 뉴스({scope}): '{title}' {ref}.",
   },
   none: {
     'zh-CN': '{scope} 没有资讯 {ref}。',
     'zh-TW': '{scope} 沒有新聞 {ref}。',
-    en: 'There is no news, {scope} {ref}.',
+    en: 'There is no news ({scope}) {ref}.',
     ja: 'ニュースはありません（{scope}）{ref}。',
     ko: '뉴스가 없습니다({scope}) {ref}.',
   },

@@ -132,7 +132,10 @@ export const answerMovers: Answer = async (asking) => {
   })
   const own = moved.length - withIndustry.length
   const isMostlyShared = withIndustry.length >= own
-  const movers = moved.toSorted((a, b) => Math.abs(change.value(b)!) - Math.abs(change.value(a)!)).slice(0, MAX_MOVERS)
+  const bySize = moved.toSorted((a, b) => Math.abs(change.value(b)!) - Math.abs(change.value(a)!))
+  // Those that the headline counts come first, since they would be taken for them anyway.
+  const isCounted = (index: number) => withIndustry.includes(index) === isMostlyShared
+  const movers = bySize.toSorted((a, b) => Number(isCounted(b)) - Number(isCounted(a))).slice(0, MAX_MOVERS)
   return {
     headline:
       entering.length === 1
