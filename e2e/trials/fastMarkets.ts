@@ -9,7 +9,8 @@ import { startTestServices } from '#local-services/services.testing.ts'
 import { findBrowser } from '#tools/browser.js'
 import type { Trial } from './trial.ts'
 
-declare const pendingTimers: Set<number>
+/** By its id, what each pending timer counts as. */
+declare const pendingTimers: Map<number, number>
 
 const SPEED = 100
 const START_MS = Date.parse('2026-03-03T09:30:00+08:00')
@@ -61,7 +62,7 @@ export async function measureHoldings(page: Page): Promise<Holdings> {
     const heapKb = heldKb(await session.send('Runtime.getHeapUsage'))
     const workersKb = await workers.measureKb()
     const { jsEventListeners: listeners } = await session.send('Memory.getDOMCounters')
-    const pending = await page.evaluate(() => [...pendingTimers])
+    const pending = await page.evaluate(() => [...pendingTimers.values()])
     lastingTimers = lastingTimers?.filter((timer) => pending.includes(timer)) ?? pending
     const elements = await page.evaluate(() => document.querySelectorAll('*').length)
     const detached = (await session.send('DOM.getDetachedDomNodes')).detachedNodes.length
@@ -134,19 +135,32 @@ function speedUpAndCountTimers({ startMs, speed, realStartMs }: Record<'startMs'
   const realNow = Date.now
   Date.now = () => startMs + (realNow() - realStartMs) * speed
 
-  const pending = new Set<number>()
+  const pending = new Map<number, number>()
   const [timeout, interval, clear] = [window.setTimeout, window.setInterval, window.clearTimeout].map((own) =>
     own.bind(window),
   ) as [Window['setTimeout'], Window['setInterval'], Window['clearTimeout']]
-  const count = (id: number) => (pending.add(id), id)
   const forget = (id: number) => (pending.delete(id), clear(id))
+  let running: { countsAs: number; delayMs: number } | undefined
   Object.assign(window, {
     pendingTimers: pending,
     setTimeout(run: (...values: unknown[]) => void, delayMs: number, ...values: unknown[]) {
-      const id: number = timeout(() => (pending.delete(id), run(...values)), delayMs)
-      return count(id)
+      // A poll starts its next timer while it runs, and stays one. Otherwise one that runs between two samples would be missed.
+      const last = running?.delayMs === delayMs ? running : undefined
+      if (last) running = undefined
+      const id: number = timeout(() => {
+        running = { countsAs: pending.get(id)!, delayMs }
+        pending.delete(id)
+        run(...values)
+        running = undefined
+      }, delayMs)
+      pending.set(id, last?.countsAs ?? id)
+      return id
     },
-    setInterval: (...values: Parameters<Window['setInterval']>) => count(interval(...values)),
+    setInterval(...values: Parameters<Window['setInterval']>) {
+      const id = interval(...values)
+      pending.set(id, id)
+      return id
+    },
     clearTimeout: forget,
     clearInterval: forget,
   })
