@@ -180,10 +180,11 @@ test.each(['new', 'known'])(
   },
 )
 
-test('a device that could not read the account keeps the system notifications that another one has chosen', async () => {
+test('a device that could not read the account keeps what another one has chosen and cleared', async () => {
   const { add, page, signInElsewhere, reload, storedAlerts } = await open()
   const home = page.currentDevice()
   const [chosen, edited] = [add(1e6), add(2e6)]
+  ingestTriggers([{ alertId: edited, code: 'BTC/USDT', currentValue: 2e6, triggerEventId: 'hit' }])
   await expect.poll(storedAlerts).toHaveLength(2)
   const elsewhere = await signInElsewhere()
   elsewhere.pull.release()
@@ -192,6 +193,7 @@ test('a device that could not read the account keeps the system notifications th
   const notificationSettings = { desktopNotification: false, persistent: true }
   store().updateAlert(chosen, { notificationSettings })
   const made = add(3e6, { notificationSettings })
+  store().clearHistory()
   await expect.poll(storedAlerts).toMatchObject([{ notificationSettings }, {}, { notificationSettings }])
 
   page.answer('users/sync', noAnswer)
@@ -203,7 +205,7 @@ test('a device that could not read the account keeps the system notifications th
   page.answer('users/sync', (_, pass) => pass())
   page.window.dispatchEvent(new Event('online'))
   const joined = [{ value: 4e6, notificationSettings }, { value: 5e6 }, { id: made, notificationSettings }]
-  await expect.poll(() => store().alerts).toMatchObject(joined)
+  await expect.poll(store).toMatchObject({ alerts: joined, notifications: [{ triggerEventId: 'hit' }], history: [] })
   await expect.poll(storedAlerts).toMatchObject(joined)
 })
 

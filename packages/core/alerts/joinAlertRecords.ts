@@ -1,24 +1,27 @@
+import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { isPlainRecord } from '#packages/core/records/isRecord.ts'
-import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
+import { fieldsOf, listOf, type Fields } from '#packages/core/records/readFields.ts'
 import type { Alert } from './Alert.ts'
 
+/** For each list of hits, the time until which it was cleared, and the time of a hit. */
+const HIT_LISTS = [
+  { list: 'notifications', clearedAt: 'notificationsClearedAt', time: 'time' },
+  { list: 'history', clearedAt: 'historyClearedAt', time: 'triggeredAt' },
+]
+
 /**
- * Of two devices' records of alerts, one replaces the other. What only the record holds must outlast that: the service brings
- * an alert back, but not its system notification. So each alert has the newer choice of that, and one that only the other
- * record has is taken over. If it was deleted, the next look at the service removes it again.
+ * Of two devices' records of alerts, one replaces the other, and the service then brings back the rules and their hits. It
+ * doesn't know of an alert's system notification, nor of what was cleared. So each alert gets the choice that was made last,
+ * and what either device has cleared stays away. An alert that only the other record has is taken over. If it was deleted,
+ * the next look at the service removes it again.
  *
  * Takes and returns stored forms. The result is the winner itself when the other one changes nothing about it.
  */
 export function joinAlertRecords(winner: unknown, other: unknown): unknown {
-  const [own, theirs] = [alertsIn(winner), alertsIn(other)]
-  if (!isPlainRecord(winner) || theirs.length === 0) return winner
-  const known = new Map(theirs.map((alert) => [alert.id, alert]))
-  const alerts = own.map((alert) => withNewerNotice(alert, known.get(alert.id)))
-  for (const { id } of own) known.delete(id)
-  // The service has never had the others, so it could not tell of their deletion either.
-  const added = [...known.values()].filter(({ cloudAlertId }) => cloudAlertId !== undefined)
-  if (added.length === 0 && alerts.every((alert, index) => alert === own[index])) return winner
-  return { ...winner, state: { ...fieldsOf(winner['state']), alerts: [...alerts, ...added] } }
+  if (!isPlainRecord(winner)) return winner
+  const [own, theirs] = [winner, other].map((stored) => fieldsOf(fieldsOf(stored)['state'])) as [Fields, Fields]
+  const changes = { ...joinedAlerts(alertsIn(own), alertsIn(theirs)), ...clearedHits(own, theirs) }
+  return Object.keys(changes).length === 0 ? winner : { ...winner, state: { ...own, ...changes } }
 }
 
 /** The alert with the system notification that its user has chosen last, in either version of it. */
@@ -33,7 +36,30 @@ export function withNewerNotice(alert: Alert, other: Alert | undefined): Alert {
   }
 }
 
-function alertsIn(stored: unknown): Alert[] {
-  const alerts = listOf(fieldsOf(fieldsOf(stored)['state'])['alerts'])
-  return alerts.filter((alert) => typeof fieldsOf(alert)['id'] === 'string') as Alert[]
+function joinedAlerts(own: readonly Alert[], theirs: readonly Alert[]): Fields {
+  const known = new Map(theirs.map((alert) => [alert.id, alert]))
+  const alerts = own.map((alert) => withNewerNotice(alert, known.get(alert.id)))
+  for (const { id } of own) known.delete(id)
+  // The service has never had the others, so it could not tell of their deletion either.
+  const added = [...known.values()].filter(({ cloudAlertId }) => cloudAlertId !== undefined)
+  const isUnchanged = added.length === 0 && alerts.every((alert, index) => alert === own[index])
+  return isUnchanged ? {} : { alerts: [...alerts, ...added] }
+}
+
+/** The lists of which the other device has cleared more, without that. */
+function clearedHits(own: Fields, theirs: Fields): Fields {
+  const timeOf = (fields: Fields, name: string) => (isFiniteNumber(fields[name]) ? fields[name] : 0)
+  const changes = HIT_LISTS.flatMap(({ list, clearedAt, time }): [string, unknown][] => {
+    const untilMs = timeOf(theirs, clearedAt)
+    if (untilMs <= timeOf(own, clearedAt)) return []
+    return [
+      [clearedAt, untilMs],
+      [list, listOf(own[list]).filter((hit) => timeOf(fieldsOf(hit), time) > untilMs)],
+    ]
+  })
+  return Object.fromEntries(changes)
+}
+
+function alertsIn({ alerts }: Fields): Alert[] {
+  return listOf(alerts).filter((alert) => typeof fieldsOf(alert)['id'] === 'string') as Alert[]
 }

@@ -35,7 +35,7 @@ export const MADE_LIST_KEYS: ReadonlySet<string> = new Set([
 
 /** It says which first steps are done, and a step that is done on one device is done. */
 const PROGRESS_KEY = 'onboarding-storage'
-/** Has a way of its own to the service, which knows all of an alert but its system notification. */
+/** The rules and their hits have a way of their own to the service, and this record holds what it doesn't know of them. */
 const ALERTS_KEY = 'alert-storage'
 
 /** The entries that each side has ever seen, as `namesOfEntries` names them. */
