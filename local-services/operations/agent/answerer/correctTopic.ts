@@ -153,6 +153,8 @@ const CORRECTIONS: readonly Correction[] = [
   { from: [undefined], isMeant: (text) => NEW_EXTREME.test(text), to: levels },
   { from: [course, accountsTopic, undefined], isMeant: asksWhetherReached, to: levels },
   { from: [course, undefined], isMeant: (text) => PATTERN_NAMES.test(text), to: patternsTopic },
+  // "投信買超" asks who buys, and only looks like 超买, which indicators tell.
+  { from: [indicatorTopic], isMeant: (text) => /买超|卖超/.test(text), to: shareTablesTopic },
   // "회전율은" is told by a table, and only sounds like the volume.
   { from: [volume], isMeant: (text) => namesTable(text) && !VOLUME.test(text), to: shareTablesTopic },
   { from: [chipsTopic, undefined], isMeant: (text) => STAFF.test(text), to: profileTopic },
