@@ -13,6 +13,7 @@ import { Timer } from '#packages/core/lifetime/Timer.ts'
 import { createLogger } from '#packages/core/logging/createLogger.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
+import { isUnanswered, ReturnRetry } from '#services/http/readThroughOutage.ts'
 
 const BATCH_TIMEOUT_MS = 5000
 const RETRY_MS = 5000
@@ -57,26 +58,33 @@ export function useMobileWatchlistQuotes(
   }, [isLoggedIn])
 }
 
-/** What a slow line has left without a price is read again, since the stream tells nothing before its next trade. */
+/**
+ * What a slow line has left without a price is read again, since the stream tells nothing before its next trade. A service
+ * that is away is asked once it is back.
+ */
 function readFirstPrices(stocks: StockInfo[]): Release {
+  const readMissing = () => void read(stocks.filter((stock) => !selectQuote(stock)))
+  const returnRetry = new ReturnRetry(readMissing)
   const retry = new Timer()
   let isWanted = true
   async function read(missing: StockInfo[]): Promise<void> {
-    const isComplete = await refresh('subscribe', missing)
-    if (isWanted && !isComplete) retry.start(RETRY_MS, () => void read(stocks.filter((stock) => !selectQuote(stock))))
+    const [failure] = await refresh('subscribe', missing)
+    if (!isWanted || failure === undefined) return
+    if (isUnanswered(failure)) returnRetry.wait()
+    else retry.start(RETRY_MS, readMissing)
   }
   void read(stocks)
   return () => {
     isWanted = false
-    retry.clear()
+    releaseAll(returnRetry, () => retry.clear())()
   }
 }
 
-/** Resolves to whether every read was answered. */
-async function refresh(reason: string, stocks: StockInfo[]): Promise<boolean> {
-  if (stocks.length === 0) return true
+/** Resolves to the failures of the reads. */
+async function refresh(reason: string, stocks: StockInfo[]): Promise<unknown[]> {
+  if (stocks.length === 0) return []
   const result = await refreshQuotesInBatches(stocks, { batchTimeoutMs: BATCH_TIMEOUT_MS })
-  const { attempted, ingested, failedBatches, timedOutBatches } = result
+  const { attempted, ingested, failedBatches, timedOutBatches, errors } = result
   log.debug(`${reason} HTTP snapshot done`, { attempted, ingested, failedBatches, timedOutBatches })
-  return failedBatches === 0
+  return errors
 }

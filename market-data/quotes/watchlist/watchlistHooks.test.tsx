@@ -5,6 +5,7 @@ import { realtimeDataManager } from '#market-data/live/realtimeDataManager.ts'
 import { ingestSnapshotQuote } from '#market-data/quotes/quotesStore.ts'
 import { useQuote } from '#market-data/quotes/useQuote.ts'
 import type { StockInfo } from '#packages/core/instruments/StockInfo.ts'
+import { unlessAborted } from '#packages/core/lifetime/abort.ts'
 import { useAuthStore } from '#services/auth/AuthStore.ts'
 import { adoptCredentials } from '#services/auth/credentials.ts'
 import { eventBus } from '#services/events/pageEvents.ts'
@@ -16,13 +17,15 @@ const STOCKS = Array.from({ length: 300 }, (_, n): StockInfo => {
   return { code, name: code, market: 'SH', type: 'stock', instrumentId: `cn.stock.sse.${code}` }
 })
 
+const answersNever = (signal: AbortSignal) => unlessAborted(new Promise<never>(() => {}), signal)
+
 /** Returns the number of instruments of each quote request, and the spies that stand in for the stream. */
-function openPhone({ failures = 0 } = {}) {
+function openPhone({ failures = 0, fail = answersNever } = {}) {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] })
   const asked: number[] = []
-  vi.stubGlobal('fetch', (_: string, { body }: { body: string }) => {
+  vi.stubGlobal('fetch', (_: string, { body, signal }: { body: string; signal: AbortSignal }) => {
     asked.push((JSON.parse(body) as { instrumentIds: string[] }).instrumentIds.length)
-    if (asked.length <= failures) return Promise.reject(new TypeError('The line is slow.'))
+    if (asked.length <= failures) return fail(signal)
     const counts = { asOfMs: 0, requestedCount: 0, returnedCount: 0 }
     const text = JSON.stringify({
       schemaVersion: 1,
@@ -61,15 +64,17 @@ test('a phone reads its list at the start and on return, and each minute only wh
   expect([subscribe.mock.calls.length, unsubscribe.mock.calls.length]).toEqual([3, 3])
 })
 
-test('a phone whose first reads fail asks again', async () => {
-  const { asked } = openPhone({ failures: 2 })
+test.each([
+  { line: 'slow', fail: undefined, reads: [3, 3, 3] },
+  // It is asked when it is back.
+  { line: 'cut', fail: () => Promise.reject(new TypeError('Failed to fetch')), reads: [3, 3] },
+])('a phone reads its first prices over a $line line', async ({ fail, reads }) => {
+  const { asked } = openPhone({ failures: 2, fail })
   adoptCredentials('ann', 'ann')
   useAuthStore.setState({ isLoggedIn: true })
   await renderHook(() => useMobileWatchlistQuotes([...STOCKS], { maxTargets: 3 }))
-  await vi.advanceTimersByTimeAsync(4000)
-  expect(asked).toEqual([3, 3])
-  await vi.advanceTimersByTimeAsync(20_000)
-  expect(asked).toEqual([3, 3, 3])
+  await vi.advanceTimersByTimeAsync(50_000)
+  expect(asked).toEqual(reads)
 })
 
 test('a signed-out phone subscribes and never polls', async () => {
