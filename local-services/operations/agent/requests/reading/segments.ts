@@ -1,4 +1,5 @@
 // For whoever needs to know what a text forbids, and not all that it asks for.
+import { LruMap } from '#packages/core/records/LruMap.ts'
 import { cutIntoWords, readableText } from './words/cutIntoWords.ts'
 import { isThing, type Word } from './words/Word.ts'
 
@@ -12,9 +13,18 @@ export interface Segment {
 
 const ASIAN = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}]/u
 
+/** One answer asks some ten times for the words of the same few texts. They depend on nothing else. */
+const wordsKnown = new LruMap<string, readonly Word[]>(100)
+
+function wordsOf(text: string): readonly Word[] {
+  const words = wordsKnown.get(text) ?? cutIntoWords({ ...readableText(text), names: [], known: new Map() })
+  wordsKnown.set(text, words)
+  return words
+}
+
 /** With `atVerbs`, "hide the RSI and move the legend" has two. */
 export function segmentsOf(text: string, { atVerbs = false } = {}): Segment[] {
-  const words = cutIntoWords({ ...readableText(text), names: [], known: new Map() })
+  const words = wordsOf(text)
   const parts: Word[][] = [[]]
   for (const [at, word] of words.entries()) {
     const isEnd =
