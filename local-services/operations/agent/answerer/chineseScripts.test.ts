@@ -2,9 +2,10 @@
 import { afterAll, expect, test } from 'vitest'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
-import { changesOf, openWorkspace } from '#local-services/operations/agent/requests/requests.testing.ts'
+import { openWorkspaces } from '#local-services/operations/agent/requests/workspaces.testing.ts'
 
-const { services, ask } = await openWorkspace()
+const { services, askIn } = await openWorkspaces()
+const ask = askIn('busy')
 afterAll(() => services.close())
 
 test.each(['這只股票現在怎麼樣', '開一下20日均線', '刪掉所有預警', '嵐川酒業的本益比', '別刪我的線', '上週漲了多少'])(
@@ -13,7 +14,7 @@ test.each(['這只股票現在怎麼樣', '開一下20日均線', '刪掉所有�
     const [one, other] = await Promise.all(
       [traditional, simplifiedText(traditional)].map(async (text) => {
         const turn = await ask(text, { responseLanguage: 'zh-CN' })
-        return { text: simplifiedText(turn.answer.interpretation), changes: changesOf(turn) }
+        return { text: simplifiedText(turn.answer.interpretation), changes: turn.changes }
       }),
     )
     expect(one).toEqual(other)
@@ -31,7 +32,7 @@ test.each([
 test('a request goes on from an earlier question in traditional characters', async () => {
   const { conversationId } = await ask('支撐在哪裡')
   const drawn = await ask('畫出來', { conversationId })
-  expect(changesOf(drawn).join()).toContain('horizontalLine')
+  expect(drawn.changes.join()).toBe('draw levels')
 })
 
 test('a name that fits nothing is asked back about as it was written', async () => {

@@ -985,8 +985,11 @@ test('a change meant for the alert at one price leaves the others alone', async 
     const { id, contextHash, action } = await ask(`Alert me above ${price}`)
     await member.call(`/turns/${id}/actions/execute`, { actionId: action!.id, contextHash })
   }
-  const changedBy = async (text: string) =>
-    (await ask(text)).action?.alertChange?.items.map(({ condition }) => condition.params['threshold']).toSorted()
+  const changedBy = async (text: string) => {
+    const items = turnActions(await ask(text)).flatMap(({ alertChange }) => alertChange?.items ?? [])
+    const levels = items.map(({ condition }) => Number(condition.params['threshold']))
+    return items.length > 0 ? levels.toSorted((one, other) => one - other) : undefined
+  }
   const leavesAll = [
     'Delete the last alert',
     'Delete this alert',

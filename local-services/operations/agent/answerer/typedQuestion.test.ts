@@ -4,9 +4,10 @@ import type { Mention } from '#packages/core/agent/TurnRequest.ts'
 import type { AlertSyncResponse } from '#packages/core/wire/alerts.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import type { ScriptSyncResponse } from '#packages/core/wire/scriptSync.ts'
-import { changesOf, openWorkspace } from '#local-services/operations/agent/requests/requests.testing.ts'
+import { openWorkspaces } from '#local-services/operations/agent/requests/workspaces.testing.ts'
 
-const { services, agent, ask } = await openWorkspace()
+const { services, agentOf, askIn } = await openWorkspaces()
+const ask = askIn('busy')
 afterAll(() => services.close())
 
 /** Whatever is chosen behind "@" bears a name, which need not be the symbol that somebody would type. */
@@ -40,7 +41,7 @@ test.each([
     text: answer.interpretation,
     needsClick: action?.requiresConfirmation,
   })
-  expect({ ...told(turn), changes: changesOf(turn) }).toEqual({ ...told(typed), changes: changesOf(typed) })
+  expect({ ...told(turn), changes: turn.changes }).toEqual({ ...told(typed), changes: typed.changes })
   expect(turn.targetClarifications ?? []).toEqual([])
 })
 
@@ -54,14 +55,14 @@ test.each([
   { spoken: '음, 비트코인 지금 어때', typed: '비트코인 지금 어때' },
 ])('"$spoken" is answered as without hesitation', async ({ spoken, typed }) => {
   const [one, other] = [await ask(spoken), await ask(typed)]
-  expect({ told: one.answer.interpretation, changes: changesOf(one) }).toEqual({
+  expect({ told: one.answer.interpretation, changes: one.changes }).toEqual({
     told: other.answer.interpretation,
-    changes: changesOf(other),
+    changes: other.changes,
   })
 })
 
 test('an alert and a script that are mentioned are the ones that are meant', async () => {
-  const { token } = agent
+  const { token } = agentOf('busy')
   const alerts = [ruleOf('Stays if red', 'price_above', { price: 3000, threshold: 3000 }, { symbol: '600519.SH' })]
   const code = '//@version=5\nindicator("Buy and hold")\nplot(close)'
   const scripts = [{ localId: '1', title: 'Buy and hold', code, kind: 'indicator' }]
@@ -78,24 +79,24 @@ test('an alert and a script that are mentioned are the ones that are meant', asy
     id: stored.data.find(({ name }) => name === 'Stays if red')!.id,
     name: 'Stays if red',
   }
-  const changeAlert = async (text: string) => changesOf(await ask(text, { mentions: [alert] }))
+  const changeAlert = async (text: string) => (await ask(text, { mentions: [alert] })).changes
   expect({
     pause: await changeAlert('Pause the alert @Stays if red'),
     delete: await changeAlert('删除@Stays if red'),
     move: await changeAlert('Move @Stays if red to 3100'),
   }).toEqual({
-    pause: ['pause Stays if red'],
-    delete: ['delete Stays if red'],
-    move: ['set_threshold Stays if red 3100'],
+    pause: ['alerts pause 600519.SH'],
+    delete: ['alerts remove 600519.SH'],
+    move: ['alerts move 600519.SH 3100'],
   })
   const low: Mention = { kind: 'alert', id: stored.data.find(({ name }) => name === 'other')!.id, name: 'other' }
   const both = await ask('Pause @Stays if red and @other', { mentions: [alert, low] })
-  expect(changesOf(both)).toEqual(['pause Stays if red', 'pause other'])
+  expect(both.changes).toEqual(['alerts pause 600519.SH', 'alerts pause AAPL'])
   const script: Mention = { kind: 'script', id: created[0]!, name: 'Buy and hold' }
   const { action } = await ask('Add @Buy and hold', { mentions: [script] })
   expect(action?.scriptRun?.title).toBe('Buy and hold')
   const removed = await ask('Remove @Buy and hold', { mentions: [script] })
-  expect({ told: removed.answer.interpretation, changes: changesOf(removed) }).toEqual({
+  expect({ told: removed.answer.interpretation, changes: removed.changes }).toEqual({
     told: 'Scripts are renamed and deleted in the list of the script studio. Open one there to edit or optimize it.',
     changes: [],
   })
@@ -113,7 +114,7 @@ test('an alert and a script that are mentioned are the ones that are meant', asy
     ['Explain', 'Turtle'],
   ]) {
     const turn = await ask(`${verb} @${name}`, { mentions: [{ kind: 'script', id: 'gone', name: name! }] })
-    expect({ told: turn.answer.interpretation, changes: changesOf(turn) }).toEqual({
+    expect({ told: turn.answer.interpretation, changes: turn.changes }).toEqual({
       told: `"${name}" no longer exists.`,
       changes: [],
     })
@@ -122,7 +123,7 @@ test('an alert and a script that are mentioned are the ones that are meant', asy
     const turn = await ask(`${verb} @Buy, or replay`, {
       mentions: [{ kind: 'alert', id: 'gone', name: 'Buy, or replay' }],
     })
-    expect({ told: turn.answer.interpretation, changes: changesOf(turn) }).toEqual({
+    expect({ told: turn.answer.interpretation, changes: turn.changes }).toEqual({
       told: `That alert no longer exists: "${verb} @Buy, or replay".`,
       changes: [],
     })
@@ -133,8 +134,8 @@ test('an alert and a script that are mentioned are the ones that are meant', asy
   const shown = { id: 'script:1', instanceId: 'script:1', params: {}, panel: 'sub' } as const
   const available = [{ id: 'RSI', name: 'RSI', panel: 'sub' } as const, listed]
   const change = async (text: string, ...active: (typeof shown)[]) => {
-    return changesOf(await ask(text, { mentions: [script], indicators: { available, active } }))
+    return (await ask(text, { mentions: [script], indicators: { available, active } })).changes
   }
-  expect(await change('Add @Buy and hold')).toEqual(['script:1 open'])
-  expect(await change('Remove @Buy and hold', shown)).toEqual(['script:1 close'])
+  expect(await change('Add @Buy and hold')).toEqual(['add script:1'])
+  expect(await change('Remove @Buy and hold', shown)).toEqual(['remove script:1'])
 })

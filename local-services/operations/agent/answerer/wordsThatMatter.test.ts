@@ -2,9 +2,10 @@
 import { afterAll, expect, test } from 'vitest'
 import { LANGUAGES, type Texts } from '#local-services/operations/api/languages.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
-import { openWorkspace } from '#local-services/operations/agent/requests/requests.testing.ts'
+import { openWorkspaces } from '#local-services/operations/agent/requests/workspaces.testing.ts'
 
-const { services, ask } = await openWorkspace()
+const { services, askIn } = await openWorkspaces()
+const ask = askIn('busy')
 afterAll(() => services.close())
 
 /** What an answer says that has left out just this. */

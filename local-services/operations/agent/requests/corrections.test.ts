@@ -1,15 +1,15 @@
 import { afterAll, expect, test } from 'vitest'
-import { changesOf, openWorkspaces, type WorkspaceName } from './workspaces.testing.ts'
+import { openWorkspaces, type WorkspaceName } from './workspaces.testing.ts'
 
-const { services, ask, talkIn } = await openWorkspaces()
+const { services, askIn, talkIn } = await openWorkspaces()
 afterAll(() => services.close())
 
 /** What each answer changes. Most texts set the one before right. */
 const CHANGES = [
   'add KDJ',
   'remove KDJ; add OBV',
-  'set OBV look',
-  'set OBV look',
+  'set OBV #f23645',
+  'set OBV #2962ff',
   'draw horizontalLine 1900',
   'erase; draw horizontalLine 1950',
   'timeframe 1w',
@@ -64,7 +64,7 @@ test.each([
   const talk = talkIn('plain', { responseLanguage: language })
   const changes: string[] = []
   for (const text of texts.split('|')) changes.push((await talk.say(text)).changes)
-  expect(changes).toEqual(['add EMA 20', 'set EMA look', 'add EMA 20; add EMA 60'])
+  expect(changes).toEqual(['add EMA 20', 'set EMA #f23645', 'add EMA 60'])
 })
 
 test('the last look is taken back, and what an earlier answer has done is not cancelled', async () => {
@@ -74,7 +74,7 @@ test('the last look is taken back, and what an earlier answer has done is not ca
     answers.push(await talk.say(text))
   }
   expect(answers).toMatchObject([
-    { changes: 'set RSI look' },
+    { changes: 'set RSI #f23645' },
     { changes: 'display showGrid false' },
     { changes: '', told: expect.stringContaining('card') },
     { changes: '', told: 'Nothing has changed.' },
@@ -119,13 +119,13 @@ test.each<[WorkspaceName, string, string[]]>([
     ['alert 600519.SH above 2150; alert 600519.SH below 1950', ''],
   ],
   // The other averages stay as they are.
-  ['plain', 'Add a 100 day average|Make it green|No, 50', ['add MA 100', 'set MA look', 'set MA 5,10,20,50,60']],
-  ['plain', '加一条120日均线|改成黄色|算了，删掉', ['add MA 120', 'set MA look', 'set MA 5,10,20,60']],
+  ['plain', 'Add a 100 day average|Make it green|No, 50', ['add MA 100', 'set MA 100 #089981', 'set MA 5,10,20,50,60']],
+  ['plain', '加一条120日均线|改成黄色|算了，删掉', ['add MA 120', 'set MA 120 #f5a623', 'set MA 5,10,20,60']],
   ['plain', 'Remove the 20 day average|Add it again', ['set MA 5,10,60', 'add MA 20']],
   [
     'plain',
     '跌破1900提醒我|改1950|算了不用提醒了',
-    ['alert 600519.SH below 1900', 'alerts set_threshold 600519.SH 1950', 'alerts pause 600519.SH'],
+    ['alert 600519.SH below 1900', 'alerts move 600519.SH 1950', 'alerts pause 600519.SH'],
   ],
   [
     'plain',
@@ -157,7 +157,7 @@ test.each<[WorkspaceName, string, string[]]>([
 test.each([
   { text: 'Hide the volume and the grid', undone: 'display showGrid true; volume on' },
   { text: 'Pause the AAPL alert', undone: 'alerts resume AAPL' },
-  { text: 'Move the 2100 alert to 2200', undone: 'alerts set_threshold 600519.SH 2100' },
+  { text: 'Move the 2100 alert to 2200', undone: 'alerts move 600519.SH 2100' },
   { text: 'Remove the 20-day average', undone: 'add MA 20' },
   { text: 'Change the 20-day average to 30', undone: 'set MA 5,10,20,60' },
 ])('"$text" is undone: $undone', async ({ text, undone }) => {
@@ -167,9 +167,10 @@ test.each([
 })
 
 test('an alert that waits for its click is no alert yet, and the answer says so', async () => {
-  const { conversationId } = await ask('Alert me at 1850', 'plain')
-  const turn = await ask('Pause the 1850 alert', 'plain', { conversationId })
-  expect({ changes: changesOf(turn), told: turn.answer.interpretation }).toEqual({
+  const ask = askIn('plain')
+  const { conversationId } = await ask('Alert me at 1850')
+  const turn = await ask('Pause the 1850 alert', { conversationId })
+  expect({ changes: turn.changes, told: turn.answer.interpretation }).toEqual({
     changes: [],
     told: expect.stringMatching(/^The alert at 1850\.00 still waits for your click/),
   })

@@ -2,9 +2,9 @@
 import { readFileSync } from 'node:fs'
 import { afterAll, expect, test } from 'vitest'
 import { answerRequests } from './answerRequests.ts'
-import { changesOf, openWorkspaces, workspaceOf, type WorkspaceName } from './workspaces.testing.ts'
+import { openWorkspaces, workspaceOf, type WorkspaceName } from './workspaces.testing.ts'
 
-const { services, ask, talkIn } = await openWorkspaces()
+const { services, askIn, talkIn } = await openWorkspaces()
 afterAll(() => services.close())
 
 /** What the lists name by its words, as it stands in the workspace. */
@@ -22,6 +22,8 @@ const FOUND: readonly [string, string][] = [
   ['replay start', 'replay start 2026-02-04'],
   ['speed faster', 'speed 2'],
   ['undo', 'remove KDJ'],
+  ['draw trendLine', 'draw trendLine 2211.69,2099.44'],
+  ['draw fibonacci', 'draw fibonacci 2211.69,1972.57'],
 ]
 
 /** What a request takes for granted is there. */
@@ -64,9 +66,9 @@ test.each(rowsOf('everyday.tsv'))('%s, %s: %s', async (language, name, text, wan
     expect(await talk.say(text)).toMatchObject({ changes: changes.join() })
     return
   }
-  const turn = await ask(text, name as WorkspaceName, given, { arePaused: wanted.includes('resume') })
+  const turn = await askIn(name as WorkspaceName, { arePaused: wanted.includes('resume') })(text, given)
   // The answer tells why something else was done.
-  expect({ changes: changesOf(turn, given.indicators).toSorted(), told: turn.answer.interpretation }).toEqual({
+  expect({ changes: turn.changes.toSorted(), told: turn.answer.interpretation }).toEqual({
     changes,
     told: expect.any(String),
   })
@@ -74,8 +76,8 @@ test.each(rowsOf('everyday.tsv'))('%s, %s: %s', async (language, name, text, wan
 
 test.each(rowsOf('nothing.tsv'))('in %s, nothing changes%s: %s', async (language, _anywhere, text) => {
   for (const name of ['plain', 'two', 'empty'] as const) {
-    const turn = await ask(text, name, { responseLanguage: language as 'en' })
-    expect({ name, changes: changesOf(turn) }).toEqual({ name, changes: [] })
+    const turn = await askIn(name)(text, { responseLanguage: language as 'en' })
+    expect({ name, changes: turn.changes }).toEqual({ name, changes: [] })
   }
 })
 
@@ -141,7 +143,7 @@ test('marks of the agent get another look, go together, and stay where they are 
     'erase; draw horizontalLine 1900 Support #f23645',
     'draw horizontalLine 1950',
     'erase',
-    'draw fibonacci',
+    'draw fibonacci 2211.69,1972.57',
     'drawings remove all',
   ])
 })

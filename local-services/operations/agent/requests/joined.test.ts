@@ -1,8 +1,9 @@
 // Two requests in one sentence do what each of them does alone, whatever kinds they are of.
 import { afterAll, expect, test } from 'vitest'
-import { changesOf, openWorkspace } from './requests.testing.ts'
+import { openWorkspaces } from './workspaces.testing.ts'
 
-const { services, ask } = await openWorkspace()
+const { services, askIn } = await openWorkspaces()
+const ask = askIn('busy')
 afterAll(() => services.close())
 
 interface Sentences {
@@ -71,7 +72,7 @@ const SENTENCES: Sentences[] = [
     explainBoth: 'explain both',
     details: [
       { add: (clause) => `${clause} in red`, word: 'red', isDone: /#f23645/ },
-      { add: (clause) => `${clause} for the last 3 months`, word: 'last 3 months', isDone: /zoom_range/ },
+      { add: (clause) => `${clause} for the last 3 months`, word: 'last 3 months', isDone: /^view/ },
     ],
   },
   {
@@ -106,7 +107,7 @@ const SENTENCES: Sentences[] = [
     explainBoth: '解释一下它们',
     details: [
       { add: (clause) => `${clause}，红色`, word: '红色', isDone: /#f23645/ },
-      { add: (clause) => `${clause}，最近三个月的`, word: '最近三个月', isDone: /zoom_range/ },
+      { add: (clause) => `${clause}，最近三个月的`, word: '最近三个月', isDone: /^view/ },
     ],
   },
   {
@@ -141,7 +142,7 @@ const SENTENCES: Sentences[] = [
     explainBoth: '解釋一下它們',
     details: [
       { add: (clause) => `${clause}，紅色`, word: '紅色', isDone: /#f23645/ },
-      { add: (clause) => `${clause}，最近三個月的`, word: '最近三個月', isDone: /zoom_range/ },
+      { add: (clause) => `${clause}，最近三個月的`, word: '最近三個月', isDone: /^view/ },
     ],
   },
   {
@@ -175,7 +176,7 @@ const SENTENCES: Sentences[] = [
     explainBoth: 'それぞれ説明して',
     details: [
       { add: (clause) => `赤で${clause}`, word: '赤', isDone: /#f23645/ },
-      { add: (clause) => `過去3か月で${clause}`, word: '過去3か月', isDone: /zoom_range/ },
+      { add: (clause) => `過去3か月で${clause}`, word: '過去3か月', isDone: /^view/ },
     ],
   },
   {
@@ -204,7 +205,7 @@ const SENTENCES: Sentences[] = [
     explainBoth: '둘 다 설명해 줘',
     details: [
       { add: (clause) => `빨간색으로 ${clause}`, word: '빨간', isDone: /#f23645/ },
-      { add: (clause) => `최근 3개월간 ${clause}`, word: '최근 3개월', isDone: /zoom_range/ },
+      { add: (clause) => `최근 3개월간 ${clause}`, word: '최근 3개월', isDone: /^view/ },
     ],
   },
 ]
@@ -215,14 +216,14 @@ function inNoun(clause: string): string {
 }
 
 /** Whoever deletes lines "in red" means some of them, and no alert waits for what is past. */
-const SENSELESS = [/^(?:remove|pause) | close$/, /^(?:remove|pause|alert) /]
+const SENSELESS = [/^(?:remove|drawings remove|alerts) /, /^(?:remove|drawings remove|alerts?) /]
 /** A price to fall to, beside the word "alert", is one to be told of. */
-const ABOUT_ALERTS = /^(?:alert|pause) /
+const ABOUT_ALERTS = /^alerts? /
 
 test.each(SENTENCES)(
   'in $language',
   async ({ language, clauses, join, forbidden, condition, only, explain, explainBoth, details }) => {
-    const doneBy = async (text: string) => changesOf(await ask(text)).toSorted()
+    const doneBy = async (text: string) => (await ask(text)).changes.toSorted()
     const alone = new Map<string, string[]>()
     for (const clause of clauses) alone.set(clause, await doneBy(clause))
     const wrong: unknown[] = []
@@ -235,10 +236,10 @@ test.each(SENTENCES)(
       const turn = await ask(text)
       const { interpretation: answer } = turn.answer
       const done = places.flatMap((place) => alone.get(clauses[place]!)!)
-      if (changesOf(turn).length === 0) return
-      const isDone = changesOf(turn).toSorted().join() === done.toSorted().join()
+      if (turn.changes.length === 0) return
+      const isDone = turn.changes.toSorted().join() === done.toSorted().join()
       if (!isDone || !places.some((place) => EXPLAINED[place]!.test(answer)))
-        wrong.push({ text, done: changesOf(turn), answer })
+        wrong.push({ text, done: turn.changes, answer })
     }
     for (const [index, one] of clauses.entries()) {
       const done = alone.get(one)!
@@ -267,7 +268,7 @@ test.each(SENTENCES)(
       details.flatMap((detail, index) => (SENSELESS[index]!.test(alone.get(one)![0]!) ? [] : [[one, detail] as const])),
     )) {
       const turn = await ask(add(clause), { responseLanguage: language })
-      const changes = changesOf(turn)
+      const changes = turn.changes
       const isTold = turn.answer.interpretation.includes(word) || changes.some((change) => isDone.test(change))
       if (changes.length > 0 && !isTold) wrong.push({ text: add(clause), changes })
     }

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { changesOf, openWorkspace } from './requests.testing.ts'
+import { openWorkspaces } from './workspaces.testing.ts'
 
 /** How an answer tells its reader what to say. */
 const ADVICE: Record<string, RegExp> = {
@@ -23,15 +23,15 @@ const sources = ['../answerer', '../wording']
 test.each(Object.entries(ADVICE))(
   'what answers tell the user to say is understood (%s)',
   async (responseLanguage, told) => {
-    const { services, ask } = await openWorkspace()
+    const { services, askIn } = await openWorkspaces()
     onTestFinished(() => services.close())
     const sentences = [...new Set([...sources.matchAll(told)].map(([, sentence]) => sentence!))]
     expect(sentences.length).toBeGreaterThan(3)
     const lost: string[] = []
     for (const sentence of sentences) {
-      const turn = await ask(sentence, { responseLanguage })
+      const turn = await askIn('busy')(sentence, { responseLanguage })
       const isScreen = turn.answerBlocks?.some(({ blockType }) => blockType === 'table')
-      if (changesOf(turn).length === 0 && !turn.pineDraft && !isScreen)
+      if (turn.changes.length === 0 && !turn.pineDraft && !isScreen)
         lost.push(`${sentence}: ${turn.answer.interpretation}`)
     }
     expect(lost).toEqual([])

@@ -5,7 +5,7 @@ import type { Answerer } from '#local-services/operations/agent/answerer/Answeri
 import { ruleOf } from '#local-services/operations/alerts/alerts.testing.ts'
 import { TestServices } from '#local-services/services.testing.ts'
 import type { AgentAction } from '#packages/core/agent/actions/AgentAction.ts'
-import type { AgentShape, ChartOp, IndicatorOp } from '#packages/core/agent/actions/ChartOp.ts'
+import type { AgentShape, ChartOp, IndicatorOp, IndicatorStyleChange } from '#packages/core/agent/actions/ChartOp.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
@@ -14,10 +14,12 @@ import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { toStoredForm } from '#packages/core/storage/storedForm.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 
-/** "Two" has a second chart beside the first, and "empty" nothing but the chart. */
-export type WorkspaceName = 'plain' | 'two' | 'empty'
+/**
+ * "Plain" has a chart with a few indicators, drawings and alerts. "Two" has a second chart beside it, and "empty" nothing but
+ * the chart. In "busy", the second chart shows another share, and the user has no watchlist.
+ */
+export type WorkspaceName = 'plain' | 'two' | 'empty' | 'busy'
 
-const AVERAGES = [5, 10, 20, 60]
 const GROUPS = [
   { id: 'tech', name: 'Tech' },
   { id: 'keji', name: '科技' },
@@ -31,7 +33,7 @@ export async function openWorkspaces(answerer?: Answerer) {
     await services.restart()
   }
   services.clock.set({ startMs: Date.parse('2026-03-06T14:10:00+08:00'), speed: 0 })
-  const open = async (areEnabled: boolean) => {
+  const open = async ({ areEnabled = true, hasWatchlist = true } = {}) => {
     const account = await services.register()
     const alerts = [
       ruleOf('own', 'price_above', { price: 2100, threshold: 2100 }, { symbol: '600519.SH', enabled: areEnabled }),
@@ -39,22 +41,33 @@ export async function openWorkspaces(answerer?: Answerer) {
     ]
     const body = { alerts, deletedClientIds: [] }
     await services.call(OPERATIONS_ROUTES.alertsSync, { token: account.token, body })
+    const agent = new AgentClient(services, account)
+    if (!hasWatchlist) return agent
     const docs = services.operations.documentsOf(account.id)
     docs.put('store', 'watchlistGroups', toStoredForm('watchlistGroups', GROUPS, Date.now()))
     const entries = [{ symbol: 'AAPL', stockName: 'AAPL', groupIds: [] }]
     docs.put('watchlist', 'list', { entries, hasRemoved: false })
-    return new AgentClient(services, account)
+    return agent
   }
-  const [agent, withPausedAlerts] = [await open(true), await open(false)]
+  const [agent, withoutWatchlist, withPausedAlerts] = [
+    await open(),
+    await open({ hasWatchlist: false }),
+    await open({ areEnabled: false }),
+  ]
+  const agentOf = (name: WorkspaceName) => (name === 'busy' ? withoutWatchlist : agent)
   return {
     services,
-    agent,
-    talkIn: (name: WorkspaceName, fields: Partial<TurnRequest> = {}) =>
-      new Conversation(agent, { ...workspaceOf(services, name), ...fields }),
-    ask: (text: string, name: WorkspaceName, fields: Partial<TurnRequest> = {}, { arePaused = false } = {}) => {
-      const asked = { question: text, origin: 'typed' as const, ...workspaceOf(services, name), ...fields }
-      return (arePaused ? withPausedAlerts : agent).answer(question(asked))
+    agentOf,
+    /** Nothing is carried out, so that each question finds the same workspace. */
+    askIn: (name: WorkspaceName, { arePaused = false } = {}) => {
+      return async (text: string, fields: Partial<TurnRequest> = {}) => {
+        const asked = { question: text, origin: 'typed' as const, ...workspaceOf(services, name), ...fields }
+        const turn = await (arePaused ? withPausedAlerts : agentOf(name)).answer(question(asked))
+        return { ...turn, changes: changesOf(turn, asked.indicators) }
+      }
     },
+    talkIn: (name: WorkspaceName, fields: Partial<TurnRequest> = {}) =>
+      new Conversation(agentOf(name), { ...workspaceOf(services, name), ...fields }),
   }
 }
 
@@ -117,19 +130,19 @@ export class Conversation {
 export function workspaceOf(services: TestServices, name: WorkspaceName): Partial<TurnRequest> {
   const context = chartOf(services, '600519.SH', { visibleToMs: Date.parse('2026-03-06T00:00:00+08:00') })
   const { instrumentId } = context
-  const pane = (chartId: string) => ({ chartId, instrumentId, interval: '1d', adjustment: 'raw' as const })
-  const shown = (id: string, params: AgentIndicators['active'][number]['params']) => {
-    return { id, instanceId: id, params, panel: id === 'MA' ? ('main' as const) : ('sub' as const) }
+  const pane = (chartId: string, shownId = instrumentId, interval = '1d') => {
+    return { chartId, instrumentId: shownId, interval, adjustment: 'raw' as const }
   }
+  const second = name === 'busy' ? pane('chart-1', chartOf(services, 'AAPL').instrumentId, '1h') : pane('chart-1')
   const drawing = (id: string, type: string, prices: number[]) => {
     return { id, rev: '1', type, points: prices.map((price, index) => ({ timeMs: index + 1, price })) }
   }
-  const drawings = [drawing('level', 'horizontalLine', [2000]), drawing('line', 'trendLine', [1900, 2000])]
+  const drawings = [drawing('line', 'trendLine', [1900, 2000]), drawing('level', 'horizontalLine', [2000])]
   const isEmpty = name === 'empty'
   return {
     context,
-    ...(name === 'two' && {
-      layout: { rows: 1, cols: 2, activeChartId: 'chart-0', panes: [pane('chart-0'), pane('chart-1')] },
+    ...((name === 'two' || name === 'busy') && {
+      layout: { rows: 1, cols: 2, activeChartId: 'chart-0', panes: [pane('chart-0'), second] },
     }),
     indicators: {
       available: [...INDICATOR_META_MAP.values()].map(({ type, name: called }) => ({
@@ -137,13 +150,7 @@ export function workspaceOf(services: TestServices, name: WorkspaceName): Partia
         name: called,
         panel: 'sub',
       })),
-      active: isEmpty
-        ? []
-        : [
-            shown('MA', { periods: AVERAGES }),
-            shown('MACD', { fast: 12, slow: 26, signal: 9 }),
-            shown('RSI', { period: 14 }),
-          ],
+      active: indicatorsIn(name),
     },
     userDrawings: isEmpty
       ? { chartId: 'chart-0', instrumentId, total: 0, drawings: [] }
@@ -161,13 +168,27 @@ export function workspaceOf(services: TestServices, name: WorkspaceName): Partia
   }
 }
 
+function indicatorsIn(name: WorkspaceName): AgentIndicators['active'] {
+  const shown = (id: string, params: AgentIndicators['active'][number]['params'] = {}) => {
+    return { id, instanceId: id, params, panel: id === 'MA' ? ('main' as const) : ('sub' as const) }
+  }
+  if (name === 'empty') return []
+  if (name === 'busy') return [shown('MA', { periods: [5, 10, 20] }), shown('KDJ'), shown('RSI', { period: 14 })]
+  return [
+    shown('MA', { periods: [5, 10, 20, 60] }),
+    shown('MACD', { fast: 12, slow: 26, signal: 9 }),
+    shown('RSI', { period: 14 }),
+  ]
+}
+
 /**
  * What an answer does, each change by a name such as "add MA 30" or "show AAPL @chart-1". `indicators` are those that the
  * question came with.
  */
-export function changesOf(turn: Turn, indicators?: AgentIndicators): string[] {
-  const shown = indicators?.active.find(({ id }) => id === 'MA')
-  const averages = indicators ? [shown?.params['periods'] ?? []].flat() : AVERAGES
+function changesOf(turn: Turn, indicators: AgentIndicators | undefined): string[] {
+  const averages: Averages = new Map(
+    indicators?.active.map(({ id = '', params }) => [id, [params['periods'] ?? []].flat() as number[]]),
+  )
   const names = turnActions(turn).flatMap((action) => {
     const chartId = action.chartTarget?.chartId ?? action.symbolSwitch?.chartId ?? 'chart-0'
     const place = chartId === 'chart-0' ? '' : ` @${chartId}`
@@ -176,19 +197,20 @@ export function changesOf(turn: Turn, indicators?: AgentIndicators): string[] {
   return [...new Set(names)]
 }
 
-function namesOf(action: AgentAction, averages: readonly number[]): string[] {
+/** The periods of the averages that share an indicator, by its type. */
+type Averages = Map<string, readonly number[]>
+
+function namesOf(action: AgentAction, averages: Averages): string[] {
   const { chartOps = [], symbolSwitch, userDrawingEdit, alertProposal, alertChange, settingsChange } = action
   const { watchlistChange, watchlistReorder, watchlistGroupChange: group } = action
   if (symbolSwitch) return [`show ${symbolSwitch.displaySymbol}`]
   if (alertProposal) {
     const { displaySymbol, condition, price, indicator } = alertProposal
-    const { indicator: name, operator, direction, threshold } = indicator ?? {}
-    const sign = direction ? `${direction} cross` : `${operator === 'crossing_up' ? 'above' : 'below'} ${threshold}`
-    return [`alert ${displaySymbol} ${name ? `${name} ${sign}` : `${condition.replace('price_', '')} ${price}`}`]
+    return [`alert ${displaySymbol} ${indicator ? signOf(indicator) : `${condition.replace('price_', '')} ${price}`}`]
   }
   if (alertChange) {
-    const op = alertChange.op.replace('delete', 'remove')
-    return alertChange.items.map(({ symbol, toValue = '' }) => `alerts ${op} ${symbol} ${toValue}`.trim())
+    const op = { delete: 'remove', set_threshold: 'move' }[alertChange.op as string] ?? alertChange.op
+    return alertChange.items.map(({ symbol, toValue }) => joined('alerts', op, symbol, toValue))
   }
   if (watchlistChange) {
     const verb = watchlistChange.op === 'add' ? 'watch' : 'unwatch'
@@ -200,28 +222,37 @@ function namesOf(action: AgentAction, averages: readonly number[]): string[] {
   if (group) {
     const { op, groupName, name = '', items = [] } = group
     const moved = items.map(({ displaySymbol }) => `group move ${groupName ?? name} ${displaySymbol}`)
-    return op === 'move' ? moved : [`group ${[op, groupName, name].filter(Boolean).join(' ')}`, ...moved]
+    return op === 'move' ? moved : [joined('group', op, groupName, name), ...moved]
   }
   if (settingsChange) {
     return settingsChange.ops.map((op) => {
       if (op.setting === 'theme') return `theme ${op.theme.split('-').at(-1)}`
-      return op.setting === 'price_colors' ? `colors ${op.priceColors.preset}` : `settings type ${op.chartType}`
+      if (op.setting !== 'price_colors') return `new charts ${op.chartType}`
+      const { preset, up, down } = op.priceColors
+      return `colors ${preset ?? [up, down].join()}`
     })
   }
-  if (userDrawingEdit) return nameOfEdit(userDrawingEdit)
+  if (userDrawingEdit) return [nameOfEdit(userDrawingEdit)]
   return chartOps.flatMap((op) => namesOfOp(op, averages))
 }
 
-/** Of the two drawings that there are. */
-function nameOfEdit({ ops = [] }: NonNullable<AgentAction['userDrawingEdit']>): string[] {
-  const { op, patch = {} } = ops[0]!
-  const what = ops.length > 1 ? 'all' : ops[0]!.type
-  if (op === 'remove') return [`drawings remove ${what}`]
-  if (patch.visible !== undefined) return [`drawings ${patch.visible ? 'show' : 'hide'} ${what}`]
-  return [patch.price === undefined ? `drawings look ${what}` : `drawings move ${what} ${patch.price}`]
+function signOf({ indicator, operator, direction, threshold }: Record<string, unknown>): string {
+  if (direction) return joined(indicator, direction, 'cross')
+  const side = { crossing_up: 'above', crossing_down: 'below' }[operator as string] ?? operator
+  return joined(indicator, side, threshold)
 }
 
-function namesOfOp(op: ChartOp, averages: readonly number[]): string[] {
+/** Each workspace has no more than two drawings. */
+function nameOfEdit({ ops = [], bulk }: NonNullable<AgentAction['userDrawingEdit']>): string {
+  const { op, patch } = bulk ?? ops[0]!
+  const what = ops.length === 1 ? ops[0]!.type : (bulk?.drawingType ?? 'all')
+  if (!patch) return `drawings ${op} ${what}`
+  const { visible, price, ...look } = patch
+  const verb = visible === undefined ? (price === undefined ? 'set' : 'move') : visible ? 'show' : 'hide'
+  return joined('drawings', verb, what, price, ...Object.values(look))
+}
+
+function namesOfOp(op: ChartOp, averages: Averages): string[] {
   switch (op.kind) {
     case 'indicator':
       return namesOfIndicator(op.indicator, averages)
@@ -235,33 +266,44 @@ function namesOfOp(op: ChartOp, averages: readonly number[]): string[] {
     case 'layout':
       return [`grid ${op.layout}`]
     case 'display':
-      if (op.op === 'set_display') {
-        return Object.entries(op.display).map(([name, isOn]) => `display ${name} ${String(isOn)}`)
-      }
-      if (op.op === 'set_volume_pane') return [`volume ${op.volumePane ? 'on' : 'off'}`]
-      return [op.op === 'set_chart_type' ? `type ${op.chartType}` : op.op === 'set_scale' ? `scale ${op.scale}` : op.op]
+      return namesOfDisplay(op)
     case 'research_tool':
-      return [`analysis ${op.op === 'close' ? 'remove ' : ''}${op.tool}`]
+      return [joined('analysis', { open: '', close: 'remove', configure: 'set' }[op.op], op.tool)]
     case 'panel':
       return [`panel ${op.panel}`]
     case 'replay':
       if (op.op === 'start') return [`replay start ${dayOf(op.barMs)}`]
-      return [
-        `replay ${op.op.replace('set_', '')} ${'steps' in op ? op.steps : ((op as { speed?: number }).speed ?? '')}`.trim(),
-      ]
+      return [joined('replay', op.op.replace('set_', ''), 'steps' in op ? op.steps : 'speed' in op ? op.speed : '')]
     default:
       return [op.kind]
   }
 }
 
-/** Levels are drawn all at once, and lines that turns of the price tell by their type alone. */
-function namesOfShapes(shapes: Extract<ChartOp, { kind: 'draw' }>['shapes']): string[] {
+function namesOfDisplay(op: Extract<ChartOp, { kind: 'display' }>): string[] {
+  switch (op.op) {
+    case 'set_display':
+      return Object.entries(op.display).map(([name, isOn]) => `display ${name} ${String(isOn)}`)
+    case 'set_chart_params':
+      return Object.entries(op.chartParams).map(([name, value]) => `chart ${name} ${String(value)}`)
+    case 'set_volume_pane':
+      return [`volume ${op.volumePane ? 'on' : 'off'}`]
+    case 'set_chart_type':
+      return [`type ${op.chartType}`]
+    case 'set_scale':
+      return [`scale ${op.scale}`]
+    case 'set_magnet':
+      return [`magnet ${op.magnet}`]
+  }
+}
+
+/** Levels are drawn all at once. */
+function namesOfShapes(shapes: readonly AgentShape[]): string[] {
   const isLevel = ({ type, text, lineStyle }: AgentShape) => type === 'horizontalLine' && text && lineStyle === 'dashed'
   if (shapes.every(isLevel)) return ['draw levels']
   return shapes.map(({ type, points, text, look = {} }) => {
-    const found = { ray: 'trendLine', fibRetracement: 'fibonacci' }[type]
-    const what = found ?? [type, points.map(({ price }) => price).join(), text].filter(Boolean).join(' ')
-    return ['draw', what, ...Object.values(look)].join(' ')
+    const name = { ray: 'trendLine', fibRetracement: 'fibonacci' }[type]
+    const prices = points.map(({ price }) => price).join()
+    return joined('draw', name ?? type, prices, type !== 'ray' && text, ...Object.values(look))
   })
 }
 
@@ -269,20 +311,40 @@ const dayOf = (ms: number) => new Date(ms + 8 * 3_600_000).toISOString().slice(0
 
 /** Averages beside those that were there are added, and anything else with numbers sets the indicator. */
 function namesOfIndicator(
-  { op, indicatorId: id, params, style, visible }: IndicatorOp,
-  averages: readonly number[],
+  { op, indicatorId: id, params, style = {}, visible, source, visibleTimeframes }: IndicatorOp,
+  averages: Averages,
 ): string[] {
   if (op === 'close') return [`remove ${id}`]
   if (visible !== undefined) return [`${visible ? 'add' : 'hide'} ${id}`]
-  const numbers = Object.values(params ?? {})
-    .flat()
-    .map(Number)
-  const isAverage = params !== undefined && 'periods' in params
-  const areKept = isAverage && (id !== 'MA' || averages.every((period) => numbers.includes(period)))
-  if (areKept) {
-    const added = id === 'MA' ? numbers.filter((period) => !averages.includes(period)) : numbers
-    return added.map((period) => `add ${id} ${period}`)
+  const before = averages.get(id) ?? []
+  const numbers = Object.values(params ?? {}).flat() as number[]
+  if (params?.['periods']) averages.set(id, numbers)
+  const others = [source, ...(visibleTimeframes ?? [])]
+  const looks = looksOf(style, averages.get(id) ?? [])
+  if (params?.['periods'] && before.every((period) => numbers.includes(period))) {
+    const added = numbers.filter((period) => !before.includes(period))
+    return added.map((period) => joined('add', id, period, looks.get(period) ?? looks.get(undefined)))
   }
-  const isChange = numbers.length > 0 || style !== undefined
-  return [[isChange ? 'set' : 'add', id, numbers.join(), style && 'look'].filter(Boolean).join(' ')]
+  const isChange = numbers.length > 0 || looks.size > 0 || op !== 'open'
+  const name = joined(isChange ? 'set' : 'add', id, numbers.join(), ...others)
+  return looks.size === 0 ? [name] : [...looks].map(([period, look]) => joined(name, period, look))
+}
+
+/** Of each average, or of the whole indicator. */
+function looksOf(style: IndicatorStyleChange, periods: readonly number[]): Map<number | undefined, string> {
+  const { colors = [], lineStyles = [], lineWidths = [], lineVisibility = [], lineWidth } = style
+  const count = Math.max(colors.length, lineStyles.length, lineWidths.length, lineVisibility.length)
+  const looks = Array.from({ length: count }, (_, line) => {
+    const isShown = lineVisibility[line]
+    const width = lineWidths[line] ?? lineWidth
+    return joined(colors[line], lineStyles[line], width && `${width} px`, isShown === false && 'off', isShown && 'on')
+  })
+  if (count === 0) return new Map(lineWidth ? [[undefined, `${lineWidth} px`]] : [])
+  if (new Set(looks).size === 1 && count >= periods.length) return new Map([[undefined, looks[0]!]])
+  return new Map(looks.flatMap((look, line) => (look ? [[periods[line] ?? line + 1, look] as const] : [])))
+}
+
+/** Without what is missing. */
+function joined(...parts: readonly unknown[]): string {
+  return parts.filter((part) => part !== undefined && part !== null && part !== false && part !== '').join(' ')
 }

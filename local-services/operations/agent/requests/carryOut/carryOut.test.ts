@@ -6,16 +6,12 @@ import {
   type Kept,
   type RequestedAction,
 } from '#local-services/operations/agent/requests/RequestedAction.ts'
-import {
-  changesOf,
-  openWorkspaces,
-  type WorkspaceName,
-} from '#local-services/operations/agent/requests/workspaces.testing.ts'
+import { openWorkspaces, type WorkspaceName } from '#local-services/operations/agent/requests/workspaces.testing.ts'
 
 type Asked = RequestedAction extends infer Action ? (Action extends unknown ? Omit<Action, 'quote'> : never) : never
 
 let asked: { actions: readonly RequestedAction[]; kept: Kept } = { actions: [], kept: NOTHING_KEPT }
-const { services, ask, talkIn } = await openWorkspaces((answering) => carryOut(answering, asked))
+const { services, askIn, talkIn } = await openWorkspaces((answering) => carryOut(answering, asked))
 afterAll(() => services.close())
 
 const idOf = (symbol: string) => services.operations.catalogue().findBySymbol(symbol)!.instrumentId
@@ -26,8 +22,8 @@ async function carriedOut(actions: readonly Asked[], name: WorkspaceName, kept: 
     actions: actions.map((action) => ({ ...action, quote: 'do it' }) as RequestedAction),
     kept: { ...NOTHING_KEPT, ...kept },
   }
-  const turn = await ask('do it', name)
-  return { changes: changesOf(turn).join('; '), told: turn.answer.interpretation }
+  const turn = await askIn(name)('do it')
+  return { changes: turn.changes.join('; '), told: turn.answer.interpretation }
 }
 
 test.each<{ actions: Asked[]; in?: WorkspaceName; kept?: Partial<Kept>; changes: string }>([
@@ -36,7 +32,7 @@ test.each<{ actions: Asked[]; in?: WorkspaceName; kept?: Partial<Kept>; changes:
   { actions: [{ kind: 'setIndicator', indicatorId: 'MA', numbers: [5, 10] }], changes: 'set MA 5,10' },
   { actions: [{ kind: 'setIndicator', indicatorId: 'MA', old: [20], numbers: [30] }], changes: 'set MA 5,10,30,60' },
   { actions: [{ kind: 'setIndicator', indicatorId: 'MACD', numbers: [6, 13, 5] }], changes: 'set MACD 6,13,5' },
-  { actions: [{ kind: 'setIndicator', indicatorId: 'MA', look: { color: '#f23645' } }], changes: 'set MA look' },
+  { actions: [{ kind: 'setIndicator', indicatorId: 'MA', look: { color: '#f23645' } }], changes: 'set MA #f23645' },
   { actions: [{ kind: 'removeIndicator', indicatorId: 'MA', numbers: [60] }], changes: 'set MA 5,10,20' },
   { actions: [{ kind: 'hideIndicator', indicatorId: 'RSI' }], changes: 'hide RSI' },
   { actions: [{ kind: 'removeIndicators' }], changes: 'clear indicators' },
@@ -91,8 +87,8 @@ test.each<{ actions: Asked[]; in?: WorkspaceName; kept?: Partial<Kept>; changes:
     changes: 'draw horizontalLine 2043.3',
   },
   { actions: [{ kind: 'draw', type: 'rectangle', prices: [1900, 2000] }], changes: 'draw rectangle 1900,2000' },
-  { actions: [{ kind: 'draw', type: 'trendLine' }], changes: 'draw trendLine' },
-  { actions: [{ kind: 'draw', type: 'fibonacci' }], changes: 'draw fibonacci' },
+  { actions: [{ kind: 'draw', type: 'trendLine' }], changes: 'draw trendLine 2211.69,2099.44' },
+  { actions: [{ kind: 'draw', type: 'fibonacci' }], changes: 'draw fibonacci 2211.69,1972.57' },
   {
     actions: [
       {
@@ -104,7 +100,7 @@ test.each<{ actions: Asked[]; in?: WorkspaceName; kept?: Partial<Kept>; changes:
         ],
       },
     ],
-    changes: 'draw fibonacci',
+    changes: 'draw fibonacci 1979.58,2092.57',
   },
   { actions: [{ kind: 'drawLevels' }], changes: 'draw levels' },
   { actions: [{ kind: 'moveDrawing', to: 1950 }], changes: 'drawings move horizontalLine 1950' },
@@ -123,10 +119,10 @@ test.each<{ actions: Asked[]; in?: WorkspaceName; kept?: Partial<Kept>; changes:
     actions: [{ kind: 'alert', condition: { indicator: { name: 'RSI', sign: 'falls_to', level: 30 } } }],
     changes: 'alert 600519.SH RSI below 30',
   },
-  { actions: [{ kind: 'moveAlert', prices: [2100], to: 2200 }], changes: 'alerts set_threshold 600519.SH 2200' },
+  { actions: [{ kind: 'moveAlert', prices: [2100], to: 2200 }], changes: 'alerts move 600519.SH 2200' },
   {
     actions: [{ kind: 'moveAlert', to: { percent: 1 }, howMany: 'all' }],
-    changes: 'alerts set_threshold 600519.SH 2121; alerts set_threshold AAPL 151.5',
+    changes: 'alerts move 600519.SH 2121; alerts move AAPL 151.5',
   },
   {
     actions: [{ kind: 'addIndicator', indicatorId: 'KDJ' }, { kind: 'removeIndicators' }],
