@@ -6,7 +6,8 @@ import { names, findException } from './findException.ts'
 import { findVerb, type FoundVerb } from './findVerb.ts'
 import { SHOWING, TAKING_AWAY } from '#local-services/operations/agent/requests/reading/words/verbs.ts'
 import { canBe } from '#local-services/operations/agent/requests/reading/things/things.ts'
-import { areTogether, partsOf, standRight, takeShown, thingOf, thingsIn, type Part } from './thingsInClause.ts'
+import { partsOf, type Part } from './partsOf.ts'
+import { areTogether, standRight, takeShown, thingOf, thingsIn } from './thingsInClause.ts'
 import {
   CHOICES,
   has,
