@@ -122,9 +122,14 @@ test('a conversation that went on in another browser is read again on return', a
   document.dispatchEvent(new Event('visibilitychange'))
   await settle()
   expect(readings()).toBe(before)
-  // A return that came too soon is made up for.
+  // A return that came too soon is made up for, and so is an answer that was still being written.
   await vi.advanceTimersByTimeAsync(10_000)
   expect(readings()).toBe(before + 1)
+  await vi.advanceTimersByTimeAsync(200_000)
+  expect(readings()).toBe(before + 1)
+  document.dispatchEvent(new Event('visibilitychange'))
+  await vi.advanceTimersByTimeAsync(200_000)
+  expect(readings()).toBe(before + 3)
 })
 
 test('what is typed while a first answer is written stays in its conversation alone', async () => {

@@ -90,7 +90,7 @@ export class TurnController extends Owner {
   private isOpen = false
   private skipsClientResearch = false
   private lastRefreshAt = -Infinity
-  /** Runs after a return that came too soon. */
+  /** Runs once after each return to the page, which may have come too soon after the last one. */
   private readonly refreshing = new Timer()
   /** Whatever was mentioned, by its name. An undo or a paste brings the name back, and the mention with it. */
   private readonly mentioned = new Map<string, Mention>()
@@ -158,19 +158,21 @@ export class TurnController extends Owner {
     this.isOpen = true
     this.own(followPolicy(() => this.isSending))
     this.own(useAuthStore.subscribe(() => this.followAccount()))
-    this.own(pageVisibility.onChange(() => this.refreshIfVisible()))
+    this.own(pageVisibility.onChange(() => this.followReturn()))
     this.own(() => this.refreshing.clear())
     this.followAccount()
   }
 
-  private refreshIfVisible(): void {
-    if (!pageVisibility.isPageHidden()) this.refreshConversation()
+  /** Another tab may have got an answer meanwhile, or may still be waiting for it. */
+  private followReturn(): void {
+    this.refreshConversation()
+    const spacingLeftMs = this.lastRefreshAt + REFRESH_SPACING_MS - Date.now()
+    this.refreshing.start(Math.max(0, spacingLeftMs), () => this.refreshConversation())
   }
 
   private refreshConversation(): void {
+    if (pageVisibility.isPageHidden() || Date.now() - this.lastRefreshAt < REFRESH_SPACING_MS) return
     if (!this.account || this.isSending || this.store.getState().unresolved) return
-    const spacingLeftMs = this.lastRefreshAt + REFRESH_SPACING_MS - Date.now()
-    if (spacingLeftMs > 0) return this.refreshing.start(spacingLeftMs, () => this.refreshIfVisible())
     this.lastRefreshAt = Date.now()
     void this.conversations.refresh(this.account)
   }
