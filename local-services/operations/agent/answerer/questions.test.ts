@@ -742,6 +742,7 @@ test.each<[string, RegExp]>([
   ['把AAPL放到科技分组', /^自选股里没有这个分组/],
   ['Take the moving averages away again', /^\n> kind:indicator,indicator:indicatorId:MA,op:close$/],
   ['Remove the RSI', /^This has changed nothing/],
+  ['对比AAPL和BTC/USDT', /^最近 60 个共同交易日里/],
 ])('"%s" is answered as it was asked', async (text, leads) => {
   expect(look(await converse([text]))).toMatch(leads)
 })

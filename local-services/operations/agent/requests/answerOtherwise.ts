@@ -27,6 +27,7 @@ const SURE_TO_CHANGE = 0.9
 
 const QUOTED: Texts = { 'zh-CN': '「{part}」', 'zh-TW': '「{part}」', en: '"{part}"', ja: '「{part}」', ko: "'{part}'" }
 const TELLING = new Set(['show', 'see', 'want', 'open', 'none', 'alert'])
+const COMPARING = new Set(['compare', 'show', 'see', 'want', 'none'])
 
 type Refusal = (answering: Answering) => void
 
@@ -71,6 +72,8 @@ export async function answerOtherwise(
   }
   if (!read.isUnderstood && (read.isAsking || showsOneDay(question))) return answer(question)
   const { kind, probability } = kindOf(answering, question)
+  // "Compare AAPL with BTC" wants to know how they compare, and "stop comparing" is done in the toolbar.
+  if (kind === 'chart.compare' && verbsIn(question).every((verb) => COMPARING.has(verb))) return answer(question)
   const otherwise = OTHERWISE[kind]
   // Nobody asks about "dark mode pls my eyes".
   const isOfLooks = read.actions.some((action) => action.kind === 'theme' || action.kind === 'priceColors')
@@ -99,13 +102,16 @@ export async function answerOtherwise(
 
 /** Whoever shades, moves or mutes something wants no figures, even if the words around that aren't known. */
 function saysToChange(text: string): boolean {
-  return segmentsOf(text).some(({ words }) => words.some(({ role, value }) => role === 'verb' && !TELLING.has(value)))
+  return verbsIn(text).some((verb) => !TELLING.has(verb))
+}
+
+function verbsIn(text: string): string[] {
+  return segmentsOf(text).flatMap(({ words }) => words.flatMap(({ role, value }) => (role === 'verb' ? value : [])))
 }
 
 /** "Show the volume on February 13": a chart has all days, so that this asks for the figure. */
 function showsOneDay(text: string): boolean {
-  const verbs = segmentsOf(text).flatMap(({ words }) => words.filter(({ role }) => role === 'verb'))
-  return withoutDates(text) !== text && verbs.every(({ value }) => value === 'show' || value === 'see')
+  return withoutDates(text) !== text && verbsIn(text).every((verb) => verb === 'show' || verb === 'see')
 }
 
 /** Nothing has changed. What was understood can be done by a button. */
