@@ -82,7 +82,7 @@ test('the last look is taken back, and what an earlier answer has done is not ca
 })
 
 test.each<[WorkspaceName, string, string[]]>([
-  // First, since the alerts of the others stay.
+  // First, since the alerts of the others stay, which wait for different prices.
   [
     'two',
     'Show bitcoin on the right|Make it weekly|Pause my alerts|Turn them back on',
@@ -121,11 +121,22 @@ test.each<[WorkspaceName, string, string[]]>([
   // The other averages stay as they are.
   ['plain', 'Add a 100 day average|Make it green|No, 50', ['add MA 100', 'set MA 100 #089981', 'set MA 5,10,20,50,60']],
   ['plain', '加一条120日均线|改成黄色|算了，删掉', ['add MA 120', 'set MA 120 #f5a623', 'set MA 5,10,20,60']],
+  [
+    'plain',
+    '加50日和200日均线|50日的改成蓝色|200日的不要',
+    ['add MA 50; add MA 200', 'set MA 50 #2962ff', 'set MA 5,10,20,50,60'],
+  ],
+  [
+    'plain',
+    'Alert me at 2300|No 2350|And below 1860 too',
+    ['alert 600519.SH above 2300', 'alerts move 600519.SH 2350', 'alert 600519.SH below 1860'],
+  ],
+  ['plain', '把Tech里的都移到科技', ['']],
   ['plain', 'Remove the 20 day average|Add it again', ['set MA 5,10,60', 'add MA 20']],
   [
     'plain',
-    '跌破1900提醒我|改1950|算了不用提醒了',
-    ['alert 600519.SH below 1900', 'alerts move 600519.SH 1950', 'alerts pause 600519.SH'],
+    '跌破1870提醒我|改1880|算了不用提醒了',
+    ['alert 600519.SH below 1870', 'alerts move 600519.SH 1880', 'alerts pause 600519.SH'],
   ],
   [
     'plain',

@@ -5,7 +5,7 @@ import type { ClauseThing } from './clauses/Clause.ts'
 import type { TextSoFar } from './TextSoFar.ts'
 import { TAKING_AWAY } from './words/verbs.ts'
 import { actionsFor } from './things/things.ts'
-import { AVERAGES } from './words/Word.ts'
+import { AVERAGES, has } from './words/Word.ts'
 
 export function actionsOfThings(
   { spoken, charts }: TextSoFar,
@@ -65,8 +65,11 @@ function replacing(thing: AskedThing, isOld: boolean, replaced: readonly ClauseT
     return actionsFor({ ...thing, details, verb: isOld ? 'remove' : 'add' }, spoken)
   }
   if (isOld) return []
-  // "Move AAPL from Drinks to Daily"
-  if (thing.kind === 'group') return actionsFor({ ...thing, verb: 'move' }, spoken)
+  // "Move AAPL from Drinks to Daily", but not "everything in Drinks"
+  if (thing.kind === 'group') {
+    const isNamed = [thing, ...replaced].some(({ details }) => has(details, 'instrument') || has(details, 'it'))
+    return isNamed ? actionsFor({ ...thing, verb: 'move' }, spoken) : undefined
+  }
   const showing = thing.kind === 'instrument' ? [{ showing: replaced[0]!.value }] : thing.charts
   return actionsFor({ ...thing, verb: 'change', charts: showing }, spoken)
 }

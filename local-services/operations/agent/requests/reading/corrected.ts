@@ -3,6 +3,7 @@ import type { RequestedAction } from '#local-services/operations/agent/requests/
 import type { Detail, Spoken } from './things/AskedThing.ts'
 import type { Clause, ClauseThing } from './clauses/Clause.ts'
 import { actionsFor } from './things/things.ts'
+import { has } from './words/Word.ts'
 
 const OPPOSITES: Record<string, string> = { add: 'remove', remove: 'add', hide: 'show', show: 'hide' }
 /** The new one takes the place of the old one by itself. */
@@ -51,7 +52,8 @@ export function corrected(
 /** "Add the 20 and 50 day averages", "no, 60", or "alert me at 2150 and 1950", "change it to 2200" */
 export function isOneOfSeveral(details: readonly Detail[], things: readonly ClauseThing[]): boolean {
   const before = things.flatMap((thing) => thing.details.filter(isNumber))
-  return details.filter(isNumber).length === 1 && before.length > 1
+  const said = has(details, 'look') ? [] : details.filter(isNumber)
+  return said.length === 1 && !said[0]!.isOld && before.length > 1
 }
 
-const isNumber = ({ role }: Detail) => role === 'number' || role === 'length'
+export const isNumber = ({ role }: Detail) => role === 'number' || role === 'length'

@@ -18,6 +18,8 @@ export function withJoined(actions: readonly RequestedAction[]): RequestedAction
     else if (last && areAlike(last, action)) {
       const numbers = [...last.numbers!, ...(action as AveragesAction).numbers!]
       joined[joined.length - 1] = { ...last, numbers }
+    } else if (last && areSameAlerts(last, action)) {
+      joined[joined.length - 1] = { ...last, prices: [...last.prices!, ...(action as AlertsAction).prices!] }
     } else if (isSame && 'instrumentIds' in last && 'instrumentIds' in action) {
       const instrumentIds = [...(last.instrumentIds ?? []), ...(action.instrumentIds ?? [])]
       joined[joined.length - 1] = { ...last, instrumentIds }
@@ -56,6 +58,15 @@ function areAlike(one: RequestedAction, other: RequestedAction): one is Averages
   const plain = (action: RequestedAction) => JSON.stringify({ ...action, numbers: undefined, quote: '' })
   const isKind = one.kind === 'addIndicator' || one.kind === 'removeIndicator' || one.kind === 'hideIndicator'
   return isKind && Boolean(isOfAverages(one) && isOfAverages(other)) && plain(one) === plain(other)
+}
+
+type AlertsAction = ActionOf<'removeAlerts' | 'pauseAlerts' | 'resumeAlerts'>
+
+/** "Delete the alert at 2100 and the one at 2200" */
+function areSameAlerts(one: RequestedAction, other: RequestedAction): one is AlertsAction {
+  const plain = (action: RequestedAction) => JSON.stringify({ ...action, prices: undefined, quote: '' })
+  const haveBoth = 'prices' in one && 'prices' in other && one.prices && other.prices
+  return /^(?:remove|pause|resume)Alerts$/.test(one.kind) && Boolean(haveBoth) && plain(one) === plain(other)
 }
 
 export function distinct(actions: readonly RequestedAction[]): RequestedAction[] {

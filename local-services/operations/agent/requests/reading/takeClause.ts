@@ -2,7 +2,7 @@
 import type { RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
 import type { Detail, Spoken } from './things/AskedThing.ts'
 import type { Clause, ClauseThing } from './clauses/Clause.ts'
-import { corrected, isOneOfSeveral } from './corrected.ts'
+import { corrected, isNumber, isOneOfSeveral } from './corrected.ts'
 import { withoutTakenBack } from './joinedActions.ts'
 import { takesAway } from './kept.ts'
 import { isAboutOthers, othersOf } from './others.ts'
@@ -21,9 +21,7 @@ const CHANGING = new Set<string | undefined>(['change', 'set', 'move'])
 /** Adds what a clause asks for, or what of it wasn't understood. */
 export function takeClause(soFar: TextSoFar, given: Clause, at: number, quote: string): void {
   const { done, memory } = soFar
-  const isEnding = isAboutAlerts(given) && done.every(({ actions }) => actions.every(takesAway))
-  const isBack = done.length === 0 && isBroughtBack(given, soFar.clauses[at - 1], memory)
-  const clause: Clause = isEnding ? withVerb(given) : isBack ? { ...given, kind: 'do', verb: 'show' } : given
+  const clause = meantBehind(soFar, given, at)
   if (clause.kind === 'unclear') return takeUnclear(soFar, clause, quote)
   const isWish = clause.kind === 'keep' || clause.kind === 'forbid'
   if (clause.places.length > 0 && !isWish) soFar.charts = clause.places.map(chartMeant)
@@ -70,6 +68,18 @@ function wished({ verb, things }: Clause): ClauseThing[] {
     }))
     return { ...thing, details: [...thing.details, ...details] }
   })
+}
+
+/** The clause as it is meant behind what was said before. */
+function meantBehind({ clauses, done, memory }: TextSoFar, clause: Clause, at: number): Clause {
+  if (isAboutAlerts(clause) && done.every(({ actions }) => actions.every(takesAway))) return withVerb(clause)
+  if (done.length === 0 && isBroughtBack(clause, clauses[at - 1], memory))
+    return { ...clause, kind: 'do', verb: 'show' }
+  const isOfNumber = clause.things.length === 0 && clause.details.length > 0 && clause.details.every(isNumber)
+  if (clause.verb !== 'without' || !isOfNumber) return clause
+  // 200日的不要 takes that one away, and "no 2250" sets a price right.
+  if (!isNumber(clause.words.at(-1)!)) return { ...clause, verb: 'remove' }
+  return { ...clause, verb: undefined, words: clause.words.map((word) => ({ ...word, isCorrection: true })) }
 }
 
 /** What a clause is about and what is to become of it, with what was said before. */
@@ -189,6 +199,9 @@ function verbOf(
     // "Make it red", "and the 120": another average, and not in its place.
     const isLook = !isCorrection && memory.verb === 'set' && memory.things.every(({ value }) => AVERAGES.has(value))
     if (isLook && [...things, ...details].some(({ number }) => number !== undefined)) return 'add'
+    // "Alert me at 2300", "no, 2350", "and below 1900 too": another alert
+    const isAnother = !isCorrection && memory.verb === 'move' && !details.some(({ isOld }) => isOld)
+    if (isAnother && things.length === 0 && memory.things[0]?.kind === 'alerts') return 'alert'
     // "Hide the volume", "and the grid"
     if (!isCorrection && TAKING_AWAY.has(memory.verb) && things.every(({ kind }) => canBe(kind, memory.verb)))
       return memory.verb
@@ -219,11 +232,7 @@ const isPlainIndicator = ({ kind, details }: ClauseThing) => kind === 'indicator
 /** With what "it", a bare color or a bare verb is about. */
 function thingsOf({ clauses, memory }: TextSoFar, clause: Clause, verb: string | undefined, at: number) {
   const { things } = clause
-  // The "at" of "remove the one at 1950"
-  const details = clause.details.filter(({ role, others }) => {
-    const maySayNothing = things.length === 0 && others?.some((other) => other.role === 'drop')
-    return !maySayNothing || memory.things.some(({ kind }) => takes(kind, verb, role))
-  })
+  const details = things.length > 0 ? clause.details : clause.details.flatMap((word) => meantOf(word, memory, verb))
   if (isAboutOthers(clause, clauses[at - 1])) return othersOf(clauses).map((kind) => ({ ...NO_THING, kind }))
   const [only] = things
   // 线加粗 behind "RSI" is about that one's line.
@@ -250,6 +259,13 @@ function thingsOf({ clauses, memory }: TextSoFar, clause: Clause, verb: string |
   return memory.things
     .filter(({ kind, value }) => isTaken(kind) && !(isCounted && kind === 'indicator' && !AVERAGES.has(value)))
     .map((thing): ClauseThing => ({ ...thing, isOld: false, details: saidAgain(thing, details, verb) }))
+}
+
+/** Of the meanings of a word, the one that makes sense beside "it": "and below 1900", "remove the one at 1950". */
+function meantOf(word: Detail, { things }: Memory, verb: string | undefined): Detail[] {
+  const meanings = [word, ...(word.others ?? [])]
+  const meant = meanings.find(({ role }) => role === 'drop' || things.some(({ kind }) => takes(kind, verb, role)))
+  return meant?.role === 'drop' ? [] : [{ ...word, ...meant }]
 }
 
 const OF_ONE = new Set<ThingKind>(['alerts', 'drawing', 'watchlist', 'group'])
