@@ -11,7 +11,7 @@ const CHANGES = [
   'set OBV #f23645',
   'set OBV #2962ff',
   'draw horizontalLine 1900',
-  'erase; draw horizontalLine 1950',
+  'erase horizontalLine 1900; draw horizontalLine 1950',
   'timeframe 1w',
   'timeframe 1mo',
   'timeframe 1w',
@@ -143,9 +143,25 @@ test.each<[WorkspaceName, string, string[]]>([
     'Draw lines at 1900, 1950 and 2100|Move the 2100 one to 2120|Remove the one at 1950',
     [
       'draw horizontalLine 1900; draw horizontalLine 1950; draw horizontalLine 2100',
-      'erase; draw horizontalLine 2120',
-      'erase',
+      'erase horizontalLine 2100; draw horizontalLine 2120',
+      'erase horizontalLine 1950',
     ],
+  ],
+  // The user has a line at 2000, too, which stays.
+  [
+    'plain',
+    'Draw a line at 2000|Make it red|Remove it',
+    [
+      'draw horizontalLine 2000',
+      'erase horizontalLine 2000; draw horizontalLine 2000 #f23645',
+      'erase horizontalLine 2000 #f23645',
+    ],
+  ],
+  ['plain', 'Mark support and resistance|Remove them', ['draw levels', 'erase levels']],
+  [
+    'plain',
+    'Draw lines at 1900 and 1902|Remove the one at 1900',
+    ['draw horizontalLine 1900; draw horizontalLine 1902', 'erase horizontalLine 1900'],
   ],
   // The price tells which of two charts is meant.
   [

@@ -139,10 +139,10 @@ test('marks of the agent get another look, go together, and stay where they are 
   }
   expect(changes).toEqual([
     'draw horizontalLine 1900',
-    'erase; draw horizontalLine 1900 #f23645',
-    'erase; draw horizontalLine 1900 Support #f23645',
+    'erase horizontalLine 1900; draw horizontalLine 1900 #f23645',
+    'erase horizontalLine 1900 #f23645; draw horizontalLine 1900 Support #f23645',
     'draw horizontalLine 1950',
-    'erase',
+    'erase horizontalLine 1900 Support #f23645; erase horizontalLine 1950',
     'draw fibonacci 2211.69,1972.57',
     'drawings remove all',
   ])

@@ -259,7 +259,8 @@ function namesOfOp(op: ChartOp, averages: Averages): string[] {
     case 'indicator_clear':
       return ['clear indicators']
     case 'draw':
-      return namesOfShapes(op.shapes)
+    case 'erase':
+      return namesOfShapes(op.shapes).map((name) => `${op.kind} ${name}`)
     case 'view':
       if (op.op === 'set_timeframe') return [`timeframe ${op.customTimeframe?.id ?? op.interval}`]
       return [`view ${op.op === 'scroll_to' ? dayOf(op.barMs) : `${dayOf(op.fromMs)} – ${dayOf(op.toMs)}`}`]
@@ -299,11 +300,11 @@ function namesOfDisplay(op: Extract<ChartOp, { kind: 'display' }>): string[] {
 /** Levels are drawn all at once. */
 function namesOfShapes(shapes: readonly AgentShape[]): string[] {
   const isLevel = ({ type, text, lineStyle }: AgentShape) => type === 'horizontalLine' && text && lineStyle === 'dashed'
-  if (shapes.every(isLevel)) return ['draw levels']
+  if (shapes.every(isLevel)) return ['levels']
   return shapes.map(({ type, points, text, look = {} }) => {
     const name = { ray: 'trendLine', fibRetracement: 'fibonacci' }[type]
     const prices = points.map(({ price }) => price).join()
-    return joined('draw', name ?? type, prices, type !== 'ray' && text, ...Object.values(look))
+    return joined(name ?? type, prices, type !== 'ray' && text, ...Object.values(look))
   })
 }
 

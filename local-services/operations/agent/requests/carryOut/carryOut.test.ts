@@ -206,12 +206,12 @@ test('more marks are drawn and erased than one operation holds, and an answer th
   const full = await say({ kind: 'draw', type: 'horizontalLine', prices: lines(150) })
   expect({
     drawn: drawn.changes.split('; ').length,
-    erased: erased.changes,
+    erased: erased.changes.split('; ').length,
     again: again.changes,
     full: full.told,
   }).toEqual({
     drawn: 40,
-    erased: 'erase',
+    erased: 40,
     again: '',
     full: expect.stringContaining('some are still to be made'),
   })

@@ -21,17 +21,25 @@ export function typesNamed(name: string): readonly string[] {
 /** Of the chart that came with the question. Those that are too many to travel with it are missing. */
 export function drawingsMeant({ request }: Pick<Reading, 'request'>, meant: DrawingsMeant): UserDrawing[] {
   const { drawings = [] } = request.userDrawings ?? {}
-  return meant.whose === 'agent' ? [] : drawings.filter(({ type, points }) => isMeant(type, points, meant))
+  const found = drawings.filter(({ type, points }) => isMeant(type, points, meant))
+  return meant.whose === 'agent' ? [] : nearest(found, meant)
 }
 
 export function marksMeant(reading: Reading, meant: DrawingsMeant, kept: readonly DrawingsMeant[] = []): AgentShape[] {
   if (meant.whose === 'user' || !reading.request.context) return []
   // "Delete your marks, but keep the lines" is about those of the user.
   const spared = kept.filter(({ whose = meant.whose && 'user' }) => whose !== 'user')
-  return shapesOnChart(undefined, reading).filter(({ type, points }) => {
+  const found = shapesOnChart(undefined, reading).filter(({ type, points }) => {
     const isOneOf = (one: DrawingsMeant) => isMeant(TYPES_OF_MARKS[type] ?? type, points, one)
     return isOneOf(meant) && !spared.some(isOneOf)
   })
+  return nearest(found, meant)
+}
+
+/** Of lines at 1900 and 1902, "the one at 1900" is the first. */
+function nearest<Drawn extends { points: readonly { price: number }[] }>(found: Drawn[], { price }: DrawingsMeant) {
+  const exact = found.filter(({ points }) => points[0]!.price === price)
+  return exact.length > 0 ? exact : found
 }
 
 export function isMeant(

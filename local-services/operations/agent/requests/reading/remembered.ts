@@ -11,6 +11,9 @@ export interface Remembered {
 
 const NOWHERE = { start: -1, end: -1 }
 
+/** The user may have lines at the same prices. */
+const BY_AGENT: Detail = { role: 'agents', value: '.', ...NOWHERE }
+
 function thing(kind: ThingKind, value = '.', details: readonly Detail[] = []): ClauseThing {
   return { kind, value, isOld: false, details: [...details], ...NOWHERE }
 }
@@ -62,7 +65,7 @@ export function remembered(action: RequestedAction): Remembered | undefined {
     case 'panel':
       return { verb: 'show', thing: thing('panel', action.panel) }
     case 'draw':
-      return { verb: 'draw', thing: thing('drawing', action.type, counted(action.prices)) }
+      return { verb: 'draw', thing: thing('drawing', action.type, [...counted(action.prices), BY_AGENT]) }
     case 'drawLevels':
       return { verb: 'draw', thing: thing('levels') }
     case 'moveDrawing':

@@ -280,7 +280,9 @@ function saidAgain({ kind, value, details }: ClauseThing, said: readonly Detail[
   // "Move the 2100 one to 2120", "remove the 50"
   const isNumbered = isCounted && (said.some(({ isOld }) => isOld) || TAKING_AWAY.has(verb) || ADDING.has(verb))
   const known = details.filter(({ role, isOld }) => {
-    return !isOld && ((role === 'number' && !isNumbered) || role === 'instrument' || role === 'name')
+    return (
+      !isOld && ((role === 'number' && !isNumbered) || role === 'instrument' || role === 'name' || role === 'agents')
+    )
   })
   const which = known.map((word) => ({ ...word, isOld: isChanged && word.role === 'number' }))
   return [...(tellsWhich ? which : []), ...said]

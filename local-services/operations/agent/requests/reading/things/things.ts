@@ -201,7 +201,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
   // By then, it stands for all others of the sorts that were named.
   rest: [row(`${TAKES} pause resume show keep`, 'all both', () => undefined)],
   drawing: [
-    row('- set change', 'look! all both number old it some', (thing) => {
+    row('- set change', 'look! all both number old it some agents', (thing) => {
       // "A red line at 2100" is a new one.
       const isNew =
         thing.verb === undefined && says(thing, 'number') && detailsOf(thing, 'look')[0]!.start < thing.start
@@ -212,17 +212,21 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
       if (moved) return [moved, { kind: 'setDrawings', look, price: numbersOf(thing)![0] }]
       return drawingsMeant(thing).map((meant) => ({ kind: 'setDrawings', look, ...meant }))
     }),
-    row('move change', 'number! old it some purpose all both', moveDrawing),
-    row('set', 'number! old! it some purpose', moveDrawing),
-    row('raise lower', 'number percent old it some purpose all both', shiftDrawing),
-    row('- draw create add see want', 'number days field latest look name some levels purpose between', drawAsked),
-    row('show open on see', 'all both it', (thing) => {
+    row('move change', 'number! old it some purpose all both agents', moveDrawing),
+    row('set', 'number! old! it some purpose agents', moveDrawing),
+    row('raise lower', 'number percent old it some purpose all both agents', shiftDrawing),
+    row(
+      '- draw create add see want',
+      'number days field latest look name some levels purpose between agents',
+      drawAsked,
+    ),
+    row('show open on see', 'all both it agents', (thing) => {
       return drawingsMeant(thing).map((meant) => ({ kind: 'showDrawings', ...meant }))
     }),
     row('remove clear cancel', 'number all both it some agents', (thing) => {
       return drawingsMeant(thing).map((meant) => ({ kind: 'removeDrawings', ...meant }))
     }),
-    row('hide off without', 'number all both it some', (thing) => {
+    row('hide off without', 'number all both it some agents', (thing) => {
       return drawingsMeant(thing).map((meant) => ({ kind: 'hideDrawings', ...meant }))
     }),
   ],
@@ -501,7 +505,7 @@ function moveDrawing(thing: AskedThing): UnquotedAction | undefined {
   const type = thing.kind === 'drawing' ? drawingTypeOf(thing.value) : undefined
   const isLine = type === undefined || type === 'horizontalLine'
   return isLine && to !== undefined && others.length === 0
-    ? { kind: 'moveDrawing', to, type, price: oldNumbersOf(thing)?.[0], howMany: howManyOf(thing) }
+    ? { kind: 'moveDrawing', to, type, price: oldNumbersOf(thing)?.[0], howMany: howManyOf(thing), ...whoseOf(thing) }
     : undefined
 }
 
@@ -511,7 +515,7 @@ function shiftDrawing(thing: AskedThing): UnquotedAction | undefined {
   const type = drawingTypeOf(thing.value)
   const isLine = type === undefined || type === 'horizontalLine'
   return isLine && to
-    ? { kind: 'moveDrawing', to, type, price: oldNumbersOf(thing)?.[0], howMany: howManyOf(thing) }
+    ? { kind: 'moveDrawing', to, type, price: oldNumbersOf(thing)?.[0], howMany: howManyOf(thing), ...whoseOf(thing) }
     : undefined
 }
 
