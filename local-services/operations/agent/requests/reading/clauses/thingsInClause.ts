@@ -122,12 +122,18 @@ export function takeShown(
   verb: string | undefined,
 ): { shown: readonly Part[]; others: readonly Part[] } {
   const shown = words.find(({ role }) => role === 'instrument')
-  const things = words.filter((word) => isThing(word) && word !== shown)
-  if (!shown || things.length === 0 || !ON_ONE_CHART.has(verb)) return { shown: [], others: words }
+  const things = words.filter((word) => isThing(word) && word !== shown && word.role !== 'chart')
+  // "Show the levels of AAPL on the chart"
+  const isOnChart = ON_ONE_CHART.has(verb) || (verb === 'show' && has(words, 'chart'))
+  if (!shown || things.length === 0 || !isOnChart) return { shown: [], others: words }
   // "The silver one to 4h", 白银那个换成4小时
   const next = words[words.indexOf(shown) + 1]
   const isChart = next?.gap === GAPS.none && (next.value === 'one' || (next.role === 'it' && next.value === '.'))
-  const isMeant = things.every(({ role }) => OF_CHART.has(role) || (isChart && CHOICES.has(role)))
+  // "Draw a trend line of AAPL". Those to be removed are only known beside their own chart.
+  const isDrawn = verb === 'draw' || verb === 'add'
+  const isMeant = things.every(({ role }) => {
+    return OF_CHART.has(role) || (isChart && CHOICES.has(role)) || (isDrawn && role === 'drawing')
+  })
   return isMeant
     ? { shown: [shown], others: words.filter((word) => word !== shown && !(isChart && word === next)) }
     : { shown: [], others: words }
