@@ -28,7 +28,7 @@ export function instrumentNameOf(instrumentId: string, nameOf: InstrumentNames['
 }
 
 /** Undefined while the page has not seen the instrument. */
-export function knownStockOf(instrumentId: string): StockInfo | undefined {
+function knownStockOf(instrumentId: string): StockInfo | undefined {
   const known = findRegisteredInstrument(instrumentId)
   return (known && catalogInstrumentToStockInfo(known)) ?? undefined
 }

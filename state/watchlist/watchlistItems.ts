@@ -71,7 +71,7 @@ export function watchlistEntryKey(item: StockInfo): string {
   return toQualifiedCode(item)
 }
 
-export function isDefaultWatchlist(watchlist: readonly StockInfo[]): boolean {
+function isDefaultWatchlist(watchlist: readonly StockInfo[]): boolean {
   const keysOf = (list: readonly StockInfo[]) => list.map(watchlistEntryKey).join()
   return keysOf(watchlist) === keysOf(DEFAULT_WATCHLIST_SYMBOLS)
 }

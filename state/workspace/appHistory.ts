@@ -88,7 +88,7 @@ function isHistoryPaused(): boolean {
 }
 
 /** Runs actions without recording them, for a caller that records one step of its own for all of them. */
-export function withoutHistory<Result>(work: () => Result): Result {
+function withoutHistory<Result>(work: () => Result): Result {
   pauseDepth++
   try {
     return work()

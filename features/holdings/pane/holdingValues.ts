@@ -89,7 +89,7 @@ export function liveHoldingQuote(stock: StockInfo, quote: Quote | null, nowMs: n
 }
 
 /** A holding without a price. */
-export function ledgerRowOf(holding: Holding): HoldingViewRow {
+function ledgerRowOf(holding: Holding): HoldingViewRow {
   const { id: key, symbol, name } = holding
   const { quantity, avgCost } = computePositionFromTrades(ledgerTradesOf(holding))
   const unknown = {

@@ -1,4 +1,3 @@
 export default {
-  holdings: 'Record holdings',
   consent: 'Allow the model',
 }

@@ -1,4 +1,3 @@
 export default {
-  holdings: '记录持仓',
   consent: '允许使用模型',
 }

@@ -1,4 +1,3 @@
 export default {
-  holdings: '記錄持股',
   consent: '允許使用模型',
 }

@@ -4,5 +4,4 @@ export default {
   useRead: 'Use what was read',
   maybeUnread: 'Some pictures may not have been read',
   underWay: 'Screenshots that are being read',
-  local: 'Pictures are read on this machine and not kept.',
 }

@@ -4,5 +4,4 @@ export default {
   useRead: '読み取った分を使う',
   maybeUnread: '未読み取りの画像があるかもしれません',
   underWay: '読み取り中の保有銘柄の画像',
-  local: '画像はこの端末で読み取り、保存しません。',
 }

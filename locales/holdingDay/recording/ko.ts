@@ -4,5 +4,4 @@ export default {
   useRead: '읽은 내용 사용',
   maybeUnread: '읽지 않은 이미지가 있을 수 있습니다',
   underWay: '읽는 중인 보유 종목 이미지',
-  local: '이미지는 이 기기에서만 읽고 저장하지 않습니다.',
 }

@@ -4,5 +4,4 @@ export default {
   useRead: '使用已读内容',
   maybeUnread: '可能有图片未读取',
   underWay: '正在读取的持仓截图',
-  local: '图片仅在本机读取，不会保存。',
 }

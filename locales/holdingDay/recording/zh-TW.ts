@@ -4,5 +4,4 @@ export default {
   useRead: '使用已讀內容',
   maybeUnread: '可能有圖片未讀取',
   underWay: '正在讀取的持股截圖',
-  local: '圖片僅在本機讀取，不會儲存。',
 }

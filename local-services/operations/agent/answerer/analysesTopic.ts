@@ -270,7 +270,6 @@ const NOTHING_OPEN: Texts = {
   ja: 'チャートに分析は表示されていません。どれかを表示しますか？',
   ko: '차트에 켜진 분석이 없습니다. 하나 켤까요?',
 }
-/** They say something about every chart. */
 /** On a button. */
 const SHOW: Texts = {
   'zh-CN': '显示{analysis}',
@@ -279,6 +278,7 @@ const SHOW: Texts = {
   ja: '{analysis}を表示して',
   ko: '{analysis} 표시해 줘',
 }
+/** They say something about every chart. */
 const OFFERED = ['dow_theory', 'smc', 'volume_profile'] as const
 
 const LINE: Texts = {
