@@ -98,7 +98,7 @@ export function ownSeriesFor(
   const lower = requested.filter((period) => isCoarserTimeframe(period, own))
   const longer = requested.filter((period) => isCoarserTimeframe(own, period))
   return {
-    lower: groupBySource(lower, run.symbol, run, idOf),
+    lower: groupBySource(lower, run.symbol, run, (period) => idOf(period) ?? sourceTimeframeOf(period, isOffered)),
     longer: groupBySource(longer, run.symbol, run, (period) => sourceTimeframeOf(period, isOffered)),
   }
 }
@@ -133,8 +133,8 @@ function groupBySource(
   return [...found.values()]
 }
 
-function idOf({ period }: PineTimeframeInfo): string {
-  return BACKTEST_TIMEFRAMES.find((id) => parsePineTimeframe(id)?.period === period) ?? `${period}m`
+function idOf({ period }: PineTimeframeInfo): string | undefined {
+  return BACKTEST_TIMEFRAMES.find((id) => parsePineTimeframe(id)?.period === period)
 }
 
 /** The longest timeframe on offer, up to a day, from which the engine can build the requested one. */

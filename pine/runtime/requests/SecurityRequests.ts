@@ -214,7 +214,7 @@ export class SecurityRequests {
     }
     if (isCoarserTimeframe(timeframe, chart.timeframe)) {
       const lower = supplied(timeframe.period)
-      return lower ? { ...lower, isOwn: true } : { missing: 'ownTimeframe', symbol }
+      return lower ? { ...resampleCandles(lower, timeframe), isOwn: true } : { missing: 'ownTimeframe', symbol }
     }
     if (!isCoarserTimeframe(chart.timeframe, timeframe)) return { ...chart, isOwn: true }
     const parts = { longer: supplied(timeframe.period), earlier: supplied(chart.timeframe.period) }

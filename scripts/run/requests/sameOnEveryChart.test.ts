@@ -130,6 +130,16 @@ describe('in a week that begins in one month and ends in the next', () => {
   })
 })
 
+test('a daily chart has the bars of two hours within each day, which are read as hours', async () => {
+  const days = barsOf(HONG_KONG, '1d', 30)
+  const code = `plot(array.size(request.security_lower_tf(syminfo.tickerid, "120", close)))
+plot(request.security(syminfo.tickerid, "120", open))`
+  const values = await plotsOf(code, days, '1d', true, HONG_KONG)
+  const [from, to] = days.time.slice(-2)
+  const hours = marketBars(listedStock(HONG_KONG), '2h', 30).filter(({ time }) => time > from! && time < to!)
+  expect(values.map((series) => series.at(-2))).toEqual([hours.length, hours.at(-1)!.open])
+})
+
 test('cutting off the newest bars changes nothing before the new last one', async () => {
   const chart = barsOf(OWN, '1h', 200)
   const code = `${requestsOf(OWN)}\n${requestsOf(OTHER)}`
