@@ -4,7 +4,7 @@ import { barEndDate } from '#agent/answers/evidence/cards/evidenceTimes.ts'
 import { formatNumber, formatPct, formatPrice } from '#agent/answers/evidence/cards/evidenceNumbers.ts'
 import { agentDateText, agentTimeZoneFor } from '#agent/asking/data/agentTimes.ts'
 import type { Translate } from '#app/i18n/i18n.ts'
-import { listTexts, withNote } from '#app/i18n/joinTexts.ts'
+import { joinSentences, listTexts, withNote } from '#app/i18n/joinTexts.ts'
 import { formatClockInZone } from '#app/i18n/time/zoneTexts.ts'
 import { translateTimeframeLabel } from '#app/i18n/translateTimeframeLabel.ts'
 import {
@@ -187,7 +187,7 @@ export function structureLadderSummary(
         pivot,
       }),
     )
-  return t(`${ROOT}.ladder.summary`, { pivot, close: formatPrice(close, decimals), levels: told.join(' ') })
+  return t(`${ROOT}.ladder.summary`, { pivot, close: formatPrice(close, decimals), levels: told.reduce(joinSentences) })
 }
 
 export function isVersion2(item: StructureAnalysisEvidence): item is StructureAnalysisV2 {
