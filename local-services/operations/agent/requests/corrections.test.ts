@@ -132,6 +132,24 @@ test.each<[WorkspaceName, string, string[]]>([
     ['alert 600519.SH above 2300', 'alerts move 600519.SH 2350', 'alert 600519.SH below 1860'],
   ],
   ['plain', '把Tech里的都移到科技', ['']],
+  [
+    'plain',
+    'Draw a line at 1920|Make it red|Undo that',
+    [
+      'draw horizontalLine 1920',
+      'erase horizontalLine 1920; draw horizontalLine 1920 #f23645',
+      'erase horizontalLine 1920 #f23645; draw horizontalLine 1920',
+    ],
+  ],
+  [
+    'plain',
+    '在1920画条线|改成红色|都撤销',
+    [
+      'draw horizontalLine 1920',
+      'erase horizontalLine 1920; draw horizontalLine 1920 #f23645',
+      'erase horizontalLine 1920 #f23645',
+    ],
+  ],
   ['plain', 'Remove the 20 day average|Add it again', ['set MA 5,10,60', 'add MA 20']],
   [
     'plain',

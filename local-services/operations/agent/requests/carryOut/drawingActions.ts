@@ -106,15 +106,10 @@ async function redraw(
   changed: Partial<Pick<ShapeArguments, 'points' | 'look'>>,
 ): Promise<void> {
   await erase(answering, marks)
-  const shapes = marks.map(({ type, points, tone, text, look, lineStyle, fibLevels }) => ({
-    type: type as ShapeArguments['type'],
-    points: changed.points ?? points.map(({ timeMs, price }) => ({ time: new Date(timeMs).toISOString(), price })),
-    tone,
-    text,
-    look: { ...look, ...changed.look },
-    dashed: lineStyle === 'dashed',
-    fibLevels,
-  }))
+  const shapes = marks.map((mark) => {
+    const shape = drawnAgain(mark)
+    return { ...shape, ...changed, look: { ...shape.look, ...changed.look } }
+  })
   for (const some of inChunks(shapes, MAX_SHAPES)) await answering.use('draw_on_chart', { shapes: some })
 }
 
@@ -143,6 +138,18 @@ async function editUsers(answering: Answering, edit: Edit, meant: DrawingsMeant,
     return answering.say(HIDES_MARKS)
   }
   return answering.say(total > 0 ? WHICH_DRAWING : NO_DRAWINGS)
+}
+
+export function drawnAgain({ type, points, lineStyle, tone, text, look, fibLevels }: AgentShape): ShapeArguments {
+  return {
+    type: type as ShapeArguments['type'],
+    points: points.map(({ timeMs, price }) => ({ time: new Date(timeMs).toISOString(), price })),
+    dashed: lineStyle === 'dashed',
+    tone,
+    text,
+    look,
+    fibLevels,
+  }
 }
 
 /** One that the agent has drawn at the same price makes room: "Draw a line at 1950", and then "call it support". */

@@ -7,6 +7,7 @@ import type { ChartOp, IndicatorOp } from '#packages/core/agent/actions/ChartOp.
 import type { AlertChange } from '#packages/core/agent/actions/memberActions.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { HandlersOf } from './ActionHandler.ts'
+import { drawnAgain } from './drawingActions.ts'
 import type { UndoAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
 import { nameOf, periodsOf, shownOfType, type ShownIndicator } from './shownIndicators.ts'
 
@@ -25,15 +26,16 @@ export const UNDO_ACTIONS: HandlersOf<UndoAction> = {
     const ofLast = changes.filter(({ turnId }) => turnId === last.turnId)
     const meant = howMany === 'all' ? changes : ofLast
     if (meant.every(({ earlier }) => earlier.action.state === 'pending')) return answering.say(ABOUT_LAST.waits)
-    const left = new Set<keyof typeof ABOUT_LAST>()
+    const left: AgentAction[] = []
+    const passing = passingShapes(meant.map(({ earlier }) => earlier.action))
     for (const { earlier } of meant.toReversed()) {
       if (earlier.action.state === 'pending') continue
-      const steps = reversesOf(answering, earlier)
+      const steps = reversesOf(answering, earlier, passing)
       // A part of it would leave the chart as it never was.
-      if (steps.length === 0 || steps.includes(undefined)) left.add(placeOfUndo(earlier.action))
+      if (steps.length === 0 || steps.includes(undefined)) left.push(earlier.action)
       else for (const step of steps) await step!()
     }
-    for (const place of left) {
+    for (const place of new Set(left.filter((action) => !isGone(answering, action)).map(placeOfUndo))) {
       answering.startParagraph()
       answering.say(ABOUT_LAST[place])
     }
@@ -47,6 +49,21 @@ function changesOf({ reading }: Answering): { turnId: string; earlier: EarlierAc
     const isChange = earlier.action.state === 'applied' || earlier.action.state === 'pending'
     return isChange ? { turnId: turnIdOf.get(earlier.action.id) ?? '', earlier } : []
   })
+}
+
+/** The ids of shapes that were both drawn and erased: a line that got another color, or another price. */
+function passingShapes(actions: readonly AgentAction[]): Set<string> {
+  const idsIn = (kind: 'draw' | 'erase') =>
+    actions.flatMap(({ chartOps = [] }) => chartOps.flatMap((op) => (op.kind === kind ? op.shapes : [])))
+  const erased = new Set(idsIn('erase').map(({ id }) => id))
+  return new Set(idsIn('draw').flatMap(({ id }) => (erased.has(id) ? id : [])))
+}
+
+/** The look of an indicator that has closed meanwhile needs no undoing. */
+function isGone({ reading }: Answering, { chartOps = [] }: AgentAction): boolean {
+  const isClosed = (op: ChartOp) =>
+    op.kind === 'indicator' && shownOfType(reading.request.indicators, op.indicator.indicatorId).length === 0
+  return chartOps.length > 0 && chartOps.every(isClosed)
 }
 
 function changesLook({ chartOps = [], userDrawingEdit }: AgentAction): boolean {
@@ -63,7 +80,11 @@ function placeOfUndo({ type, undoable, scriptManage, scriptSave }: AgentAction):
 }
 
 /** The last thing that the action has done comes first. */
-function reversesOf(answering: Answering, { action, interval: timeframe }: EarlierAction): Reverse[] {
+function reversesOf(
+  answering: Answering,
+  { action, interval: timeframe }: EarlierAction,
+  passing: ReadonlySet<string>,
+): Reverse[] {
   const { type, chartOps, chartOpResults = [], symbolSwitch, watchlistChange, userDrawingEdit, objectIds = [] } = action
   if (action.alertChange) return reversesOfAlerts(answering, action.alertChange)
   if (userDrawingEdit) return [reverseOfEdit(answering, userDrawingEdit)]
@@ -83,8 +104,15 @@ function reversesOf(answering: Answering, { action, interval: timeframe }: Earli
   return done.map(({ index, objectIds: ids }): Reverse => {
     const op = chartOps?.[index]
     switch (op?.kind) {
-      case 'draw':
-        return () => answering.use('erase_chart_drawings', { chartId, ids })
+      case 'draw': {
+        const left = ids.filter((id) => !passing.has(id))
+        return () =>
+          left.length > 0 ? answering.use('erase_chart_drawings', { chartId, ids: left }) : Promise.resolve()
+      }
+      case 'erase': {
+        const shapes = op.shapes.filter(({ id }) => !passing.has(id)).map((shape) => drawnAgain(shape))
+        return () => (shapes.length > 0 ? answering.use('draw_on_chart', { chartId, shapes }) : Promise.resolve())
+      }
       case 'indicator':
         return reverseOfIndicator(answering, action, { op: op.indicator, ids })
       case 'display':

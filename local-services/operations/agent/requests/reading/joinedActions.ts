@@ -11,6 +11,10 @@ export function withJoined(actions: readonly RequestedAction[]): RequestedAction
   const joined: RequestedAction[] = []
   for (const action of actions) {
     const last = joined.at(-1)
+    if (last?.kind === 'draw' && action.kind === 'setDrawings' && isOneOf(action, last)) {
+      joined.splice(-1, 1, ...drawnWith(action, last))
+      continue
+    }
     const isSame =
       last && 'group' in last && 'group' in action && last.kind === action.kind && last.group === action.group
     if (last?.kind === 'priceColors' && action.kind === 'priceColors' && isPlainColors(last) && isPlainColors(action))
@@ -26,6 +30,17 @@ export function withJoined(actions: readonly RequestedAction[]): RequestedAction
     } else joined.push(action)
   }
   return joined
+}
+
+/** "Draw lines at 1700 and 1800, and make the 1800 one red" */
+function isOneOf({ price }: ActionOf<'setDrawings'>, { type, prices = [] }: ActionOf<'draw'>): boolean {
+  return type === 'horizontalLine' && prices.some((one) => one === price)
+}
+
+function drawnWith({ price, look }: ActionOf<'setDrawings'>, drawn: ActionOf<'draw'>): ActionOf<'draw'>[] {
+  const others = drawn.prices!.filter((one) => one !== price)
+  const one = { ...drawn, prices: [price!], look: { ...drawn.look, ...look } }
+  return others.length > 0 ? [{ ...drawn, prices: others }, one] : [one]
 }
 
 /** "Add the RSI, ah, not the RSI but the CCI" leaves an RSI that was there. */

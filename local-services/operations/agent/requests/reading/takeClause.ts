@@ -191,6 +191,9 @@ function verbOf(
   const isInstead = verb === 'change' && TAKING_AWAY.has(clauses[at - 1]?.verb) && things.every(isPlainIndicator)
   if (verb !== undefined) return isInstead && things.length > 0 ? 'add' : verb
   const isChosen = ({ kind }: ClauseThing) => CHOICES.has(kind) || kind === 'view' || kind === 'days' || kind === 'bars'
+  // "Draw lines at 1700 and 1800, the 1800 one red"
+  if (things.length === 0 && has(details, 'look') && memory.things.some((thing) => namesOne(thing, details)))
+    return 'set'
   // "Line to 84 please, it's at 80 now"
   const isRemark = things.length === 0 && has(details, 'it') && has(details, 'number')
   if (at > 0 && isRemark) return undefined
@@ -278,7 +281,9 @@ function saidAgain({ kind, value, details }: ClauseThing, said: readonly Detail[
   // "Move the alert at 2100, delete AAPL's"
   if (said.some(({ role }) => role === 'instrument')) return [...said]
   // "Move the 2100 one to 2120", "remove the 50"
-  const isNumbered = isCounted && (said.some(({ isOld }) => isOld) || TAKING_AWAY.has(verb) || ADDING.has(verb))
+  const isNumbered =
+    isCounted &&
+    (said.some(({ isOld }) => isOld) || TAKING_AWAY.has(verb) || ADDING.has(verb) || namesOne({ details }, said))
   const known = details.filter(({ role, isOld }) => {
     return (
       !isOld && ((role === 'number' && !isNumbered) || role === 'instrument' || role === 'name' || role === 'agents')
@@ -286,6 +291,12 @@ function saidAgain({ kind, value, details }: ClauseThing, said: readonly Detail[
   })
   const which = known.map((word) => ({ ...word, isOld: isChanged && word.role === 'number' }))
   return [...(tellsWhich ? which : []), ...said]
+}
+
+/** Whether one of the numbers that were spoken of is said again: "the 1800 one", behind lines at 1700 and 1800. */
+function namesOne({ details }: Pick<ClauseThing, 'details'>, said: readonly Detail[]): boolean {
+  const before = details.filter(isNumber)
+  return before.length > 1 && said.some((word) => isNumber(word) && before.some(({ number }) => number === word.number))
 }
 
 function remember(spoken: Spoken, things: readonly ClauseThing[], actions: readonly RequestedAction[] = []): void {

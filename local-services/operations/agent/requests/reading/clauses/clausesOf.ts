@@ -3,7 +3,7 @@ import type { Clause, ClauseReading } from './Clause.ts'
 import { readClause } from './readClause.ts'
 import { GAPS, type Said } from './saidIn.ts'
 import { TAKING_AWAY } from '#local-services/operations/agent/requests/reading/words/verbs.ts'
-import { isVerb, type Role } from '#local-services/operations/agent/requests/reading/words/Word.ts'
+import { has, isVerb, type Role } from '#local-services/operations/agent/requests/reading/words/Word.ts'
 
 const UNCLEAR_COST = 8
 /** What a clause costs that goes on behind each of the gaps, and one that begins there. */
@@ -52,7 +52,8 @@ function readBetween(
   const read = canBegin(said, from) ? readWords(said, from, end) : undefined
   const isAmiss =
     read &&
-    ((before && isTorn(said, from) && (maybePrice(said[from]!) || areApart(before, read.clause))) ||
+    (picksOne(words) ||
+      (before && isTorn(said, from) && (maybePrice(said[from]!) || areApart(before, read.clause))) ||
       isTornApart(read, said, from, end))
   if (read && !isAmiss) return read
   return words.length === 1 ? unclear(words) : undefined
@@ -76,6 +77,17 @@ function canBegin(said: readonly Said[], at: number): boolean {
 /** The close of "use the weekly close" is a price. */
 function maybePrice({ side, others = [] }: Said): boolean {
   return side === 'before' && others.some(({ role }) => role === 'field')
+}
+
+/** "Add the 100 and 200 day averages, the 200 in red" says more of one of several that have been named. */
+function picksOne(words: readonly Said[]): boolean {
+  return words.some(({ number, gap }, at) => {
+    const before = words.slice(0, at).filter((word) => word.number !== undefined)
+    const isPicked = before.some((word) => word.number === number) && before.some((word) => word.number !== number)
+    // "KDJ 9 3 3"
+    const isListed = gap < GAPS.comma && words[at - 1]?.number !== undefined
+    return isPicked && !isListed && has(words.slice(at), 'look')
+  })
 }
 
 /** Numbers rather belong to what stands before them. */
