@@ -76,6 +76,8 @@ export type IndicatorAction = Asked &
         indicatorId: string
         /** Its periods or other parameters, in the order in which people give them: 12, 26, 9. */
         numbers?: readonly number[] | undefined
+        /** Such an average is known only on the weekly chart. */
+        areWeeks?: boolean | undefined
         look?: Look | undefined
         pane?: 'main' | 'sub' | undefined
       }
@@ -252,11 +254,11 @@ export type UndoAction = Asked &
     | {
         /**
          * Takes back what was changed last, or with "all" whatever the conversation has changed. `of` narrows it to what the
-         * last answer has changed, or to the last change of a look.
+         * last answer has changed, or to the last change of a look or of the theme.
          */
         kind: 'undo'
         howMany?: HowMany
-        of?: 'lastAnswer' | 'look'
+        of?: 'lastAnswer' | 'look' | 'theme'
       }
     | { kind: 'redo' }
   )

@@ -127,9 +127,13 @@ function withoutAsked(answering: Answering, read: RequestReading): Pick<ReadQues
   return { read: { ...read, actions }, questions: [...new Set([...read.questions, ...asked])] }
 }
 
+/** Of 34,000 questions, none has the words that ask for one of these alone. */
+const NEVER_ASKED = new Set<RequestedAction['kind']>(['theme', 'type', 'scale', 'grid', 'priceColors', 'moveAlert'])
+
 /** "BTC 4h" and "both 1h" tell what a chart is to show. */
 function describesChart({ actions }: RequestReading, quote: string): boolean {
   const own = actions.filter((action) => action.quote === quote)
+  if (own.every(({ kind }) => NEVER_ASKED.has(kind))) return true
   const kinds = own.map(({ kind }) => kind)
   if (own.some(({ kind, charts }) => kind === 'timeframe' && charts)) return true
   return kinds.includes('show') && (kinds.includes('timeframe') || kinds.includes('grid'))

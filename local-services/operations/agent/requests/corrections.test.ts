@@ -109,7 +109,21 @@ test.each<[WorkspaceName, string, string[]]>([
     ['alert 600519.SH above 2200', 'alert 600519.SH below 1900', 'alerts remove 600519.SH'],
   ],
   ['two', '右边换成周线|左边也一样', ['timeframe 1w @chart-1', 'timeframe 1w']],
-  ['two', 'Show silver on the right|The silver one to 4h', ['show XAG/USD @chart-1', 'timeframe 4h @chart-1']],
+  [
+    'two',
+    'Show silver on the right|The silver one to 4h|The silver chart to weekly',
+    ['show XAG/USD @chart-1', 'timeframe 4h @chart-1', 'timeframe 1w @chart-1'],
+  ],
+  [
+    'empty',
+    'Add 50 and 200 day averages|Make the 50 blue and the 200 red',
+    ['add MA 50; add MA 200', 'set MA 50 #2962ff; set MA 200 #f23645'],
+  ],
+  [
+    'plain',
+    'Alert me at 2150 and at 1950|Cancel the first one',
+    ['alert 600519.SH above 2150; alert 600519.SH below 1950', 'alerts remove 600519.SH'],
+  ],
   // Of two things, a number is about the one that has such.
   ['empty', 'Add RSI and a 50 day average|No, 60', ['add RSI; add MA 50', 'set MA 60']],
   ['empty', 'Add 20 and 50 day averages|No, 60', ['add MA 20; add MA 50', '']],

@@ -10,6 +10,13 @@ export const REFUSALS = {
     ja: '{words}がわからなかったため、何も変更していません。',
     ko: '이해하지 못한 말이 있어 아무것도 바꾸지 않았습니다: {words}.',
   },
+  averageOfWeeks: {
+    'zh-CN': '均线按图上的K线计算。要加周均线，请先切到周线。',
+    'zh-TW': '均線按圖上的K棒計算。要加週均線，請先切到週線。',
+    en: 'An average counts the candles of its chart. Switch to weekly first to add one of weeks.',
+    ja: '移動平均線は、表示中のローソク足で計算します。週単位の線は、週足に切り替えてから追加してください。',
+    ko: '이동평균선은 차트의 봉으로 계산합니다. 주 단위 선은 주봉으로 바꾼 뒤 추가하세요.',
+  },
   pressForRest: {
     'zh-CN': '其余的可以用下面的按钮完成。',
     'zh-TW': '其餘的可以用下面的按鈕完成。',

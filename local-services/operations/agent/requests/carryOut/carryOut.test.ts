@@ -176,6 +176,7 @@ test.each<{ action: Asked; in?: WorkspaceName; kept?: Partial<Kept>; says: strin
     says: 'is so already',
   },
   { action: { kind: 'addIndicator', indicatorId: 'RSI' }, says: 'is so already' },
+  { action: { kind: 'addIndicator', indicatorId: 'MA', numbers: [20], areWeeks: true }, says: 'Switch to weekly' },
   { action: { kind: 'timeframe', timeframe: '1w', charts: ['right'] }, says: 'which chart is meant' },
   { action: { kind: 'removeDrawings' }, says: 'which one is meant' },
   { action: { kind: 'removeIndicators' }, in: 'empty', says: 'no indicators' },

@@ -1,6 +1,6 @@
 // Opens, sets, hides and removes the indicators of the charts.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { ABOUT_LAST, NO_INDICATORS } from '#local-services/operations/agent/wording/refusals.ts'
+import { ABOUT_LAST, NO_INDICATORS, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'
 import { styledLineCount } from '#packages/core/agent/actions/indicatorSettings.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import type { Around, HandlersOf } from './ActionHandler.ts'
@@ -22,7 +22,8 @@ import {
 } from './shownIndicators.ts'
 
 export const INDICATOR_ACTIONS: HandlersOf<IndicatorAction> = {
-  async addIndicator(answering, { indicatorId, numbers = [], look, pane: panel }, { kept, asked }) {
+  async addIndicator(answering, { indicatorId, numbers = [], areWeeks, look, pane: panel }, { kept, asked }) {
+    if (areWeeks && answering.reading.request.context?.interval !== '1w') return answering.say(REFUSALS.averageOfWeeks)
     // "Show only the RSI" keeps it out of sight of what hides the others.
     const isKept = kept.indicators.some((one) => one.indicatorId === indicatorId)
     const [shown] = isKept ? shownOfType(asked.indicators, indicatorId) : shownIndicators(answering, indicatorId)

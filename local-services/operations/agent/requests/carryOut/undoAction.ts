@@ -18,7 +18,9 @@ export const UNDO_ACTIONS: HandlersOf<UndoAction> = {
   redo: async (answering) => answering.say(REFUSALS.noRedo),
 
   async undo(answering, { howMany, of }) {
-    const changes = changesOf(answering).filter(({ earlier }) => of !== 'look' || changesLook(earlier.action))
+    const changes = changesOf(answering).filter(({ earlier: { action } }) => {
+      return of === 'look' ? changesLook(action) : of !== 'theme' || changesTheme(action)
+    })
     const last = changes.at(-1)
     const isEarlier = of === 'lastAnswer' && last?.turnId !== answering.reading.earlierTurns().at(-1)?.id
     if (isEarlier) return answering.say(REFUSALS.nothingAsked)
@@ -69,6 +71,10 @@ function isGone({ reading }: Answering, { chartOps = [] }: AgentAction): boolean
 function changesLook({ chartOps = [], userDrawingEdit }: AgentAction): boolean {
   const isStyled = chartOps.some((op) => op.kind === 'indicator' && op.indicator.style !== undefined)
   return isStyled || userDrawingEdit?.ops?.some(({ patch }) => patch?.color !== undefined) === true
+}
+
+function changesTheme({ settingsChange }: AgentAction): boolean {
+  return settingsChange?.ops.some(({ setting }) => setting === 'theme') === true
 }
 
 /** Where the user can take back what the agent can't. */

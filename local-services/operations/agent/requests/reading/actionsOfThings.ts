@@ -21,7 +21,7 @@ export function actionsOfThings(
   const isOfOther = instruments.some(({ value }) => value !== spoken.shownId)
   if (TAKING_AWAY.has(verb) && isOfOther && things.some(({ kind }) => kind === 'drawing' || kind === 'drawings'))
     return undefined
-  const replaced = things.filter(({ isOld }) => isOld)
+  const replaced = isMoved(things) ? [] : things.filter(({ isOld }) => isOld)
   const changed = changedAverage(things, replaced)
   if (changed) return actionsFor({ ...changed, verb: 'change', quote, charts }, spoken)
   const actions = things.map((thing) => {
@@ -35,6 +35,12 @@ export function actionsOfThings(
       : actionsFor(asked, spoken)
   })
   return actions.includes(undefined) ? undefined : actions.flatMap((one) => one!)
+}
+
+/** 2100 알림 말고 2200으로 is about one alert, and only its price is old. */
+function isMoved([thing, ...others]: readonly ClauseThing[]): boolean {
+  const numbers = thing?.details.filter(({ role }) => role === 'number') ?? []
+  return others.length === 0 && numbers.length > 1 && numbers.some(({ isOld }) => !isOld)
 }
 
 /** "The 20-day average to a 30-day one" */

@@ -12,6 +12,7 @@ import { WordIndex } from './words/WordIndex.ts'
 /** What a request can name in the user's workspace. */
 export function contextOf(answering: Answering): ReadingContext {
   const { request, markets, docs, language } = answering.reading
+  const shownId = answering.instrument()?.instrumentId
   const own = new WordIndex<Meaning>()
   const learn = (name: string, meaning: Meaning) => {
     const spelling = simplifiedText(name.trim()).toLowerCase()
@@ -35,7 +36,8 @@ export function contextOf(answering: Answering): ReadingContext {
     chartBefore: chartBefore(answering),
     askedBefore: simplifiedText(answering.reading.earlierTurns().at(-1)?.question ?? '') || undefined,
     isReplaying: request.replay !== undefined,
-    shownId: answering.instrument()?.instrumentId,
+    shownId,
+    otherIds: request.layout?.panes.map(({ instrumentId }) => instrumentId).filter((id) => id !== shownId),
     chartCount: request.layout?.panes.length ?? 1,
   }
 }

@@ -47,6 +47,8 @@ test.each([
   // A list shares it.
   ['hide RSI, MACD and the grid', 'hideIndicator RSI; hideIndicator MACD; display showGrid false'],
   ['RSI、MACDを消して', 'removeIndicator RSI; removeIndicator MACD'],
+  // It goes from the group, and the group stays.
+  ['移出科技组', 'unwatch 科技'],
   // Each detail goes to a thing that takes it.
   ['add a 50 day average and draw a line at 1900', 'addIndicator MA 50; draw horizontalLine 1900'],
   ['change the RSI from 14 to 9', 'setIndicator RSI 9 14'],

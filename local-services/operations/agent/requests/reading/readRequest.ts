@@ -37,6 +37,8 @@ export interface ReadingContext {
   chartCount?: number
   /** What the chart shows that the user looks at. */
   shownId?: string | undefined
+  /** What the charts beside it show. */
+  otherIds?: readonly string[]
 }
 
 /** Nobody types a longer one, and what is pasted asks for nothing here. */
@@ -133,7 +135,7 @@ function canBeOffered(text: string, clause: Clause, clauses: readonly Clause[]):
 }
 
 function beginText(text: string, context: ReadingContext, clauses: readonly Clause[], goesOn: boolean): TextSoFar {
-  const { before, isReplaying, chartCount = 1, chartBefore, shownId } = context
+  const { before, isReplaying, chartCount = 1, chartBefore, shownId, otherIds = [] } = context
   // Who was told of a share may mean it, also where no chart shows it.
   const told = before.flatMap((action) => (action.kind === 'show' && action.quote === '' ? action : []))
   const made = before.filter((action) => action.quote !== '')
@@ -163,6 +165,7 @@ function beginText(text: string, context: ReadingContext, clauses: readonly Clau
       listedIds: listed.length === 0 && opened !== undefined ? [opened] : listed,
       group: groupOf(things),
       shownId,
+      otherIds,
       chartCount,
       textOf: (word) => nameAt(text, word),
     },

@@ -42,14 +42,29 @@ export function takeClause(soFar: TextSoFar, given: Clause, at: number, quote: s
   const correction = isOfLastAnswer ? corrected(clause, memory, quote, soFar.spoken) : undefined
   const isMoved = clause.things.length === 0 && CHANGING.has(asked.verb)
   const isOpen = correction === 'unclear' || (isMoved && isOneOfSeveral(clause.details, memory.things))
-  const actions = isOpen ? undefined : (correction ?? actionsOfThings(soFar, asked.things, asked.verb, quote))
+  const wanted = isOpen ? undefined : (correction ?? actionsOfThings(soFar, asked.things, asked.verb, quote))
+  const actions = wanted && onItsChart(wanted, clause, soFar.spoken)
   if (isMeant(soFar, clause, at, { ...asked, actions })) {
     const all = withoutTakenBack([...(takenBack?.actions ?? []), ...actions!])
     done.push({ actions: all.filter((one) => actions!.includes(one)), clause })
   } else soFar.unclear.push(quote)
   if (mayAsk(clause, asked)) soFar.mayAsk.push(quote)
-  soFar.memory = asked
+  // Nothing is said of an undo: "undo the colour change".
+  if (asked.things.every(({ kind }) => kind !== 'undo')) soFar.memory = asked
   remember(soFar.spoken, asked.things, actions)
+}
+
+/** "The silver chart to 4h" changes the other chart that shows silver, if there is one. */
+function onItsChart(
+  actions: readonly RequestedAction[],
+  { words }: Clause,
+  { otherIds }: Spoken,
+): readonly RequestedAction[] {
+  const named = words.find(({ role }, at) => role === 'instrument' && words[at + 1]?.role === 'chart')?.value
+  if (named === undefined || !otherIds.includes(named) || actions.length < 2) return actions
+  return actions.flatMap((action) => {
+    return action.kind === 'show' && action.instrumentId === named ? [] : { ...action, charts: [{ showing: named }] }
+  })
 }
 
 /** What is to stay is only named: of "don't delete the AAPL alert", the instrument says which alert. */
@@ -126,7 +141,7 @@ function mayAsk({ words, places }: Clause, { verb, things }: Memory): boolean {
 
 /** "Draw a line, no alert needed" asks for none, and "no alerts, please" ends them. */
 function isAboutAlerts({ kind, verb, details }: Clause): boolean {
-  return kind === 'forbid' && details.length === 0 && (verb === 'alert' || verb === 'needless')
+  return kind === 'forbid' && details.every(({ role }) => role === 'all') && (verb === 'alert' || verb === 'needless')
 }
 
 /** "Hide the volume", "actually, keep it" */
@@ -253,12 +268,23 @@ function thingsOf({ clauses, memory }: TextSoFar, clause: Clause, verb: string |
     return spokenOf
   // "The right one too" alone says nothing of them.
   if (things.length > 0 || (verb === undefined && details.length === 0)) return things
+  // "Cancel the first one"
+  const place = details.find(({ role, value }) => role === 'some' && value in PLACES)
+  if (place) return memory.things.slice(...PLACES[place.value]!)
   const isTaken = (kind: ThingKind) =>
     details.every(({ role }) => role === 'it' || role === 'all' || role === 'both' || takes(kind, verb, role))
   // "Remove the 50" is about an average or a line.
   const isCounted = TAKING_AWAY.has(verb) && details.some(({ role }) => role === 'number' || role === 'length')
   // "Pause the AAPL alert, delete the other one"
   if (clause.places.length > 0 && memory.things.some(({ kind }) => OF_ONE.has(kind))) return []
+  // 全部消して
+  const isWhole = details.every(({ role }) => role === 'all') && (verb === 'remove' || verb === 'clear')
+  if (isWhole && details[0] && memory.things.length === 0)
+    return [{ ...NO_THING, kind: 'chart' as const, details: [{ ...details[0], value: 'everything' }] }]
+  // "Make the 50 blue"
+  const isOfAverage = details.some(isNumber) && has(details, 'look') && !TAKING_AWAY.has(verb)
+  if (isOfAverage && memory.things.length === 0)
+    return [{ ...NO_THING, kind: 'indicator' as const, value: 'MA', details }]
   return memory.things
     .filter(({ kind, value }) => isTaken(kind) && !(isCounted && kind === 'indicator' && !AVERAGES.has(value)))
     .map((thing): ClauseThing => ({ ...thing, isOld: false, details: saidAgain(thing, details, verb) }))
@@ -270,6 +296,9 @@ function meantOf(word: Detail, { things }: Memory, verb: string | undefined): De
   const meant = meanings.find(({ role }) => role === 'drop' || things.some(({ kind }) => takes(kind, verb, role)))
   return meant?.role === 'drop' ? [] : [{ ...word, ...meant }]
 }
+
+/** Which of those that were spoken of. */
+const PLACES: Record<string, [start: number, end?: number]> = { first: [0, 1], last: [-1] }
 
 const OF_ONE = new Set<ThingKind>(['alerts', 'drawing', 'watchlist', 'group'])
 

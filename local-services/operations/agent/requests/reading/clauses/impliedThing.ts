@@ -32,7 +32,10 @@ export function impliedThing(words: readonly Part[], verb = ''): Implied | undef
     return { role: 'chart', value: 'everything' }
   // "Add this stock", "put it in there"
   if ((verb === 'add' && has(words, 'it', 'shown')) || has(words, 'into')) return { role: 'watchlist', value: '.' }
-  // "Where is the support?", "draw it"
-  const isKnown = verb === 'draw' && words.every(({ role }) => role === 'it')
+  // "Where is the support?", "draw it", and "cancel the first one" are about what was spoken of.
+  const isKnown =
+    (verb === 'draw' && words.every(({ role }) => role === 'it')) ||
+    has(words, 'some', 'first') ||
+    has(words, 'some', 'last')
   return isKnown ? undefined : IMPLIED[verb]
 }

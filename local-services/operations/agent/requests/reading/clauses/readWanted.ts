@@ -70,6 +70,10 @@ function isWhole({ words }: FoundVerb, verb: string | undefined, { places }: Pic
   if (places.length > 0 && has(words, 'it') && has(words, 'watchlist')) return false
   // "Drop it into my watchlist" takes nothing away.
   if (TAKING_AWAY.has(verb) && has(words, 'to') && has(words, 'watchlist')) return false
+  // "Make the 50 blue and the 200 red" are two.
+  const colored = words.findIndex(({ role }) => role === 'look')
+  const isNext = ({ role, gap }: Said, at: number) => role === 'number' && gap >= GAPS.and && at > colored
+  if (colored >= 0 && !words.some(isThing) && words.some(isNext)) return false
   return !has(words, 'just') || canBeAlone(words, verb)
 }
 

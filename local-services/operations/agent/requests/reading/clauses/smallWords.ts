@@ -19,8 +19,8 @@ export function withSmallWords(words: readonly Word[]): readonly Word[] {
     withRows,
     withCounts,
     withExceptions,
-    withoutInstead,
     withRefusals,
+    withoutInstead,
     withoutCourtesy,
     withoutFillers,
   ]
@@ -86,13 +86,22 @@ function withoutInstead(words: readonly Word[]): readonly Word[] {
 function withRefusals(words: readonly Word[]): readonly Word[] {
   const isRefused = (at: number) => {
     const before = words.slice(0, at).findLast((word) => !isBlank(word))
-    return before?.role === 'instead' && before.value === 'behind'
+    const behind = words.slice(at + 1).find(({ role }) => role !== 'space')
+    // 삭제 말고, 削除じゃなく
+    const isDenied = behind?.role === 'instead' && behind.value === 'before'
+    return isDenied || (before?.role === 'instead' && before.value === 'behind')
   }
   const refused = words.map((word, at) =>
     word.role === 'verb' && isRefused(at) ? { ...word, role: 'forbid' as const } : word,
   )
-  const isNext = (at: number) => refused.slice(at + 1).find((word) => !isBlank(word))?.role === 'forbid'
-  return refused.filter(({ role }, at) => role !== 'instead' || !isNext(at))
+  const isBeside = (at: number) => {
+    const [before, behind] = [refused.slice(0, at), refused.slice(at + 1)]
+    return has(
+      [before.findLast((word) => !isBlank(word)), behind.find((word) => !isBlank(word))].flatMap((word) => word ?? []),
+      'forbid',
+    )
+  }
+  return refused.filter(({ role }, at) => role !== 'instead' || !isBeside(at))
 }
 
 /** "Can you …?" asks for it, and "…?" alone doubts. */
@@ -101,11 +110,22 @@ function withoutCourtesy(words: readonly Word[]): readonly Word[] {
   return has(words, 'can') ? words.filter((word) => !isCourtesy(word)) : words
 }
 
-/** 从科技组移出来 takes something out of that group, and doesn't delete it. */
-function withUnsaid(words: readonly Word[]): readonly Word[] {
+/** 移出科技组 and 从科技组删掉 take something out of that group, and don't delete it. */
+function withUnsaid(given: readonly Word[]): readonly Word[] {
+  const words = given.flatMap((word) =>
+    word.role === 'verb' && word.value === 'out'
+      ? [
+          { ...word, value: 'remove' },
+          { ...word, role: 'particle' as const },
+        ]
+      : word,
+  )
   const isOut = (word: Word, at: number) => {
     // Japanese and Korean say it behind the group.
-    const place = word.role === 'object' ? words.slice(0, at).findLast(isSaid) : words.slice(at + 1).find(isSaid)
+    const place =
+      word.role === 'object'
+        ? words.slice(0, at).findLast(isSaid)
+        : words.slice(at + 1).find((next) => isSaid(next) && next.role !== 'unknown')
     return (word.value === 'from' || word.value === 'out') && place?.role === 'group'
   }
   const [out] = words.filter(isOut)

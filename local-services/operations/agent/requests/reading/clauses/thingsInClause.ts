@@ -123,12 +123,12 @@ export function takeShown(
 ): { shown: readonly Part[]; others: readonly Part[] } {
   const shown = words.find(({ role }) => role === 'instrument')
   const things = words.filter((word) => isThing(word) && word !== shown && word.role !== 'chart')
-  // "Show the levels of AAPL on the chart"
-  const isOnChart = ON_ONE_CHART.has(verb) || (verb === 'show' && has(words, 'chart'))
-  if (!shown || things.length === 0 || !isOnChart) return { shown: [], others: words }
   // "The silver one to 4h", 白银那个换成4小时
-  const next = words[words.indexOf(shown) + 1]
+  const next = shown && words[words.indexOf(shown) + 1]
   const isChart = next?.gap === GAPS.none && (next.value === 'one' || (next.role === 'it' && next.value === '.'))
+  // "Show the levels of AAPL on the chart"
+  const isOnChart = isChart || ON_ONE_CHART.has(verb) || (verb === 'show' && has(words, 'chart'))
+  if (!shown || things.length === 0 || !isOnChart) return { shown: [], others: words }
   // "Draw a trend line of AAPL". Those to be removed are only known beside their own chart.
   const isDrawn = verb === 'draw' || verb === 'add'
   const isMeant = things.every(({ role }) => {

@@ -36,7 +36,7 @@ function withoutNeedless(verbs: readonly Said[], words: readonly Said[]): readon
   const needless = verbs.findIndex(({ value }) => value === 'needless')
   const [before, last] = [verbs[needless - 1], verbs[needless]]
   if (!before || !last) return verbs
-  const between = words.filter(({ start }) => start > before.start && start <= last.start)
+  const between = words.filter(({ role, start }) => start > before.start && start <= last.start && role !== 'all')
   // 提醒不要了 is about the alert.
   const isNoun = between.length === 1 && (before.side === 'either' || before.value === 'alert')
   if (isNoun || between.some(({ gap }) => gap >= GAPS.blank)) return verbs

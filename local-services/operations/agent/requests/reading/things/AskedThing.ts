@@ -31,6 +31,8 @@ export interface Spoken {
   listedIds: readonly string[]
   /** By the chart that the user looks at. */
   shownId: string | undefined
+  /** By the charts beside it. */
+  otherIds: readonly string[]
   price?: number | undefined
   group?: string | undefined
   /** One that the same text creates. Instruments that it adds are for that one. */
@@ -58,8 +60,10 @@ export function oldNumbersOf({ details }: AskedThing): number[] | undefined {
   return numbersIn(details.filter(({ isOld }) => isOld))
 }
 
+const COUNTS = new Set<Role>(['number', 'length', 'weeks'])
+
 function numbersIn(details: readonly Detail[]): number[] | undefined {
-  const numbers = details.flatMap(({ role, number }) => (role === 'number' || role === 'length' ? number! : []))
+  const numbers = details.flatMap(({ role, number }) => (COUNTS.has(role) ? number! : []))
   return numbers.length > 0 ? numbers : undefined
 }
 

@@ -183,7 +183,11 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('- set change', 'param! number! period it', setParam),
     row('set change', 'number length old period all both it', setIndicator),
     row('-', 'period! number!', setIndicator),
-    row(`${PUTS} draw overlay want see`, 'number length look period pane some it param all both into', addIndicator),
+    row(
+      `${PUTS} draw overlay want see`,
+      'number length weeks look period pane some it param all both into',
+      addIndicator,
+    ),
     row(`${DELETES} without`, 'number length all both it one', (thing) => ({
       kind: 'removeIndicator',
       ...linesMeant(thing),
@@ -390,6 +394,11 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
       return value === 'look' ? { kind: 'undo', of: 'look' } : undefined
     }),
     row('redo', '', () => ({ kind: 'redo' })),
+    // "Undo the theme"
+    row('undo', 'word!', (thing) => {
+      const of = ({ background: 'theme', color: 'look' } as const)[detailsOf(thing, 'word')[0]!.value]
+      return of && { kind: 'undo', of }
+    }),
     row('undo remove change', 'it all both', (thing) => {
       return { kind: 'undo', howMany: says(thing, 'all') || thing.value === 'all' ? 'all' : undefined }
     }),
@@ -435,7 +444,14 @@ function addIndicator(thing: AskedThing): UnquotedAction | readonly UnquotedActi
   const areCounted = thing.isPlural && periods?.length === 1 && periods[0]! < SHORTEST_AVERAGE
   if (isOpen || areCounted || periods?.some((period) => period > LONGEST_AVERAGE)) return undefined
   if (!says(thing, 'param'))
-    return { kind: 'addIndicator', indicatorId, numbers: numbersOf(thing), look: lookOf(thing), pane: paneOf(thing) }
+    return {
+      kind: 'addIndicator',
+      indicatorId,
+      numbers: numbersOf(thing),
+      areWeeks: says(thing, 'weeks') || undefined,
+      look: lookOf(thing),
+      pane: paneOf(thing),
+    }
   const set = setParam(thing)
   return set && [{ kind: 'addIndicator', indicatorId }, set]
 }

@@ -41,6 +41,8 @@ const DETAILS = [
   'percent',
   /** A count of days or bars: the 20 of "20 days". */
   'length',
+  /** The 20 of "a 20-week average". */
+  'weeks',
   /** A time of the day. */
   'clock',
   /** One of an indicator's settings, such as its standard deviations. */

@@ -54,7 +54,7 @@ verb follow ; follow star bookmark track add_a_star mark_with_a_star favourite f
 verb guard ; watch keep_an_eye_on keep_watching
 verb unfollow ; unfollow stop_following stop_watching unstar unwatch stop_tracking take_the_star_off
   take_the_star_off_of remove_the_star_from
-verb pause ; pause hold suspend freeze put_on_hold stop_ringing shut_up quiet mute_it
+verb pause ; pause ~on_hold hold suspend freeze put_on_hold stop_ringing shut_up quiet mute_it
 verb mute ; mute silence snooze stop_notifying_me stop_alerting_me stop_the_alerts stop_alerts stop_pinging_me
   do_not_disturb
 verb resume ; resume unpause unmute continue carry_on reactivate restart turn_back_on switch_back_on re-enable reenable
@@ -131,7 +131,7 @@ timeframe shorter ; lower_timeframe shorter_timeframe smaller_timeframe smaller_
   down_one_timeframe
 timeframe #D ; #day_chart #day_candles #day_bars #d_chart
 timeframe #W ; #week_chart #week_candles #week_bars
-type candle ; candlesticks candlestick solid_candles candlestick_chart candle_chart normal_candles regular_candles
+type candle ; normal_ones regular_ones candlesticks candlestick solid_candles candlestick_chart candle_chart normal_candles regular_candles
   normal_candlesticks standard_candles regular_candlesticks ordinary_candles plain_candles default_candles candle_charts
   candlestick_charts
 type candles ; candles candle
@@ -293,6 +293,8 @@ period . ; period periods length settings parameters params parameter setting
 all everything ; everything
 all . ; all every all_of_them all_my all_the every_single all_of all_of_my all_of_the completely
   both_of_those
+some first ; first_one
+some last ; last_one
 some one ; one
 some . ; some two_of two three a_few
 it shown ; this_stock this_ticker this_symbol this_instrument this_one this_company this_coin current_symbol
@@ -398,6 +400,7 @@ indicator MA ; #_day #_day_ma #_day_average #_day_line #_day_moving_average #_ma
   #_period_ma #dma #_dma #_day_moving_averages #_day_sma #_day_simple_moving_average averages moving_averages
   moving_average average_line average ma mas moving_avg moving_avgs #_day_moving_avg #_day_avg sma simple_moving_average
   simple_moving_averages avg averages_please #-day_averages
+weeks # ; #_weeks #_week #-week
 length # ; #_days #_day #-day #_periods #_period #-period
 indicator EMA ; #_ema #_day_ema #_day_exponential_moving_average #_period_ema #-day_ema #-period_ema ema emas
   exponential_moving_average exponential_moving_averages exponential_average exponential_moving_avg exponential_ma
