@@ -4,6 +4,7 @@ import {
   isFarFrom,
   isNearer,
   lastAnswered,
+  toldFigures,
   spokenOfBefore,
 } from '#local-services/operations/agent/answerer/followUps.ts'
 import { idsNamedIn } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
@@ -19,12 +20,14 @@ import { panesOf } from './carryOut/chartsMeant.ts'
 import { periodsOf, shownOfType, type ShownIndicator } from './carryOut/shownIndicators.ts'
 import { takesAway } from './reading/kept.ts'
 import { segmentsOf } from './reading/segments.ts'
-import { has } from './reading/words/Word.ts'
+import { ADDING } from './reading/words/verbs.ts'
+import { has, isThing } from './reading/words/Word.ts'
 import type { Look, RequestedAction } from './RequestedAction.ts'
 
 /** Of an answer that has only told figures, the instruments that it was about are as good as shown. */
 export function actionsBefore(answering: Answering): readonly RequestedAction[] {
   const last = lastAnswered(answering)
+  if (last && turnActions(last).length > 0 && hasGoneOn(answering, last)) return []
   const done = last ? doneIn(last) : []
   const requests =
     done.length > 0
@@ -44,6 +47,28 @@ export function actionsBefore(answering: Answering): readonly RequestedAction[] 
   // After "How's BTC?", an alert at 2100 is for the share of the chart that trades there.
   const meant = spokenOf.filter((id) => !isFarFrom(answering, price, id) || isFarFrom(answering, price))
   return [...requests, ...meant.map(asShown)]
+}
+
+/**
+ * Whether the user has asked for something else since, which was refused. "Add KDJ", "switch to RSI" and "period 9": nobody can
+ * tell that this is about KDJ.
+ */
+function hasGoneOn({ reading }: Answering, last: Turn): boolean {
+  const turns = reading.earlierTurns()
+  const known = segmentsOf(last.question).flatMap(({ words }) => words)
+  const since = turns.slice(turns.findIndex(({ id }) => id === last.id) + 1)
+  const words = since.flatMap(({ question }) => segmentsOf(question).flatMap((segment) => segment.words))
+  return words.some((word) => {
+    return isThing(word) ? !has(known, word.role, word.value) : word.role === 'verb' && ADDING.has(word.value)
+  })
+}
+
+/** Whether the last request was about the watchlist, and was refused or so already. */
+export function isListOpen({ reading }: Answering): boolean {
+  const last = reading.earlierTurns().at(-1)
+  if (!last || turnActions(last).length > 0 || toldFigures(last)) return false
+  const words = segmentsOf(last.question).flatMap((segment) => segment.words)
+  return has(words, 'verb') && (has(words, 'watchlist') || has(words, 'group'))
 }
 
 function asShown(instrumentId: string): RequestedAction {
@@ -105,7 +130,7 @@ function requestsFor(answering: Answering, action: AgentAction): RequestedAction
       : alertChange.op === 'pause'
         ? 'pauseAlerts'
         : 'resumeAlerts'
-    return [{ quote, kind, prices }]
+    return [{ quote, kind, prices, instrumentIds }]
   }
   if (watchlistChange) {
     const kind = watchlistChange.op === 'add' ? 'watch' : 'unwatch'
@@ -125,7 +150,10 @@ function requestsFor(answering: Answering, action: AgentAction): RequestedAction
         : []
     })
   }
-  return chartOps.flatMap((op) => requestsForOp(answering, op, quote))
+  // A line in another color takes the place of the old one.
+  const isRedrawn = chartOps.some(({ kind }) => kind === 'draw')
+  const ops = isRedrawn ? chartOps.filter(({ kind }) => kind !== 'erase') : chartOps
+  return ops.flatMap((op) => requestsForOp(answering, op, quote))
 }
 
 function editOf({ ops, bulk }: UserDrawingEdit) {
@@ -149,6 +177,11 @@ function requestsForOp(answering: Answering, op: ChartOp, quote: string): Reques
       if (prices.length > 0) return [{ quote, kind: 'draw', type: 'horizontalLine', prices }]
       const type = shape?.type === 'ray' ? 'trendLine' : shape?.type === 'rectangle' ? 'rectangle' : 'fibonacci'
       return [{ quote, kind: 'draw', type }]
+    }
+    case 'erase': {
+      const [shape, ...others] = op.shapes
+      const price = others.length === 0 && shape?.type === 'horizontalLine' ? shape.points[0]!.price : undefined
+      return [{ quote, kind: 'removeDrawings', price, whose: 'agent', howMany: 'all' }]
     }
     case 'view':
       if (op.op !== 'set_timeframe') return []

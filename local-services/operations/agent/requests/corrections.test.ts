@@ -213,6 +213,32 @@ test.each<[WorkspaceName, string, string[]]>([
   expect(changes).toEqual(expected)
 })
 
+test.each<[WorkspaceName, string, string, string[]]>([
+  // 下の may be an alert, a line or an indicator.
+  ['plain', 'ja', '2150になったら教えて|下のは削除', ['alert 600519.SH above 2150', '']],
+  ['empty', 'zh-TW', '畫1900跟2100兩條線|上面那條刪掉', ['draw horizontalLine 1900; draw horizontalLine 2100', '']],
+  // Nothing is gone that could come back.
+  ['empty', 'en', 'Draw a line at 1900|No wait, bring it back', ['draw horizontalLine 1900', '']],
+  // What was refused is what the user spoke of last.
+  ['empty', 'zh-TW', '加MACD跟KD|KD不要了|換成RSI|週期9', ['add MACD; add KDJ', 'remove KDJ', '', 'set RSI 9']],
+  ['empty', 'en', 'Add MACD|Wobble the RSI|Remove it', ['add MACD', '', '']],
+  ['plain', 'zh-TW', '把美股科技ETF加進自選|放到科技群組', ['', '']],
+  ['plain', 'en', 'Make a group named coins for them', ['']],
+  // "Both", "all" and "only … again" say more than what was done last.
+  [
+    'two',
+    'zh-CN',
+    '左边改成4小时|右边改成4小时|两个都换回日线',
+    ['timeframe 4h; timeframe 1d @chart-1', 'timeframe 4h @chart-1', 'timeframe 1d @chart-1; timeframe 1d'],
+  ],
+  ['plain', 'ko', 'rsi 숨겨|macd도|rsi만 다시 보여줘|기간 21로', ['hide RSI', 'hide MACD', 'add RSI', 'set RSI 21']],
+])('in "%s" (%s), "%s" touches nothing that was not meant', async (name, language, texts, expected) => {
+  const talk = talkIn(name, { responseLanguage: language })
+  const changes: string[] = []
+  for (const text of texts.split('|')) changes.push((await talk.say(text)).changes)
+  expect(changes).toEqual(expected)
+})
+
 test.each([
   { text: 'Hide the volume and the grid', undone: 'display showGrid true; volume on' },
   { text: 'Pause the AAPL alert', undone: 'alerts resume AAPL' },
@@ -233,4 +259,11 @@ test('an alert that waits for its click is no alert yet, and the answer says so'
     changes: [],
     told: expect.stringMatching(/^The alert at 1850\.00 still waits for your click/),
   })
+})
+
+// Last, since the alerts of the others stay.
+test('所有的都暂停 is about more than the alert that was set last', async () => {
+  const talk = talkIn('plain', { responseLanguage: 'zh-CN' })
+  await talk.say('跌到1950提醒我')
+  expect((await talk.say('所有的都暂停')).changes).toContain('alerts pause AAPL')
 })

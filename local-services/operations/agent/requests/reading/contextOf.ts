@@ -1,5 +1,5 @@
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { actionsBefore, chartBefore } from '#local-services/operations/agent/requests/actionsBefore.ts'
+import { actionsBefore, chartBefore, isListOpen } from '#local-services/operations/agent/requests/actionsBefore.ts'
 import { readWatchlistGroups } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import { INDICATOR_META_MAP } from '#packages/core/indicators/indicatorMeta.ts'
 import { simplifiedText } from '#packages/core/instruments/simplifiedText.ts'
@@ -34,6 +34,7 @@ export function contextOf(answering: Answering): ReadingContext {
     daysIn,
     before: actionsBefore(answering),
     chartBefore: chartBefore(answering),
+    isListOpen: isListOpen(answering),
     askedBefore: simplifiedText(answering.reading.earlierTurns().at(-1)?.question ?? '') || undefined,
     isReplaying: request.replay !== undefined,
     shownId,

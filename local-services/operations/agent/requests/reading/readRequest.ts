@@ -32,6 +32,8 @@ export interface ReadingContext {
   chartBefore?: string | undefined
   /** The question before. If nothing was done for it, "it" may be what that asked about. */
   askedBefore?: string | undefined
+  /** It was about the watchlist and changed nothing, so that "put it in Tech" may be about any share. */
+  isListOpen?: boolean
   /** Then "faster" and "pause" are about the replay. */
   isReplaying?: boolean
   chartCount?: number
@@ -135,7 +137,7 @@ function canBeOffered(text: string, clause: Clause, clauses: readonly Clause[]):
 }
 
 function beginText(text: string, context: ReadingContext, clauses: readonly Clause[], goesOn: boolean): TextSoFar {
-  const { before, isReplaying, chartCount = 1, chartBefore, shownId, otherIds = [] } = context
+  const { before, isListOpen = false, isReplaying, chartCount = 1, chartBefore, shownId, otherIds = [] } = context
   // Who was told of a share may mean it, also where no chart shows it.
   const told = before.flatMap((action) => (action.kind === 'show' && action.quote === '' ? action : []))
   const made = before.filter((action) => action.quote !== '')
@@ -160,10 +162,12 @@ function beginText(text: string, context: ReadingContext, clauses: readonly Clau
     isDoubted: false,
     restsOnBefore: false,
     chartBefore,
+    isListOpen,
     spoken: {
       instrumentIds,
       listedIds: listed.length === 0 && opened !== undefined ? [opened] : listed,
       group: groupOf(things),
+      newGroup: groupOf(things),
       shownId,
       otherIds,
       chartCount,

@@ -27,7 +27,8 @@ export function takeClause(soFar: TextSoFar, given: Clause, at: number, quote: s
   if (clause.places.length > 0 && !isWish) soFar.charts = clause.places.map(chartMeant)
   const { chartBefore } = soFar
   const isOfChart = clause.things.length > 0 && clause.things.every(({ kind }) => CHOICES.has(kind) && kind !== 'grid')
-  if (at === 0 && clause.places.length === 0 && isOfChart && chartBefore) soFar.charts = [{ chartId: chartBefore }]
+  const isOfOne = clause.places.length === 0 && !has(clause.words, 'both')
+  if (at === 0 && isOfOne && isOfChart && chartBefore) soFar.charts = [{ chartId: chartBefore }]
   const isCorrection = clause.words[0]!.isCorrection === true
   // "Add the RSI, no, the MACD"
   const takenBack = isCorrection || clause.kind === 'taken back' ? done.pop() : undefined
@@ -41,10 +42,13 @@ export function takeClause(soFar: TextSoFar, given: Clause, at: number, quote: s
   if (at === 0 && memory.things.length > 0 && (isOfLastAnswer || isIncomplete)) soFar.restsOnBefore = true
   const correction = isOfLastAnswer ? corrected(clause, memory, quote, soFar.spoken) : undefined
   const isMoved = clause.things.length === 0 && CHANGING.has(asked.verb)
-  const isOpen = correction === 'unclear' || (isMoved && isOneOfSeveral(clause.details, memory.things))
+  // "Draw a line at 1900" and then "bring it back": nothing is gone.
+  const isThere = clause.verb === 'restore' && (memory.verb === undefined || ADDING.has(memory.verb))
+  const isOpen = isThere || correction === 'unclear' || (isMoved && isOneOfSeveral(clause.details, memory.things))
   const wanted = isOpen ? undefined : (correction ?? actionsOfThings(soFar, asked.things, asked.verb, quote))
   const actions = wanted && onItsChart(wanted, clause, soFar.spoken)
-  if (isMeant(soFar, clause, at, { ...asked, actions })) {
+  const isOfUnknown = soFar.isListOpen && actions?.some(namesNoShare)
+  if (!isOfUnknown && isMeant(soFar, clause, at, { ...asked, actions })) {
     const all = withoutTakenBack([...(takenBack?.actions ?? []), ...actions!])
     done.push({ actions: all.filter((one) => actions!.includes(one)), clause })
   } else soFar.unclear.push(quote)
@@ -66,6 +70,9 @@ function onItsChart(
     return action.kind === 'show' && action.instrumentId === named ? [] : { ...action, charts: [{ showing: named }] }
   })
 }
+
+const namesNoShare = (action: RequestedAction) =>
+  /^(?:watch|unwatch|reorder)$/.test(action.kind) && !('instrumentIds' in action && action.instrumentIds)
 
 /** What is to stay is only named: of "don't delete the AAPL alert", the instrument says which alert. */
 function wished({ verb, things }: Clause): ClauseThing[] {
@@ -193,7 +200,7 @@ function mayTell(
   )
 }
 
-const isOfWatchlist = ({ things }: Memory) => things.some(({ kind }) => kind === 'watchlist')
+const isOfWatchlist = ({ things }: Memory) => things.some(({ kind }) => kind === 'watchlist' || kind === 'group')
 
 /** A clause without a verb has that of the one before ("hide RSI, MACD") or of the one behind ("RSI、MACDを消して"). */
 function verbOf(
@@ -307,6 +314,8 @@ function saidAgain({ kind, value, details }: ClauseThing, said: readonly Detail[
   const tellsWhich = OF_ONE.has(kind) || AVERAGES.has(value)
   const isChanged = said.some(({ role }) => role === 'number' || role === 'length' || role === 'look')
   const isCounted = said.some(({ role }) => role === 'number' || role === 'length')
+  // 所有的都暂停 is about more than the alerts that were set last.
+  if (kind === 'alerts' && has(said, 'all') && !has(said, 'it')) return [...said]
   // "Move the alert at 2100, delete AAPL's"
   if (said.some(({ role }) => role === 'instrument')) return [...said]
   // "Move the 2100 one to 2120", "remove the 50"

@@ -12,6 +12,7 @@ const IMPLIED: Partial<Record<string, Implied>> = {
   guard: { role: 'watchlist', value: '.' },
   unfollow: { role: 'watchlist', value: '.' },
   undo: { role: 'undo', value: '.' },
+  restore: { role: 'undo', value: '.' },
   redo: { role: 'undo', value: '.' },
   cancel: { role: 'undo', value: '.' },
   step: { role: 'replay', value: '.' },
@@ -23,8 +24,9 @@ const IMPLIED: Partial<Record<string, Implied>> = {
 export function impliedThing(words: readonly Part[], verb = ''): Implied | undefined {
   // "Add a 50-day one"
   if (has(words, 'length') && ['add', 'want', 'draw'].includes(verb)) return { role: 'indicator', value: 'MA' }
-  // 清一下副图
-  if (has(words, 'pane') && TAKING_AWAY.has(verb)) return { role: 'indicators', value: '.' }
+  // 清一下副图. "The one below" may be an alert or a line as well.
+  if (has(words, 'pane') && !has(words, 'pane', 'below') && TAKING_AWAY.has(verb))
+    return { role: 'indicators', value: '.' }
   // 把你画的都删了
   if (has(words, 'agents')) return { role: 'drawings', value: '.' }
   // "Remove everything"

@@ -53,11 +53,13 @@ function endOfName(words: readonly Word[]): number {
     const isOther = role === 'and' && (asksAt(words, at + 1) || has(words.slice(at), 'called'))
     // "Called Coal in my watchlist"
     const isGoal = (role === 'to' || role === 'drop') && next === 'watchlist'
+    // "Called Coins for them"
+    const isFor = role === 'to' && next === 'it'
     // 叫短线的分组
     const isGroupNext = role === 'drop' && GROUPS.has(words[at + 1]?.role ?? 'space')
     // 止盈、止损
     const isPause = role === 'stop' && value !== 'list'
-    return isPause || value === 'object' || isWith || isOther || isGoal || isGroupNext
+    return isPause || value === 'object' || isWith || isOther || isGoal || isFor || isGroupNext
   })
   return end < 0 ? words.length : end
 }

@@ -33,9 +33,11 @@ const isBlank = ({ role }: Word) => role === 'space' || role === 'drop'
 /** 上面 alone says little, and 下面 is the lower pane. Beside one another they are charts: 上面日线，下面周线. */
 function withRows(words: readonly Word[]): readonly Word[] {
   const contents = words.filter(({ role }) => role === 'timeframe' || role === 'instrument')
-  const isRows = contents.length > 1 && has(words, 'drop', 'top') && has(words, 'pane', 'sub')
-  return words.map((word) => {
+  const isRows = contents.length > 1 && has(words, 'drop', 'top') && has(words, 'pane', 'below')
+  return words.map((word, at) => {
     const isTop = word.role === 'drop' && word.value === 'top'
+    // 上面那条: which of several lines is higher, nobody looks up.
+    if (isTop && words[at + 1]?.role === 'it') return { ...word, role: 'strange' }
     const isRow = isRows && (isTop || word.role === 'pane')
     return isRow ? { ...word, role: 'place', value: isTop ? 'top' : 'bottom', others: undefined } : word
   })

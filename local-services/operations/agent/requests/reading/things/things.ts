@@ -390,7 +390,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
   undo: [
     // "Cancel that" behind an answer that has changed nothing
     row('cancel', 'it', ({ value }) => ({ kind: 'undo', of: value === '.' ? 'lastAnswer' : undefined })),
-    row('- set change add show want undo', '', ({ value }) => {
+    row('- set change add show want undo restore', '', ({ value }) => {
       return value === 'look' ? { kind: 'undo', of: 'look' } : undefined
     }),
     row('redo', '', () => ({ kind: 'redo' })),
@@ -399,7 +399,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
       const of = ({ background: 'theme', color: 'look' } as const)[detailsOf(thing, 'word')[0]!.value]
       return of && { kind: 'undo', of }
     }),
-    row('undo remove change', 'it all both', (thing) => {
+    row('undo restore remove change', 'it all both', (thing) => {
       return { kind: 'undo', howMany: says(thing, 'all') || thing.value === 'all' ? 'all' : undefined }
     }),
   ],
@@ -425,7 +425,8 @@ function gridOf({ value, number }: AskedThing): (typeof CHART_GRIDS)[number] | u
 }
 
 function paneOf(thing: AskedThing): 'main' | 'sub' | undefined {
-  return detailsOf(thing, 'pane')[0]?.value as 'main' | 'sub' | undefined
+  const [pane] = detailsOf(thing, 'pane')
+  return pane && (pane.value === 'main' ? 'main' : 'sub')
 }
 
 function showInstrument({ value }: AskedThing): UnquotedAction {

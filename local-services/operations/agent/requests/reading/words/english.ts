@@ -65,10 +65,11 @@ verb play ; play carry_on_playing keep_playing play_it run_it
 verb create ; create make_a make_me_a make_a_new create_a start_a set_up_a build_a
 verb pin ; pin
 verb rename ; rename call
-verb undo ; undo put_it_back take_that_back take_it_back revert roll_back undo_that undo_it undo_this roll_it_back
-  put_that_back change_it_back restore ctrl_z switch_it_back bring_it_back take_back go_back_one_step undelete
+verb undo ; undo take_that_back take_it_back revert roll_back undo_that undo_it undo_this roll_it_back
+  put_that_back change_it_back ctrl_z switch_it_back take_back go_back_one_step
   put_it_back_how_it_was put_it_back_the_way_it_was back_to_how_it_was back_to_the_way_it_was put_it_back_to_how_it_was
   put_everything_back go_back go_back_please
+verb restore ; restore put_it_back bring_it_back undelete
 verb redo ; redo redo_it redo_that
 verb cancel ; cancel call_off
 verb keep ; keep leave_alone leave don't_touch do_not_touch don't_change ~can_stay ~stays ~stay ~as_they_are ~as_it_is
@@ -304,8 +305,9 @@ it its ; its
 it . ; it this that that_one the_one_i_just_added it's the_one_i_just_set the_one_i_just_made the_one_you_just_added
 into . ; in_it to_it into_it in_there in_that_group to_that_group to_the_group into_that_group
 pane main ; main_pane main_chart on_the_price on_the_price_chart
-pane sub ; sub_pane subchart separate_pane lower_pane below underneath under_the_price below_the_price at_the_bottom
-  under_the_chart below_the_chart in_a_sub_pane in_a_subpane the_lower bottom_pane to_the_bottom
+pane sub ; sub_pane subchart separate_pane lower_pane under_the_price below_the_price under_the_chart below_the_chart
+  in_a_sub_pane in_a_subpane bottom_pane
+pane below ; below underneath at_the_bottom the_lower to_the_bottom
 place right ; right_one right_chart the_right_one right on_the_right on_the_right_chart to_the_right right_side
   right-hand_chart right_hand_chart on_the_right_side right_window right-hand right_pane
 place left ; left_one left_chart left on_the_left on_the_left_chart to_the_left left_side left-hand_chart
