@@ -4,7 +4,9 @@ import { ABOUT_LAST, NO_INDICATORS, REFUSALS } from '#local-services/operations/
 import { styledLineCount } from '#packages/core/agent/actions/indicatorSettings.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'
 import type { Around, HandlersOf } from './ActionHandler.ts'
+import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'
 import type {
+  ActionOf,
   IndicatorAction,
   Kept,
   Look,
@@ -22,7 +24,8 @@ import {
 } from './shownIndicators.ts'
 
 export const INDICATOR_ACTIONS: HandlersOf<IndicatorAction> = {
-  async addIndicator(answering, { indicatorId, numbers = [], areWeeks, look, pane: panel }, { kept, asked }) {
+  async addIndicator(answering, action, { actions, kept, asked }) {
+    const { indicatorId, numbers = periodsReplaced(action, actions, asked), areWeeks, look, pane: panel } = action
     if (areWeeks && answering.reading.request.context?.interval !== '1w') return answering.say(REFUSALS.averageOfWeeks)
     // "Show only the RSI" keeps it out of sight of what hides the others.
     const isKept = kept.indicators.some((one) => one.indicatorId === indicatorId)
@@ -147,6 +150,17 @@ export const INDICATOR_ACTIONS: HandlersOf<IndicatorAction> = {
   },
 
   runScript: (answering, { scriptId: script }) => answering.use('run_script', { script }),
+}
+
+/** "EMA instead of MA" has the periods of the averages that it replaces. */
+function periodsReplaced(
+  { indicatorId, quote }: ActionOf<'addIndicator'>,
+  actions: readonly RequestedAction[],
+  asked: TurnRequest,
+) {
+  const replaced = actions.find((action) => action.kind === 'removeIndicator' && action.quote === quote)
+  const [shown] = replaced && 'indicatorId' in replaced ? shownOfType(asked.indicators, replaced.indicatorId!) : []
+  return (hasPeriods(indicatorId) && shown && periodsOf(shown)) || []
 }
 
 function periodsKept({ indicators }: Kept, indicatorId: string): readonly number[] {

@@ -36,7 +36,8 @@ export function othersOf(clauses: readonly Clause[]): ThingKind[] {
 /** "Only the RSI" lets the others go, unless another clause says what becomes of them. */
 export function letOthersGo(reading: TextSoFar): void {
   const { clauses, done, text, unclear } = reading
-  const only = clauses.find(({ kind }) => kind === 'only')
+  // 加KDJ和CCI，不对，只要CCI is about no others.
+  const only = clauses.find(({ kind, words }, at) => kind === 'only' && !(at > 0 && words[0]!.isCorrection))
   if (!only || done.some(({ actions }) => actions.some(takesAway))) return
   const quote = textOf(text, only.words)
   const actions = endOthers(reading, only, quote)

@@ -49,6 +49,16 @@ test.each([
   ['RSI、MACDを消して', 'removeIndicator RSI; removeIndicator MACD'],
   // It goes from the group, and the group stays.
   ['移出科技组', 'unwatch 科技'],
+  // It reaches no thing that has got something else already.
+  ['macd to 5 35 5 and rsi off', 'setIndicator MACD 5 35 5; removeIndicator RSI'],
+  ['RSIを9にしてMACDは消して', 'setIndicator RSI 9; removeIndicator MACD'],
+  ['15m chart with vwap and no averages', 'timeframe 15m; addIndicator VWAP; removeIndicator MA'],
+  // What stands behind several things may be for each.
+  ['5日线和10日线换成红色', 'setIndicator MA 5 #f23645; setIndicator MA 10 #f23645'],
+  ['両方とも日足から4時間足に', 'timeframe 4h all'],
+  // A correction takes back what was asked for just before.
+  ['add KDJ and CCI, no, just CCI', 'addIndicator CCI'],
+  ['加20MA，啊不是，50MA才對', 'addIndicator MA 50'],
   // Each detail goes to a thing that takes it.
   ['add a 50 day average and draw a line at 1900', 'addIndicator MA 50; draw horizontalLine 1900'],
   ['change the RSI from 14 to 9', 'setIndicator RSI 9 14'],

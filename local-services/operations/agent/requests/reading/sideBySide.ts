@@ -63,8 +63,10 @@ function besideThis(actions: readonly RequestedAction[], shown: Content, chartCo
 
 function areRivals(actions: readonly RequestedAction[]): boolean {
   const isMore = (action: RequestedAction) => action.kind === 'view' && (action.view === 'in' || action.view === 'out')
-  const keys = actions.flatMap((action) => {
-    return SINGLE.has(action.kind) && !isMore(action) ? `${action.kind} ${JSON.stringify(action.charts)}` : []
-  })
-  return new Set(keys).size < keys.length
+  const single = actions.filter((action) => SINGLE.has(action.kind) && !isMore(action))
+  const contents = single.map((action) =>
+    JSON.stringify([action.charts ?? ['all'], { ...action, quote: '', charts: undefined }]),
+  )
+  const keys = single.map(({ kind, charts = ['all'] }) => `${kind} ${JSON.stringify(charts)}`)
+  return new Set(keys).size < new Set(contents).size
 }

@@ -97,6 +97,9 @@ function meantBehind({ clauses, done, memory }: TextSoFar, clause: Clause, at: n
   if (isAboutAlerts(clause) && done.every(({ actions }) => actions.every(takesAway))) return withVerb(clause)
   if (done.length === 0 && isBroughtBack(clause, clauses[at - 1], memory))
     return { ...clause, kind: 'do', verb: 'show' }
+  // 加KDJ和CCI，不对，只要CCI
+  if (clause.kind === 'only' && clause.words[0]!.isCorrection && done.length > 0)
+    return { ...clause, kind: 'do', verb: ADDING.has(memory.verb) ? memory.verb : 'only' }
   const isOfNumber = clause.things.length === 0 && clause.details.length > 0 && clause.details.every(isNumber)
   if (clause.verb !== 'without' || !isOfNumber) return clause
   // 200日的不要 takes that one away, and "no 2250" sets a price right.
@@ -109,7 +112,9 @@ function askedBy(soFar: TextSoFar, clause: Clause, at: number, isCorrection: boo
   const { done, memory } = soFar
   const verb = verbOf(soFar, clause, at, isCorrection)
   const asked = inPlace(memory, { verb, things: thingsOf(soFar, clause, verb, at) })
-  const isBack = clause.things.length === 0 && (SHOWING.has(verb) || ADDING.has(verb))
+  // "Put one at 2050" brings nothing back.
+  const isNew = clause.details.some(isNumber)
+  const isBack = clause.things.length === 0 && !isNew && (SHOWING.has(verb) || ADDING.has(verb))
   // "Pause my alerts", "turn them back on"
   if (isBack && memory.verb === 'pause') return { verb: 'resume', things: asked.things }
   // "Remove all indicators", "put them back"
@@ -175,13 +180,17 @@ function inPlace({ verb: before, things: [last] }: Memory, now: Memory): Memory 
 }
 
 function takeUnclear(soFar: TextSoFar, { words }: Clause, quote: string): void {
+  // Of "add the RSI, no, the foobar", nothing is left.
+  if (words[0]!.isCorrection) soFar.done.pop()
   if (words.every(({ value }) => value === '?')) soFar.isDoubted = true
   else soFar[has(words, 'unknown') || has(words, 'strange') ? 'unknown' : 'unclear'].push(quote)
 }
 
-/** "The volume profile, turn it on" */
+/** "The volume profile, turn it on", "watchlist: add AAPL" */
 function isTopic({ verb, things }: Clause, next: Clause | undefined): boolean {
-  return verb === undefined && things.length > 0 && next?.things.length === 0 && has(next.details, 'it')
+  if (verb !== undefined || things.length === 0 || !next) return false
+  const isOfList = things[0]!.kind === 'watchlist' && next.verb === 'add' && has(next.words, 'instrument')
+  return isOfList || (next.things.length === 0 && has(next.details, 'it'))
 }
 
 /** "No indicators" may only tell what is there, and "AAPL" asks how it is. */
@@ -210,7 +219,8 @@ function verbOf(
   isCorrection: boolean,
 ): string | undefined {
   // "Remove the MACD and change to KDJ"
-  const isInstead = verb === 'change' && TAKING_AWAY.has(clauses[at - 1]?.verb) && things.every(isPlainIndicator)
+  const isInstead =
+    (verb === 'change' || verb === 'set') && TAKING_AWAY.has(clauses[at - 1]?.verb) && things.every(isPlainIndicator)
   if (verb !== undefined) return isInstead && things.length > 0 ? 'add' : verb
   const isChosen = ({ kind }: ClauseThing) => CHOICES.has(kind) || kind === 'view' || kind === 'days' || kind === 'bars'
   // "Draw lines at 1700 and 1800, the 1800 one red"
@@ -280,6 +290,8 @@ function thingsOf({ clauses, memory }: TextSoFar, clause: Clause, verb: string |
   if (place) return memory.things.slice(...PLACES[place.value]!)
   const isTaken = (kind: ThingKind) =>
     details.every(({ role }) => role === 'it' || role === 'all' || role === 'both' || takes(kind, verb, role))
+  // What was thrown out is no "it" for a number or a color.
+  const isGone = memory.verb === 'remove' && (verb === undefined || CHANGING.has(verb))
   // "Remove the 50" is about an average or a line.
   const isCounted = TAKING_AWAY.has(verb) && details.some(({ role }) => role === 'number' || role === 'length')
   // "Pause the AAPL alert, delete the other one"
@@ -293,7 +305,10 @@ function thingsOf({ clauses, memory }: TextSoFar, clause: Clause, verb: string |
   if (isOfAverage && memory.things.length === 0)
     return [{ ...NO_THING, kind: 'indicator' as const, value: 'MA', details }]
   return memory.things
-    .filter(({ kind, value }) => isTaken(kind) && !(isCounted && kind === 'indicator' && !AVERAGES.has(value)))
+    .filter(({ kind, value }) => {
+      const isOther = isCounted && !AVERAGES.has(value)
+      return isTaken(kind) && !(kind === 'indicator' && (isOther || isGone))
+    })
     .map((thing): ClauseThing => ({ ...thing, isOld: false, details: saidAgain(thing, details, verb) }))
 }
 

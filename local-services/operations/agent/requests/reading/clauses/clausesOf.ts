@@ -27,7 +27,9 @@ export function clausesOf(said: readonly Said[]): Clause[] {
     const before = best[from]
     if (from > 0 && !before) continue
     for (let end = from + 1; end <= Math.min(said.length, from + LONGEST_CLAUSE); end++) {
-      if (end > from + 1 && said[end - 1]!.gap === GAPS.end) break
+      // "Add a 20-day average, no, a 50-day one" begins anew.
+      const last = said[end - 1]!
+      if (end > from + 1 && (last.gap === GAPS.end || (last.isCorrection && !isVerb(last)))) break
       const read = readBetween(said, from, end, before?.clause)
       if (!read) continue
       const begins = from === 0 ? 0 : beginning(said[from]!)

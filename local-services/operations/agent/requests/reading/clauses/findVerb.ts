@@ -126,7 +126,7 @@ function denied(verb: Said | undefined, not: Said, rest: readonly Said[]): Wish 
   if (!verb && not.value === 'is' && isBehind) return { kind: 'keep', verb: 'keep' }
   // "No grid please"
   if (value === 'want' || (!verb && not.value === 'want'))
-    return { kind: 'do', verb: 'without', side: 'either', words: rest }
+    return { kind: 'do', verb: 'without', side: not.side, verbAt: rest.filter(({ start }) => start < not.start).length }
   if (!verb) return undefined
   if (value === 'alert') {
     // "Don't alert me at 2100" is about one that is there.

@@ -30,7 +30,10 @@ export function partsOf(words: readonly Said[], verbAt: number, verb: string | u
     .findLastIndex((word) => word.gap >= GAPS.comma || (word.gap === GAPS.and && isThing(word)))
   const isOld = (word: Word, at: number) => {
     if (instead >= 0) return isReplaced(words, at, instead)
-    return at >= part && at < border && (isCount(word) || has(behind, word.role))
+    // 20日60日均线 are two averages.
+    const isListed =
+      word.role === 'length' && words[at + 1]?.role === 'indicator' && words[at + 1]!.number !== undefined
+    return at >= part && at < border && !isListed && (isCount(word) || has(behind, word.role))
   }
   let isJoined = false
   return words.flatMap((word, at): Part[] => {
@@ -59,8 +62,10 @@ function isReplaced(words: readonly Said[], at: number, instead: number): boolea
   return at < instead && at > words.findLastIndex(({ role }, place) => role === 'object' && place < instead)
 }
 
-/** The "to" of "mark 1880 to 1920" */
+const ENDS = new Set<Role | undefined>(['number', 'field', 'days'])
+
+/** The "to" of "mark 1880 to 1920" and of "from the January high to the February low" */
 function isBetween(words: readonly Said[], at: number): boolean {
   const isRange = words[at]!.role === 'to' || words[at]!.role === 'object'
-  return isRange && words[at - 1]?.role === 'number' && words[at + 1]?.role === 'number'
+  return isRange && ENDS.has(words[at - 1]?.role) && ENDS.has(words[at + 1]?.role)
 }

@@ -161,6 +161,8 @@ function withoutGeneral(words: readonly Said[]): readonly Said[] {
       return !words.some((other) => other.role === 'name' || (other.role === 'group' && !ANY_GROUP.has(other.value)))
     if (role === 'group' && ANY_GROUP.has(value))
       return !words.some((other) => other.role === role && other.value !== value)
+    // "The horizontal one"
+    if (role === 'some' && value === 'one' && word.gap === GAPS.none && words[at - 1]?.role === 'drawing') return false
     if (role === 'speed' && value === '.') return !words.some((other) => other.role === role && other.value !== value)
     const key = role === 'word' ? `word ${value}` : role === 'drawing' && value === 'line' ? 'drawings' : role
     const isBeside = (other: Said | undefined, gap: number) => {

@@ -7,7 +7,13 @@ import { areTogether, standRight, takeShown, thingsIn } from './thingsInClause.t
 import { verbMeant } from './verbMeant.ts'
 import { canBe } from '#local-services/operations/agent/requests/reading/things/things.ts'
 import { TAKING_AWAY } from '#local-services/operations/agent/requests/reading/words/verbs.ts'
-import { CHOICES, has, isThing, isVerb } from '#local-services/operations/agent/requests/reading/words/Word.ts'
+import {
+  AVERAGES,
+  CHOICES,
+  has,
+  isThing,
+  isVerb,
+} from '#local-services/operations/agent/requests/reading/words/Word.ts'
 
 /** Of several ways to read a text, the cheapest one is meant. */
 const COSTS = {
@@ -104,6 +110,14 @@ function isMeaningful(things: readonly ClauseThing[], verb: string | undefined):
   // The weekly of "alert me below the weekly average" is an average.
   const isOfSign = ({ details }: ClauseThing) => has(details, 'indicator') || has(details, 'sign')
   if (things.some((thing) => has(thing.details, 'timeframe') && !isOfSign(thing))) return false
+  // "RSI 9, MACD gone": a thing with a number of its own is none that a verb behind the next one takes away.
+  const isSet = ({ kind, value, details }: ClauseThing) =>
+    kind === 'indicator' && !AVERAGES.has(value) && has(details, 'number') && !has(details, 'all')
+  const isRemoval = TAKING_AWAY.has(verb) || verb === 'without'
+  if (isRemoval && things.length > 1 && things.some(isSet)) return false
+  // The thick line of "make the RSI yellow, thick line" is none of the user's drawings.
+  const isItsLine = ({ value, details }: ClauseThing) => value === 'line' && details.some(({ role }) => role === 'look')
+  if (things.some(isItsLine) && things.some(({ kind }) => kind === 'indicator')) return false
   // Only a new chart is added with a timeframe.
   if (verb === 'add' && things.some(({ kind }) => kind === 'timeframe')) return false
   // "Change the 20-day average" doesn't say to what.

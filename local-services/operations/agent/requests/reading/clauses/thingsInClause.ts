@@ -68,7 +68,9 @@ function ownerOf(
   { all, heads, verb }: { all: readonly Part[]; heads: readonly Head[]; verb: string | undefined },
 ): Head | undefined {
   const at = all.indexOf(word)
-  const able = heads.filter(({ role }) => takes(role, verb, word.role))
+  // In 両方とも日足から4時間足に, "both" tells where the new one is to be.
+  const isOfNew = (word.role === 'all' || word.role === 'both') && heads.some(({ isOld }) => !isOld)
+  const able = heads.filter(({ role, isOld }) => takes(role, verb, word.role) && !(isOfNew && isOld))
   const [before, behind] = [
     able.findLast((head) => all.indexOf(head) < at),
     able.find((head) => all.indexOf(head) > at),
@@ -107,10 +109,15 @@ function withShared(things: ClauseThing[], verb: string | undefined): ClauseThin
       thing.details.some(isOwn) ? thing : { ...thing, details: [...thing.details, ...instruments] },
     )
   }
-  const isBare = ({ kind, details, isOld }: ClauseThing) => kind === last?.kind && details.length === 0 && !isOld
-  return CHANGING.has(verb)
-    ? things.map((thing) => (isBare(thing) ? { ...thing, details: last!.details } : thing))
-    : things
+  const isOwn = (thing: ClauseThing) => (detail: Detail) => detail.start === thing.start
+  const isBare = (thing: ClauseThing) => thing.kind === last?.kind && !thing.isOld && thing.details.every(isOwn(thing))
+  const isForAll = CHANGING.has(verb) || (last && has(last.details, 'all') && has(last.details, 'look'))
+  if (!last || !isForAll) return things
+  // 5日线10日线换成红色
+  const shared = last.details.filter((detail) => !isOwn(last)(detail))
+  return things.map((thing) =>
+    thing !== last && isBare(thing) ? { ...thing, details: [...thing.details, ...shared] } : thing,
+  )
 }
 
 const OF_CHART = new Set<Role>(['indicator', 'indicators', 'levels', 'analysis', 'volume', 'switch'])

@@ -60,7 +60,9 @@ function subjectOf(
 
 function conditionsOf(thing: AskedThing, spoken: Spoken): AlertCondition[] | undefined {
   const { details } = thing
-  if (details.some(({ role }) => role === 'indicator' || role === 'sign')) return onTimeframe(signsOf(details), details)
+  const isOfIndicator = details.some(({ role }) => role === 'indicator' || role === 'sign')
+  // "2% above the 20-day average" is no level that an alert knows.
+  if (isOfIndicator) return says(thing, 'percent') ? undefined : onTimeframe(signsOf(details), details)
   // "When it closes above 2000 on the weekly" waits for the end of a bar.
   if (details.some(({ role, number }) => role === 'timeframe' || role === 'band' || (role === 'number' && number! < 0)))
     return undefined

@@ -68,7 +68,8 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
       return newChart ? { kind: 'timeframe', timeframe: timeframeOf(thing) } : undefined
     }),
     row(`${CHOOSES} start play`, 'beside period all both some it', (thing) => {
-      const charts = thing.charts ?? (says(thing, 'all') || says(thing, 'both') ? (['all'] as const) : undefined)
+      // "Left BTC, right ETH, both 1h"
+      const charts = says(thing, 'all') || says(thing, 'both') ? (['all'] as const) : thing.charts
       return { kind: 'timeframe', timeframe: timeframeOf(thing), ...(charts && { charts }) }
     }),
   ],
@@ -125,6 +126,11 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
   view: [
     row('- set change see show move', 'it degree', ({ value }) => {
       return { kind: 'view', view: value as 'in' | 'out' | 'newest' }
+    }),
+    // "Zoom in on the last 30 candles"
+    row('- set change see show', 'bars! last', (thing) => {
+      const { number } = detailsOf(thing, 'bars')[0]!
+      return number === undefined ? undefined : { kind: 'view', view: { lastBars: number } }
     }),
     // "Zoom in on last month"
     row('- set change see show move', 'days! clock', (thing, { textOf }) => {

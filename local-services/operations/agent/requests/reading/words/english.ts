@@ -29,7 +29,7 @@ verb remove ; remove only_remove only_delete remove_only delete_only delete drop
   take_away take_off take_out scrap ditch bin rub_out throw_out dump cut unload strip yank chuck_out take_it_down
   i'm_done_with pull knock_off ~can_go ~has_to_go ~have_to_go ~should_go ~must_go get_rid_of_it zap nuke trash discard
   remove_away clear_away i'm_finished_with i_am_finished_with done_with_the
-verb needless ; i_no_longer_need ~not_needed ~isn't_needed ~aren't_needed ~not_necessary ~unnecessary ~no_longer_needed
+verb needless ; ~no_want i_no_longer_need ~not_needed ~isn't_needed ~aren't_needed ~not_necessary ~unnecessary ~no_longer_needed
   ~is_no_longer_needed ~are_no_longer_needed i_don't_need don't_need i_don't_need_the no_need_for i_have_no_use_for
 verb clear ; clear wipe clean_up clear_off clear_out empty clean wipe_clean
 verb off ; close turn_off switch_off turn_of disable deactivate shut switch_it_off
@@ -41,7 +41,7 @@ verb change ; change switch swap convert turn_into go_to go_back_to back_to move
   put_on put_it_on put_them_on zoom_out_to switch_me_to bring_it_to set_back_to reset_to flip_over_to swap_over_to
   swap_back_to go_with drop_down_to go_down_to step_down_to go_up_to move_up_to move_down_to step_up_to set_the make_the
   set_my make_my
-verb set ; make set paint colour color turn put_it_on put_them_on split divide get put let's_do can_we_do do_it_in
+verb set ; make set paint colour color turn put_it_on put_them_on split divide get put let's_do can_we_do could_we_do do_it_in
 verb draw ; draw mark mark_out mark_off plot sketch highlight trace shade shade_in
 verb alert ; alert_me notify_me let_me_know tell_me_when tell_me_if tell_me_once tell_me ping_me buzz_me warn_me
   remind_me i_get_a_ping shout give_me_a_shout message_me text_me give_me_a_heads_up lmk ping alert_if alert_when
@@ -93,8 +93,8 @@ except after ; except but_leave but_not everything_but all_but except_for apart_
 except before ; excepted aside
 ask . ; what why how who which does is are did do should will good idea what's where was were has
 ask tell ; explain tell_me_how tell_me_what tell_me_why tell_me_about describe walk_me_through talk_me_through
-can . ; can_you could_you would_you can_i can_we could_i could_we would_you_mind will_you may_i
-remark . ; too_noisy too_many too_cluttered too_busy too_messy too_bright too_dark too_small cluttered is_ugly ugly
+can . ; can_u could_u would_u could_ya would_ya can_you could_you would_you can_i can_we could_i could_we would_you_mind will_you may_i
+remark . ; they're_distracting it's_distracting too_noisy too_many too_cluttered too_busy too_messy too_bright too_dark too_small cluttered is_ugly ugly
   they_disturb in_the_way are_in_the_way is_in_the_way they're_in_the_way it's_in_the_way annoying distracting
   my_eyes_hurt i_never_use i_never_use_it i_never_use_them i_don't_use i_don't_use_it it's_too_noisy it's_too_bright
   i'm_in_a_meeting in_a_meeting is_annoying too_thin too_thick too_light too_faint too_big too_large

@@ -58,13 +58,14 @@ function learn(written: string, role: Role, named: string, { han, side, formsOf 
   // "MA:60" is what 季线 means.
   const [value = '', number] = named.split(':')
   const isVerb = role === 'verb' || role === 'forbid'
+  const hasSide = isVerb || role === 'not'
   const isEither = written.startsWith('~')
   const word = written.replace(/^~/, '').replaceAll('_', ' ').toLowerCase()
   const meaning: Meaning = {
     role,
     value,
     ...(number && { number: Number(number) }),
-    ...(isVerb && { side: isEither ? 'either' : side }),
+    ...(hasSide && { side: isEither ? 'either' : side }),
     ...(COUNTABLE.has(role) && /[a-z]s$/.test(word) && { isPlural: true }),
   }
   const words = HAN.test(word) ? han : WORDS
