@@ -1,9 +1,11 @@
+import { formatCompactAmount } from '#app/i18n/numbers/magnitudes.ts'
 import { AXIS_LABEL_HALF_HEIGHT, blankLabels, crowds } from '#chart/engine/axes/AxisLabel.ts'
 import { niceStep } from '#chart/engine/axes/price/generatePriceTicks.ts'
 import { isLightTheme } from '#chart/engine/color/themeColors.ts'
 import type { PassContext } from '#chart/engine/context/PassContext.ts'
 import { formatPrice } from '#chart/engine/context/priceFormat.ts'
 import { measureTextInFont } from '#chart/engine/frames/measureTextCached.ts'
+import { withRealMinus } from '#packages/core/numbers/decimals.ts'
 import { canvasFont } from '#packages/core/theme/canvasFont.ts'
 import type { ThemeConfig } from '#packages/core/theme/ThemeConfig.ts'
 
@@ -13,6 +15,10 @@ const LABEL_INSET = 4
 const MIN_LABEL_DISTANCE = 40
 const MAX_DECIMALS = 20
 const VALUE_BOX_HEIGHT = 18
+/** From here on, a written-out number may be wider than the axis. Without its last digits it would be read as a tenth. */
+const ABBREVIATED_FROM = 1e7
+const EXPONENT_FROM = 1e15
+const MAX_ABBREVIATED_DECIMALS = 4
 
 /** The mapping between a panel's values and its plot. */
 export interface PanelScale {
@@ -57,15 +63,45 @@ export function drawValueBox(context: PassContext, scale: PanelScale, pointerY: 
 }
 
 export function subPanelAxisLabels(scale: PanelScale): { text: string; y: number }[] {
-  const { top, height, min, max } = scale
+  const { height, min, max } = scale
   if (!(max > min)) return []
   const intervals = Math.max(2, Math.floor(height / MIN_LABEL_DISTANCE))
   const step = niceStep((max - min) / intervals)
   const priceDecimals = decimalsOfStep(step)
   const first = Math.ceil(min / step)
-  return Array.from({ length: intervals + 1 }, (_, k) => (first + k) * step)
-    .map((value) => ({ text: formatPrice({ priceDecimals }, value), y: valueToY(scale, value) }))
-    .filter(({ y }) => y >= top + LABEL_EDGE_MARGIN && y <= top + height - LABEL_EDGE_MARGIN)
+  const values = Array.from({ length: intervals + 1 }, (_, k) => (first + k) * step)
+  return labelsWithin(scale, values, priceDecimals)
+}
+
+/** The labels that the panel's edges don't cut off. */
+export function labelsWithin(
+  scale: PanelScale,
+  values: readonly number[],
+  priceDecimals: number,
+): { text: string; y: number }[] {
+  const { top, height } = scale
+  const shown = values.filter((value) => {
+    const y = valueToY(scale, value)
+    return y >= top + LABEL_EDGE_MARGIN && y <= top + height - LABEL_EDGE_MARGIN
+  })
+  const texts = textsOf(shown, priceDecimals)
+  return shown.map((value, index) => ({ text: texts[index]!, y: valueToY(scale, value) }))
+}
+
+/** All labels of an axis are written alike. */
+function textsOf(values: readonly number[], priceDecimals: number): string[] {
+  const size = Math.max(...values.map(Math.abs))
+  if (size >= EXPONENT_FROM) return values.map((value) => value.toExponential(1))
+  if (size < ABBREVIATED_FROM) return values.map((value) => formatPrice({ priceDecimals }, value))
+  const isExact = (decimals: number) =>
+    values.every(
+      (value) =>
+        parseFloat(formatCompactAmount(value, decimals)) ===
+        parseFloat(formatCompactAmount(value, MAX_ABBREVIATED_DECIMALS)),
+    )
+  let decimals = 0
+  while (decimals < MAX_ABBREVIATED_DECIMALS && !isExact(decimals)) decimals++
+  return values.map((value) => withRealMinus(formatCompactAmount(value, decimals)))
 }
 
 export function panelAxisFont(): string {

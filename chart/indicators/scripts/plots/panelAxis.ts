@@ -1,16 +1,9 @@
-import { formatPrice } from '#chart/engine/context/priceFormat.ts'
-import {
-  beginAxisLabels,
-  LABEL_EDGE_MARGIN,
-  valueToY,
-  type PanelScale,
-} from '#chart/engine/panels/drawSubPanelYAxis.ts'
+import { beginAxisLabels, labelsWithin, type PanelScale } from '#chart/engine/panels/drawSubPanelYAxis.ts'
 import type { Pane } from '#chart/indicators/scripts/Pane.ts'
 
 const INTERVALS = 4
 /** CSS px. In a low panel every second label is left out. */
 const MIN_LABEL_DISTANCE = 16
-const EXPONENT_FROM = 1e9
 
 export function drawSubPanelYAxis({ context, ctx, scale }: Pane): void {
   if (!scale) return
@@ -19,19 +12,15 @@ export function drawSubPanelYAxis({ context, ctx, scale }: Pane): void {
 }
 
 export function scriptAxisLabels(scale: PanelScale): { text: string; y: number }[] {
-  const { min, max, top, height } = scale
+  const { min, max, height } = scale
   const rough = (max - min) / INTERVALS
   if (!(rough > 0 && rough < Infinity)) return []
   const magnitude = 10 ** Math.floor(Math.log10(rough))
   const share = rough / magnitude
   let step = magnitude * (share < 1.5 ? 1 : share < 3.5 ? 2 : share < 7.5 ? 5 : 10)
   if ((step / (max - min)) * height < MIN_LABEL_DISTANCE) step *= 2
-  const priceDecimals = decimalsOf(step)
-  const textOf = (value: number) =>
-    Math.abs(value) >= EXPONENT_FROM ? value.toExponential(1) : formatPrice({ priceDecimals }, value)
-  return Array.from({ length: 2 * INTERVALS }, (_, k) => (Math.ceil(min / step) + k) * step)
-    .map((value) => ({ text: textOf(value), y: valueToY(scale, value) }))
-    .filter(({ y }) => y >= top + LABEL_EDGE_MARGIN && y <= top + height - LABEL_EDGE_MARGIN)
+  const values = Array.from({ length: 2 * INTERVALS }, (_, k) => (Math.ceil(min / step) + k) * step)
+  return labelsWithin(scale, values, decimalsOf(step))
 }
 
 function decimalsOf(step: number): number {
