@@ -12,6 +12,13 @@ export function isAboutOthers({ things, details, spared }: Clause, before: Claus
   return things.some(({ kind }) => kind === 'rest') || (isAll && isSpared)
 }
 
+/** 均线只要5日和20日的，别的都不要 is about the other averages. */
+export function averagesKept({ things: [rest, ...more] }: Clause, before: Clause | undefined): ClauseThing | undefined {
+  const topic = before?.things[0]
+  const isOfAverages = rest?.kind === 'rest' && more.length === 0 && topic?.number === undefined
+  return isOfAverages && before ? averagesAlone(before.things, before.details) : undefined
+}
+
 const SORTS: Partial<Record<ThingKind, readonly ThingKind[]>> = {
   indicator: ['indicators'],
   indicators: ['indicators'],

@@ -56,6 +56,7 @@ test.each([
   // What stands behind several things may be for each.
   ['5日线和10日线换成红色', 'setIndicator MA 5 #f23645; setIndicator MA 10 #f23645'],
   ['両方とも日足から4時間足に', 'timeframe 4h all'],
+  ['均线只要5日和20日的，别的都不要', 'setIndicator MA 5 20'],
   // A correction takes back what was asked for just before.
   ['add KDJ and CCI, no, just CCI', 'addIndicator CCI'],
   ['加20MA，啊不是，50MA才對', 'addIndicator MA 50'],
@@ -88,19 +89,25 @@ test.each([
   })
 })
 
-test('what shall stay is spared by whatever takes the others', () => {
-  expect(read('删掉所有指标，但是留下RSI')).toMatchObject({
-    isUnderstood: true,
-    actions: [{ kind: 'removeIndicators' }],
-    kept: { indicators: [{ indicatorId: 'RSI' }] },
-  })
-})
+test.each(['删掉所有指标，但是留下RSI', 'RSI 말고 나머지 지표 지워줘', 'RSI 빼고 다른 지표 삭제'])(
+  '"%s" spares what shall stay',
+  (text) => {
+    expect(read(text)).toMatchObject({
+      isUnderstood: true,
+      actions: [{ kind: 'removeIndicators' }],
+      kept: { indicators: [{ indicatorId: 'RSI' }] },
+    })
+  },
+)
 
 test.each([
   '描いた線を消すには',
   'RSI 지우는 법',
   '주요 가격대 알려줘',
   '다음 종목 순서 바꿔줘',
+  // No question names a group.
+  '群組最多可以建幾個',
+  '新增群組要錢嗎',
   // By so much, not at that price.
   'Alert me if it drops 50 yuan',
   '100円上がったら教えて',

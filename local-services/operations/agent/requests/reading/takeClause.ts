@@ -5,7 +5,7 @@ import type { Clause, ClauseThing } from './clauses/Clause.ts'
 import { corrected, isNumber, isOneOfSeveral } from './corrected.ts'
 import { withoutTakenBack } from './joinedActions.ts'
 import { takesAway } from './kept.ts'
-import { isAboutOthers, othersOf } from './others.ts'
+import { averagesKept, isAboutOthers, othersOf } from './others.ts'
 import { chartMeant, NO_THING, type Memory, type TextSoFar } from './TextSoFar.ts'
 import { actionsOfThings } from './actionsOfThings.ts'
 import { ADDING, SHOWING, TAKING_AWAY } from './words/verbs.ts'
@@ -110,6 +110,8 @@ function meantBehind({ clauses, done, memory }: TextSoFar, clause: Clause, at: n
 /** What a clause is about and what is to become of it, with what was said before. */
 function askedBy(soFar: TextSoFar, clause: Clause, at: number, isCorrection: boolean): Memory {
   const { done, memory } = soFar
+  const averages = averagesKept(clause, soFar.clauses[at - 1])
+  if (averages) return { verb: 'set', things: [averages] }
   const verb = verbOf(soFar, clause, at, isCorrection)
   const asked = inPlace(memory, { verb, things: thingsOf(soFar, clause, verb, at) })
   // "Put one at 2050" brings nothing back.

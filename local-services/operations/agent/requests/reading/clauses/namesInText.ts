@@ -104,6 +104,8 @@ function withGroupNames(words: readonly Word[]): readonly Word[] {
   const pause = words.findIndex(({ role }, place) => place > at + (role === 'verb' ? 1 : 0) && PAUSES.has(role))
   const end = pause < 0 ? words.length : pause
   const behind = words.slice(at + 1, end)
+  // 群組最多可以建幾個 and 新增群組要錢嗎 ask about groups.
+  if (isCreated && (has(behind, 'can') || has(behind, 'ask'))) return words
   if (isCreated && has(behind, 'unknown') && !has(behind, 'called'))
     return [...words.slice(0, at + 1), ...nameOf(behind), ...words.slice(end)]
   // In "AMD in the semis group", small words part the names.

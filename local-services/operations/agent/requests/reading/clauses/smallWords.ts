@@ -68,10 +68,12 @@ function withExceptions(words: readonly Word[]): readonly Word[] {
     const next = words.slice(at + 1).find(({ role }) => role !== 'space' && role !== 'drop')
     if (isAllBut && next && isThing(next) && !words.slice(at).some(isVerb))
       return { ...word, role: 'except', value: 'after' }
+    // MACD 말고 나머지
+    if (word.role === 'instead' && word.value === 'before' && next?.role === 'rest') return { ...word, role: 'except' }
     if (word.role !== 'verb' || word.value !== 'without') return word
     const end = words.findIndex(({ role }, place) => place > at && (role === 'stop' || role === 'verb'))
     const isLast = !has(words.slice(at + 1), 'verb') && has(words.slice(0, at), 'verb')
-    const isException = has(words.slice(isLast ? 0 : at, end < 0 ? undefined : end), 'all')
+    const isException = next?.role === 'rest' || has(words.slice(isLast ? 0 : at, end < 0 ? undefined : end), 'all')
     return isException ? { ...word, role: 'except', value: 'before' } : { ...word, value: 'remove' }
   })
 }

@@ -16,14 +16,19 @@ export interface TextToCut {
   /** What was read before, such as dates, by its first character. */
   known: ReadonlyMap<number, Word>
   isJapanese: boolean
+  isTaiwanese?: boolean
 }
 
 const KANA = /[\p{Script=Hiragana}\p{Script=Katakana}]/u
 
 /** Without `language`, only kana tell a Japanese text from a Chinese one. */
-export function readableText(typed: string, language?: string): Pick<TextToCut, 'text' | 'typed' | 'isJapanese'> {
+export function readableText(
+  typed: string,
+  language?: string,
+): Pick<TextToCut, 'text' | 'typed' | 'isJapanese' | 'isTaiwanese'> {
   const text = readableQuestion(typed, language).toLowerCase().replaceAll('’', "'")
-  return { text, typed, isJapanese: KANA.test(text) || language?.startsWith('ja') === true }
+  const isJapanese = KANA.test(text) || language?.startsWith('ja') === true
+  return { text, typed, isJapanese, isTaiwanese: language === 'zh-TW' }
 }
 
 const COSTS: Partial<Record<Role, number>> = { drop: 1.1, ending: 1.1, instrument: 1.05, type: 1.02, days: 0.9 }
@@ -73,8 +78,8 @@ function costOf({ role, isGuess, start, end }: Found, text: string): number {
 
 type Found = Word & { isGuess?: boolean }
 
-function* wordsAt({ text, typed, names, known, isJapanese }: TextToCut, start: number): Generator<Found> {
-  const vocabulary = vocabularyOf(isJapanese)
+function* wordsAt({ text, typed, names, known, isJapanese, isTaiwanese }: TextToCut, start: number): Generator<Found> {
+  const vocabulary = vocabularyOf({ isJapanese, isTaiwanese })
   const read = known.get(start)
   if (read) yield read
   yield* signsAt(text, start, isJapanese)
@@ -173,7 +178,7 @@ function unknownAt(text: string, start: number): Found {
 
 /** The one meaning that is a single slip away: "remve", "chnage". With another letter, "apple" would be "apply". */
 function guessFor(word: string): Meaning | undefined {
-  const near = vocabularyOf(false)[0]!
+  const near = vocabularyOf({ isJapanese: false })[0]!
     .plain.beginningWith(word[0]!)
     // "I removed it" tells what was done.
     .filter((known) => isOneSlip(word, known.word) && word !== `${known.word}d`)

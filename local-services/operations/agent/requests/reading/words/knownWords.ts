@@ -23,7 +23,7 @@ export interface Words {
 }
 
 const noWords = (): Words => ({ plain: new WordIndex(), counted: new WordIndex(), around: new WordIndex() })
-const [WORDS, CHINESE, JAPANESE] = [noWords(), noWords(), noWords()]
+const [WORDS, CHINESE, TAIWANESE, JAPANESE] = [noWords(), noWords(), noWords(), noWords()]
 const HAN = /\p{Script=Han}/u
 
 interface Language {
@@ -39,7 +39,7 @@ const CHINESE_ONES: Language = { han: CHINESE, side: 'either' }
 const TABLES: readonly (readonly [table: string, language: Language])[] = [
   [CHINESE_WORDS, CHINESE_ONES],
   [ENGLISH_WORDS, { han: WORDS, side: 'before' }],
-  [TAIWANESE_WORDS, CHINESE_ONES],
+  [TAIWANESE_WORDS, { han: TAIWANESE, side: 'either' }],
   [JAPANESE_WORDS, { han: JAPANESE, side: 'behind', formsOf: japaneseForms }],
   [KOREAN_WORDS, { han: WORDS, side: 'behind', formsOf: koreanForms }],
 ]
@@ -87,11 +87,17 @@ function addTo({ plain, counted, around }: Words, word: string, meaning: Meaning
   }
 }
 
-const [FOR_JAPANESE, FOR_OTHERS] = [
-  [WORDS, JAPANESE],
-  [WORDS, CHINESE],
-] as const
+const FOR_JAPANESE = [WORDS, JAPANESE] as const
+/** In Taiwan, 年線 is the average of 240 days, and elsewhere that of 250. */
+const FOR_TAIWANESE = [WORDS, TAIWANESE, CHINESE] as const
+const FOR_OTHERS = [WORDS, CHINESE, TAIWANESE] as const
 
-export function vocabularyOf(isJapanese: boolean): readonly Words[] {
-  return isJapanese ? FOR_JAPANESE : FOR_OTHERS
+export function vocabularyOf({
+  isJapanese,
+  isTaiwanese,
+}: {
+  isJapanese: boolean
+  isTaiwanese?: boolean
+}): readonly Words[] {
+  return isJapanese ? FOR_JAPANESE : isTaiwanese ? FOR_TAIWANESE : FOR_OTHERS
 }

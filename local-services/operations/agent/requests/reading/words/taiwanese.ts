@@ -25,5 +25,6 @@ place topLeft ; 左上 左上角
 place topRight ; 右上 右上角
 place bottomLeft ; 左下 左下角
 place bottomRight ; 右下 右下角
+indicator MA:240 ; 年線
 drop . ; 順便 好了
 `
