@@ -44,7 +44,7 @@ import type { Body } from './http/readRequest.ts'
 import { TICK_MS } from './market/prices/DayPath.ts'
 import { SimulatedMarket } from './market/SimulatedMarket.ts'
 import { chartOf, question } from './operations/agent/agent.testing.ts'
-import { TOPICS } from './operations/agent/answerer/topics.ts'
+import { TOPICS } from '#local-services/operations/agent/answerer/topics.ts'
 import { readModelSettings } from './operations/agent/model/server/ModelSettings.ts'
 import {
   modelEvent,

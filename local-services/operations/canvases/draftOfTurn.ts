@@ -1,7 +1,7 @@
 // Turns an answer of the agent into a canvas that asks the same again.
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
-import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
+import { namesInQuestion } from '#local-services/operations/agent/answerer/question/names/namesInQuestion.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import { findField } from '#local-services/operations/agent/screener/fields/fields.ts'
 import { nameIn } from '#local-services/operations/agent/wording/figures.ts'

@@ -6,7 +6,7 @@ import { dateKeyOfDay, dateOfDay, dayOfDate, dayOfDateKey, type Day } from '#pac
 import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.ts'
 import { instantOnDay, zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { isBarInterval, type BarInterval } from '#packages/core/wire/bars.ts'
-import type { DaySpan } from './dateRules.ts'
+import type { DaySpan } from '#local-services/operations/agent/answerer/question/dates/dateRules.ts'
 import {
   asksLastNight,
   asksPreviousSession,
@@ -17,10 +17,13 @@ import {
   spansCompared,
   timesIn,
   withoutDates,
-} from './datesInQuestion.ts'
-import { extremeBarIn } from './extremeBarInQuestion.ts'
-import { indicatorsIn, type AskedIndicator } from './indicatorsInQuestion.ts'
-import { findTimeframe } from './timeframesInQuestion.ts'
+} from '#local-services/operations/agent/answerer/question/dates/datesInQuestion.ts'
+import { extremeBarIn } from '#local-services/operations/agent/answerer/instrument/extremeBarInQuestion.ts'
+import {
+  indicatorsIn,
+  type AskedIndicator,
+} from '#local-services/operations/agent/answerer/question/names/indicatorsInQuestion.ts'
+import { findTimeframe } from '#local-services/operations/agent/answerer/question/dates/timeframesInQuestion.ts'
 
 /** A whole market has no last day. */
 type Traded = Pick<Instrument, 'schedule'> & Partial<Pick<Instrument, 'lastDay'>>

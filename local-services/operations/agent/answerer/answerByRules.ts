@@ -4,43 +4,72 @@ import { whyByRules } from '#local-services/operations/agent/wording/whyByRules.
 import { fillText, type Texts } from '#local-services/operations/api/languages.ts'
 import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import { AGENT_SCHEMA_LIMITS } from '#packages/core/agent/schemaLimits.ts'
-import { accountsTopic } from './accountsTopic.ts'
-import { alertsTopic } from './alertsTopic.ts'
+import { accountsTopic } from '#local-services/operations/agent/answerer/member/accountsTopic.ts'
+import { alertsTopic } from '#local-services/operations/agent/answerer/member/alertsTopic.ts'
 import type { Answerer, Answering } from './Answering.ts'
-import { asksMeaning } from './askedMeaning.ts'
-import { backtestTopic } from './backtestTopic.ts'
-import { course } from './barTopics.ts'
-import { checkupTopic, checkWatchlist, groupsAskedAbout } from './checkupTopic.ts'
+import { asksMeaning } from '#local-services/operations/agent/answerer/question/askedMeaning.ts'
+import { backtestTopic } from '#local-services/operations/agent/answerer/member/backtestTopic.ts'
+import { course } from '#local-services/operations/agent/answerer/instrument/barTopics.ts'
+import {
+  checkupTopic,
+  checkWatchlist,
+  groupsAskedAbout,
+} from '#local-services/operations/agent/answerer/member/checkupTopic.ts'
 import { correctTopic, topicBesideComparison, topicOfFigures } from './correctTopic.ts'
-import { economyTopic, shareTablesTopic } from './datasetTopics.ts'
-import { dateWordsIn } from './datesInQuestion.ts'
-import { findSubject, type Subject } from './findSubject.ts'
-import { asksAmongThem, goOn } from './followUps.ts'
-import { helpTopic } from './helpTopic.ts'
-import { withIndicatorCodes } from './indicatorNames.ts'
-import { hoursTopic } from './instrumentFacts.ts'
-import { comparisonTopic, quoteTopic } from './instrumentTopics.ts'
-import { asksAboutOwnStocks, NEWS, tellOwnListings, tellOwnNews, TRY } from './memberTopics.ts'
+import { economyTopic, shareTablesTopic } from '#local-services/operations/agent/answerer/instrument/datasetTopics.ts'
+import { dateWordsIn } from '#local-services/operations/agent/answerer/question/dates/datesInQuestion.ts'
+import { findSubject, type Subject } from '#local-services/operations/agent/answerer/question/names/findSubject.ts'
+import { asksAmongThem, goOn } from '#local-services/operations/agent/answerer/question/followUps.ts'
+import { helpTopic } from '#local-services/operations/agent/answerer/help/helpTopic.ts'
+import { withIndicatorCodes } from '#local-services/operations/agent/answerer/question/names/indicatorNames.ts'
+import { hoursTopic } from '#local-services/operations/agent/answerer/instrument/instrumentFacts.ts'
+import { comparisonTopic, quoteTopic } from '#local-services/operations/agent/answerer/instrument/instrumentTopics.ts'
+import {
+  asksAboutOwnStocks,
+  NEWS,
+  tellOwnListings,
+  tellOwnNews,
+  TRY,
+} from '#local-services/operations/agent/answerer/member/memberTopics.ts'
 import { type MenuQuestion, menuQuestionOf } from './menuQuestions.ts'
-import { limitTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
-import { isOfOtherMarket, marketIndexBeside, marketIndexIn, marketNamedIn } from './namedMarkets.ts'
-import { idsNamedIn, namesInQuestion, UNCLEAR, withoutTopics } from './namesInQuestion.ts'
+import {
+  limitTopic,
+  overviewTopic,
+  sectorTopic,
+} from '#local-services/operations/agent/answerer/market/marketTopics.ts'
+import {
+  isOfOtherMarket,
+  marketIndexBeside,
+  marketIndexIn,
+  marketNamedIn,
+} from '#local-services/operations/agent/answerer/question/names/namedMarkets.ts'
+import {
+  idsNamedIn,
+  namesInQuestion,
+  UNCLEAR,
+  withoutTopics,
+} from '#local-services/operations/agent/answerer/question/names/namesInQuestion.ts'
 import { notTold } from './notTold.ts'
-import { dragonTopic, newsTopic, quoteNews } from './publishedTopics.ts'
+import { dragonTopic, newsTopic, quoteNews } from '#local-services/operations/agent/answerer/market/publishedTopics.ts'
 import { QuestionDetails } from './QuestionDetails.ts'
-import { asksForStocksAlone, partOfEntry, partsOf, type QuestionPart } from './questionParts.ts'
+import {
+  asksForStocksAlone,
+  partOfEntry,
+  partsOf,
+  type QuestionPart,
+} from '#local-services/operations/agent/answerer/question/questionParts.ts'
 import { answerRequests } from '#local-services/operations/agent/requests/answerRequests.ts'
-import { screenTopic } from './screenTopic.ts'
-import { earlierSearch, searchChosen } from './searchStocks.ts'
-import { analyzeStructure } from './structureTopic.ts'
-import { tellDrawing } from './tellDrawing.ts'
+import { screenTopic } from '#local-services/operations/agent/answerer/market/screenTopic.ts'
+import { earlierSearch, searchChosen } from '#local-services/operations/agent/answerer/market/searchStocks.ts'
+import { analyzeStructure } from '#local-services/operations/agent/answerer/analyses/structureTopic.ts'
+import { tellDrawing } from '#local-services/operations/agent/answerer/analyses/tellDrawing.ts'
 import { isWholeAnswer, tellEntry } from './tellEntry.ts'
-import { tellTraining } from './tellTraining.ts'
+import { tellTraining } from '#local-services/operations/agent/answerer/member/tellTraining.ts'
 import type { AboutAll, AboutEach, AboutMarket, Topic } from './Topic.ts'
 import { clarityOf, isAboutMarket, isAboutProgram, STRANGE, SURE, TOPICS } from './topics.ts'
-import { TOPIC_WORDS } from './topicWords.ts'
-import { mentionedIn, typedQuestionOf } from './typedQuestion.ts'
-import { BEYOND_FIGURES, holdsAny, WHY } from './words.ts'
+import { TOPIC_WORDS } from '#local-services/operations/agent/answerer/question/topicWords.ts'
+import { mentionedIn, typedQuestionOf } from '#local-services/operations/agent/answerer/question/typedQuestion.ts'
+import { BEYOND_FIGURES, holdsAny, WHY } from '#local-services/operations/agent/answerer/question/words.ts'
 
 /** Of the scene "chart.drawing": how far the price is from the drawing. */
 const DISTANCE_INTENT = 'distance'

@@ -3,20 +3,49 @@ import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { INDICES, marketOfChart } from '#local-services/operations/agent/tools/market/readMarketOverview.ts'
 import type { Day } from '#packages/core/markets/zones/days.ts'
-import { ACCOUNTS_FIGURES, accountsTopic } from './accountsTopic.ts'
-import { analysesTopic } from './analysesTopic.ts'
-import { averages, course, levels, volume } from './barTopics.ts'
-import { backtestTopic } from './backtestTopic.ts'
-import { boardIn, comparesBoards, namesOnlyBoard } from './boardsInQuestion.ts'
-import { checkupTopic } from './checkupTopic.ts'
-import { economyTopic, namesTable, shareTablesTopic } from './datasetTopics.ts'
-import { comparesTimes, datesInQuestion, saysOnlyDays, timesIn, withoutDates } from './datesInQuestion.ts'
-import { extremeBarTopic } from './extremeBarTopic.ts'
-import { helpTopic, OWN_ON_CHART } from './helpTopic.ts'
-import { hoursTopic, ONCE, priceLimitTopic, profileTopic } from './instrumentFacts.ts'
-import { indicatorsIn } from './indicatorsInQuestion.ts'
-import { BANDS, comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
-import { briefTopic, limitTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
+import { ACCOUNTS_FIGURES, accountsTopic } from '#local-services/operations/agent/answerer/member/accountsTopic.ts'
+import { analysesTopic } from '#local-services/operations/agent/answerer/analyses/analysesTopic.ts'
+import { averages, course, levels, volume } from '#local-services/operations/agent/answerer/instrument/barTopics.ts'
+import { backtestTopic } from '#local-services/operations/agent/answerer/member/backtestTopic.ts'
+import {
+  boardIn,
+  comparesBoards,
+  namesOnlyBoard,
+} from '#local-services/operations/agent/answerer/question/names/boardsInQuestion.ts'
+import { checkupTopic } from '#local-services/operations/agent/answerer/member/checkupTopic.ts'
+import {
+  economyTopic,
+  namesTable,
+  shareTablesTopic,
+} from '#local-services/operations/agent/answerer/instrument/datasetTopics.ts'
+import {
+  comparesTimes,
+  datesInQuestion,
+  saysOnlyDays,
+  timesIn,
+  withoutDates,
+} from '#local-services/operations/agent/answerer/question/dates/datesInQuestion.ts'
+import { extremeBarTopic } from '#local-services/operations/agent/answerer/instrument/extremeBarTopic.ts'
+import { helpTopic, OWN_ON_CHART } from '#local-services/operations/agent/answerer/help/helpTopic.ts'
+import {
+  hoursTopic,
+  ONCE,
+  priceLimitTopic,
+  profileTopic,
+} from '#local-services/operations/agent/answerer/instrument/instrumentFacts.ts'
+import { indicatorsIn } from '#local-services/operations/agent/answerer/question/names/indicatorsInQuestion.ts'
+import {
+  BANDS,
+  comparisonTopic,
+  indicatorTopic,
+  quoteTopic,
+} from '#local-services/operations/agent/answerer/instrument/instrumentTopics.ts'
+import {
+  briefTopic,
+  limitTopic,
+  overviewTopic,
+  sectorTopic,
+} from '#local-services/operations/agent/answerer/market/marketTopics.ts'
 import {
   asksAboutOwnStocks,
   asksHowOwnStocksDo,
@@ -25,20 +54,34 @@ import {
   meansWatched,
   NEWS,
   reviewTopic,
-} from './memberTopics.ts'
-import { marketNamedIn } from './namedMarkets.ts'
-import { asksOnlyAboutUnlisted, idsNamedIn, namesInQuestion, withoutNames } from './namesInQuestion.ts'
-import { PATTERN_NAMES, patternsTopic, wyckoffTopic } from './patternTopics.ts'
-import { announcementsTopic, chipsTopic, dragonTopic, newsTopic } from './publishedTopics.ts'
-import type { QuestionPart } from './questionParts.ts'
-import { rareNamesIn } from './rareNames.ts'
-import { ranksStocks, screenTopic, STOCKS } from './screenTopic.ts'
+} from '#local-services/operations/agent/answerer/member/memberTopics.ts'
+import { marketNamedIn } from '#local-services/operations/agent/answerer/question/names/namedMarkets.ts'
+import {
+  asksOnlyAboutUnlisted,
+  idsNamedIn,
+  namesInQuestion,
+  withoutNames,
+} from '#local-services/operations/agent/answerer/question/names/namesInQuestion.ts'
+import {
+  PATTERN_NAMES,
+  patternsTopic,
+  wyckoffTopic,
+} from '#local-services/operations/agent/answerer/analyses/patternTopics.ts'
+import {
+  announcementsTopic,
+  chipsTopic,
+  dragonTopic,
+  newsTopic,
+} from '#local-services/operations/agent/answerer/market/publishedTopics.ts'
+import type { QuestionPart } from '#local-services/operations/agent/answerer/question/questionParts.ts'
+import { rareNamesIn } from '#local-services/operations/agent/answerer/question/names/rareNames.ts'
+import { ranksStocks, screenTopic, STOCKS } from '#local-services/operations/agent/answerer/market/screenTopic.ts'
 import { toCompanies } from './suits.ts'
 import type { Topic } from './Topic.ts'
 import { isAboutMarket, type NearTopic, STRANGE, topicOf, TOPICS, topicsNear } from './topics.ts'
-import { unlistedCodesIn } from './unlistedCodes.ts'
-import { UNLISTED_INDEX } from './wellKnownNames.ts'
-import { ASKS_TO_KEEP, holdsAny } from './words.ts'
+import { unlistedCodesIn } from '#local-services/operations/agent/answerer/question/names/unlistedCodes.ts'
+import { UNLISTED_INDEX } from '#local-services/operations/agent/answerer/question/names/wellKnownNames.ts'
+import { ASKS_TO_KEEP, holdsAny } from '#local-services/operations/agent/answerer/question/words.ts'
 
 /** Of what is left of the probability without that of a comparison. */
 const SURE_BESIDE = 0.3

@@ -3,8 +3,8 @@ import { AgentClient, CHART_DISPLAY, chartOf, question } from '#local-services/o
 import { TestServices } from '#local-services/services.testing.ts'
 import { turnActions } from '#packages/core/agent/actions/planTurn.ts'
 import type { Turn } from '#packages/core/agent/Turn.ts'
-import { comparisonTopic } from './instrumentTopics.ts'
-import { UNCLEAR } from './namesInQuestion.ts'
+import { comparisonTopic } from '#local-services/operations/agent/answerer/instrument/instrumentTopics.ts'
+import { UNCLEAR } from '#local-services/operations/agent/answerer/question/names/namesInQuestion.ts'
 import { isAboutMarket, TOPICS } from './topics.ts'
 
 interface Situation {

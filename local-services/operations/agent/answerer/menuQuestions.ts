@@ -7,19 +7,32 @@ import { BEIJING_TIME_ZONE } from '#packages/core/markets/zones/marketTimeZone.t
 import { zonedDay } from '#packages/core/markets/zones/zoneOffset.ts'
 import { isFiniteNumber } from '#packages/core/math/isFiniteNumber.ts'
 import { fieldsOf, listOf } from '#packages/core/records/readFields.ts'
-import { accountsTopic } from './accountsTopic.ts'
-import { analysesTopic } from './analysesTopic.ts'
-import { course, levels, volume } from './barTopics.ts'
-import { shareTablesTopic } from './datasetTopics.ts'
-import type { DaySpan } from './dateRules.ts'
-import { datesInQuestion } from './datesInQuestion.ts'
-import { comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
-import { lessonTopic } from './lessonTopic.ts'
-import { briefTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
-import { holdingsTopic } from './memberTopics.ts'
-import { patternsTopic, wyckoffTopic } from './patternTopics.ts'
-import { announcementsTopic, bookTopic, dragonTopic, newsTopic } from './publishedTopics.ts'
-import { structureTopic } from './structureTopic.ts'
+import { accountsTopic } from '#local-services/operations/agent/answerer/member/accountsTopic.ts'
+import { analysesTopic } from '#local-services/operations/agent/answerer/analyses/analysesTopic.ts'
+import { course, levels, volume } from '#local-services/operations/agent/answerer/instrument/barTopics.ts'
+import { shareTablesTopic } from '#local-services/operations/agent/answerer/instrument/datasetTopics.ts'
+import type { DaySpan } from '#local-services/operations/agent/answerer/question/dates/dateRules.ts'
+import { datesInQuestion } from '#local-services/operations/agent/answerer/question/dates/datesInQuestion.ts'
+import {
+  comparisonTopic,
+  indicatorTopic,
+  quoteTopic,
+} from '#local-services/operations/agent/answerer/instrument/instrumentTopics.ts'
+import { lessonTopic } from '#local-services/operations/agent/answerer/help/lessonTopic.ts'
+import {
+  briefTopic,
+  overviewTopic,
+  sectorTopic,
+} from '#local-services/operations/agent/answerer/market/marketTopics.ts'
+import { holdingsTopic } from '#local-services/operations/agent/answerer/member/memberTopics.ts'
+import { patternsTopic, wyckoffTopic } from '#local-services/operations/agent/answerer/analyses/patternTopics.ts'
+import {
+  announcementsTopic,
+  bookTopic,
+  dragonTopic,
+  newsTopic,
+} from '#local-services/operations/agent/answerer/market/publishedTopics.ts'
+import { structureTopic } from '#local-services/operations/agent/answerer/analyses/structureTopic.ts'
 import type { MenuDetails } from './QuestionDetails.ts'
 import type { Topic } from './Topic.ts'
 

@@ -1,25 +1,36 @@
 // What a question asks for that its answer doesn't tell: figures, amounts and currencies.
-import { accountsTopic } from './accountsTopic.ts'
+import { accountsTopic } from '#local-services/operations/agent/answerer/member/accountsTopic.ts'
 import type { Answering } from './Answering.ts'
-import { backtestTopic } from './backtestTopic.ts'
-import { course, levels, volume } from './barTopics.ts'
+import { backtestTopic } from '#local-services/operations/agent/answerer/member/backtestTopic.ts'
+import { course, levels, volume } from '#local-services/operations/agent/answerer/instrument/barTopics.ts'
 import { REACHED } from './correctTopic.ts'
-import { economyTopic, shareTablesTopic } from './datasetTopics.ts'
-import { withoutDates, withoutTimes } from './datesInQuestion.ts'
-import { extremeBarTopic } from './extremeBarTopic.ts'
-import { figuresNotTold } from './figureWords.ts'
-import { hoursTopic, profileTopic } from './instrumentFacts.ts'
-import { comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
-import { isBesideOtherMarket, OTHER_MARKETS } from './namedMarkets.ts'
-import { idsNamedIn, namesInQuestion, withoutNames } from './namesInQuestion.ts'
-import { trendLineTopic } from './patternTopics.ts'
-import { announcementsTopic, newsTopic } from './publishedTopics.ts'
-import type { QuestionPart } from './questionParts.ts'
-import { screenTopic } from './screenTopic.ts'
-import { takeTimeframe } from './timeframesInQuestion.ts'
+import { economyTopic, shareTablesTopic } from '#local-services/operations/agent/answerer/instrument/datasetTopics.ts'
+import { withoutDates, withoutTimes } from '#local-services/operations/agent/answerer/question/dates/datesInQuestion.ts'
+import { extremeBarTopic } from '#local-services/operations/agent/answerer/instrument/extremeBarTopic.ts'
+import { figuresNotTold } from '#local-services/operations/agent/answerer/question/figureWords.ts'
+import { hoursTopic, profileTopic } from '#local-services/operations/agent/answerer/instrument/instrumentFacts.ts'
+import {
+  comparisonTopic,
+  indicatorTopic,
+  quoteTopic,
+} from '#local-services/operations/agent/answerer/instrument/instrumentTopics.ts'
+import {
+  isBesideOtherMarket,
+  OTHER_MARKETS,
+} from '#local-services/operations/agent/answerer/question/names/namedMarkets.ts'
+import {
+  idsNamedIn,
+  namesInQuestion,
+  withoutNames,
+} from '#local-services/operations/agent/answerer/question/names/namesInQuestion.ts'
+import { trendLineTopic } from '#local-services/operations/agent/answerer/analyses/patternTopics.ts'
+import { announcementsTopic, newsTopic } from '#local-services/operations/agent/answerer/market/publishedTopics.ts'
+import type { QuestionPart } from '#local-services/operations/agent/answerer/question/questionParts.ts'
+import { screenTopic } from '#local-services/operations/agent/answerer/market/screenTopic.ts'
+import { takeTimeframe } from '#local-services/operations/agent/answerer/question/dates/timeframesInQuestion.ts'
 import type { Topic } from './Topic.ts'
 import { isAboutProgram } from './topics.ts'
-import { anyWordOf } from './words.ts'
+import { anyWordOf } from '#local-services/operations/agent/answerer/question/words.ts'
 
 /** These tell of words themselves, or have said already what they can't tell. */
 const OF_ANY_WORDS: readonly Topic[] = [newsTopic, announcementsTopic, screenTopic, backtestTopic]

@@ -1,7 +1,7 @@
 // Beside which instruments, to whom, and in which edition, a topic is offered as the next question.
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
-import { openingAhead } from './instrumentState.ts'
+import { openingAhead } from '#local-services/operations/agent/answerer/instrument/instrumentState.ts'
 import { EDITION, hasEditionFeature, type EditionFeature } from '#packages/core/markets/edition.ts'
 
 /** Without an `instrument`, the question came without a chart. `asker` has what the account holds, and the question. */

@@ -1,26 +1,55 @@
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
 import { classifyQuestion } from '#local-services/operations/agent/classifier/classify.ts'
-import { accountsTopic } from './accountsTopic.ts'
-import { alertsTopic } from './alertsTopic.ts'
-import { analysesTopic } from './analysesTopic.ts'
-import { backtestTopic } from './backtestTopic.ts'
-import { averages, course, levels, volume } from './barTopics.ts'
-import { checkupTopic } from './checkupTopic.ts'
-import { economyTopic, shareTablesTopic } from './datasetTopics.ts'
-import { extremeBarTopic } from './extremeBarTopic.ts'
-import { helpTopic } from './helpTopic.ts'
-import { hoursTopic, priceLimitTopic, profileTopic } from './instrumentFacts.ts'
-import { comparisonTopic, indicatorTopic, quoteTopic } from './instrumentTopics.ts'
-import { briefTopic, limitTopic, overviewTopic, sectorTopic } from './marketTopics.ts'
-import { greetingTopic, holdingsTopic, reviewTopic, scriptsTopic, trainingTopic } from './memberTopics.ts'
-import { patternsTopic, trendLineTopic, wyckoffTopic } from './patternTopics.ts'
-import { announcementsTopic, bookTopic, chipsTopic, dragonTopic, newsTopic } from './publishedTopics.ts'
-import { rareNamesIn } from './rareNames.ts'
-import { risingDaysTopic } from './risingDaysTopic.ts'
-import { screenTopic } from './screenTopic.ts'
-import { structureTopic, timeframesTopic } from './structureTopic.ts'
+import { accountsTopic } from '#local-services/operations/agent/answerer/member/accountsTopic.ts'
+import { alertsTopic } from '#local-services/operations/agent/answerer/member/alertsTopic.ts'
+import { analysesTopic } from '#local-services/operations/agent/answerer/analyses/analysesTopic.ts'
+import { backtestTopic } from '#local-services/operations/agent/answerer/member/backtestTopic.ts'
+import { averages, course, levels, volume } from '#local-services/operations/agent/answerer/instrument/barTopics.ts'
+import { checkupTopic } from '#local-services/operations/agent/answerer/member/checkupTopic.ts'
+import { economyTopic, shareTablesTopic } from '#local-services/operations/agent/answerer/instrument/datasetTopics.ts'
+import { extremeBarTopic } from '#local-services/operations/agent/answerer/instrument/extremeBarTopic.ts'
+import { helpTopic } from '#local-services/operations/agent/answerer/help/helpTopic.ts'
+import {
+  hoursTopic,
+  priceLimitTopic,
+  profileTopic,
+} from '#local-services/operations/agent/answerer/instrument/instrumentFacts.ts'
+import {
+  comparisonTopic,
+  indicatorTopic,
+  quoteTopic,
+} from '#local-services/operations/agent/answerer/instrument/instrumentTopics.ts'
+import {
+  briefTopic,
+  limitTopic,
+  overviewTopic,
+  sectorTopic,
+} from '#local-services/operations/agent/answerer/market/marketTopics.ts'
+import {
+  greetingTopic,
+  holdingsTopic,
+  reviewTopic,
+  scriptsTopic,
+  trainingTopic,
+} from '#local-services/operations/agent/answerer/member/memberTopics.ts'
+import {
+  patternsTopic,
+  trendLineTopic,
+  wyckoffTopic,
+} from '#local-services/operations/agent/answerer/analyses/patternTopics.ts'
+import {
+  announcementsTopic,
+  bookTopic,
+  chipsTopic,
+  dragonTopic,
+  newsTopic,
+} from '#local-services/operations/agent/answerer/market/publishedTopics.ts'
+import { rareNamesIn } from '#local-services/operations/agent/answerer/question/names/rareNames.ts'
+import { risingDaysTopic } from '#local-services/operations/agent/answerer/instrument/risingDaysTopic.ts'
+import { screenTopic } from '#local-services/operations/agent/answerer/market/screenTopic.ts'
+import { structureTopic, timeframesTopic } from '#local-services/operations/agent/answerer/analyses/structureTopic.ts'
 import type { AboutMarket, Topic } from './Topic.ts'
-import { capitalNamesIn } from './unlistedCodes.ts'
+import { capitalNamesIn } from '#local-services/operations/agent/answerer/question/names/unlistedCodes.ts'
 
 /** By their names in `../classifier/examples/topics/`, from which the classifier learns what a question is about. */
 const BY_NAME = {

@@ -1,6 +1,6 @@
 import type { Answerer, Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { screenArguments } from '#local-services/operations/agent/answerer/searchStocks.ts'
-import { structureArguments } from '#local-services/operations/agent/answerer/structureTopic.ts'
+import { screenArguments } from '#local-services/operations/agent/answerer/market/searchStocks.ts'
+import { structureArguments } from '#local-services/operations/agent/answerer/analyses/structureTopic.ts'
 import type { ToolArguments, ToolName } from '#local-services/operations/agent/tools/agentTools.ts'
 import { TURN_PRESETS } from '#packages/core/agent/contract.ts'
 import type { TurnRequest } from '#packages/core/agent/TurnRequest.ts'

@@ -1,6 +1,6 @@
 // What is done with a language model's answer when it has written the last of it.
 import type { Answering, AnswerWords } from '#local-services/operations/agent/answerer/Answering.ts'
-import { asksForNewScript } from '#local-services/operations/agent/answerer/scriptCommand.ts'
+import { asksForNewScript } from '#local-services/operations/agent/answerer/member/scriptCommand.ts'
 import type { ToolName } from '#local-services/operations/agent/tools/agentTools.ts'
 import { listText } from '#local-services/operations/agent/wording/figures.ts'
 import { Failure } from '#local-services/operations/api/failures.ts'

@@ -6,9 +6,9 @@ import {
   lastAnswered,
   toldFigures,
   spokenOfBefore,
-} from '#local-services/operations/agent/answerer/followUps.ts'
-import { idsNamedIn } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
-import { priceIn } from '#local-services/operations/agent/answerer/prices.ts'
+} from '#local-services/operations/agent/answerer/question/followUps.ts'
+import { idsNamedIn } from '#local-services/operations/agent/answerer/question/names/namesInQuestion.ts'
+import { priceIn } from '#local-services/operations/agent/answerer/question/prices.ts'
 import { readWatchlistGroups } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import type { AgentAction, UserDrawingEdit } from '#packages/core/agent/actions/AgentAction.ts'
 import type { ChartOp, IndicatorOp, IndicatorStyleChange } from '#packages/core/agent/actions/ChartOp.ts'

@@ -1,12 +1,15 @@
 // What becomes of a text that asks for no change, or whose request isn't understood.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { withoutDates } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
-import { NEXT_LISTED, placeFor, settingsTabIn } from '#local-services/operations/agent/answerer/doneElsewhere.ts'
-import { NO_ORDERS } from '#local-services/operations/agent/answerer/helpTopic.ts'
-import { isOrder } from '#local-services/operations/agent/answerer/isOrder.ts'
-import { UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
-import { namesExchange, unlistedCodesIn } from '#local-services/operations/agent/answerer/unlistedCodes.ts'
-import { WELL_KNOWN } from '#local-services/operations/agent/answerer/wellKnownNames.ts'
+import { withoutDates } from '#local-services/operations/agent/answerer/question/dates/datesInQuestion.ts'
+import { NEXT_LISTED, placeFor, settingsTabIn } from '#local-services/operations/agent/answerer/help/doneElsewhere.ts'
+import { NO_ORDERS } from '#local-services/operations/agent/answerer/help/helpTopic.ts'
+import { isOrder } from '#local-services/operations/agent/answerer/question/isOrder.ts'
+import { UNCLEAR } from '#local-services/operations/agent/answerer/question/names/namesInQuestion.ts'
+import {
+  namesExchange,
+  unlistedCodesIn,
+} from '#local-services/operations/agent/answerer/question/names/unlistedCodes.ts'
+import { WELL_KNOWN } from '#local-services/operations/agent/answerer/question/names/wellKnownNames.ts'
 import type { ClauseKind } from '#local-services/operations/agent/classifier/classify.ts'
 import { plainText } from '#local-services/operations/agent/wording/plainText.ts'
 import { ABOUT_ALERT, CAN_DRAW, OTHER_SETTINGS, REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'

@@ -1,6 +1,6 @@
 // "Add RSI and explain it": what a question is about that leaves its subject to the requests beside it.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { asksMeaning, asksOfIndicator } from '#local-services/operations/agent/answerer/askedMeaning.ts'
+import { asksMeaning, asksOfIndicator } from '#local-services/operations/agent/answerer/question/askedMeaning.ts'
 import type { ActionKind, ActionOf, RequestedAction } from './RequestedAction.ts'
 
 const ABOUT_IT = /\bit(?:s|['’]s)?\b|^\W*(?:explain|解释|説明|설명)|它|それ|그거|그것/i

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { market } from '#local-services/data/dataService.testing.ts'
-import { readStockConditions } from '#local-services/operations/agent/answerer/stockConditions.ts'
+import { readStockConditions } from '#local-services/operations/agent/answerer/market/stockConditions.ts'
 import { CanvasDay } from '#local-services/operations/canvases/filter/CanvasDay.ts'
 import { judgeTree } from '#local-services/operations/canvases/filter/filterStocks.ts'
 import { HOLDS } from '#local-services/operations/canvases/filter/verdicts.ts'

@@ -20,17 +20,17 @@ import { DATA_ROUTES, type Success } from '#packages/core/wire/dataRoutes.ts'
 import { OPERATIONS_ROUTES } from '#packages/core/wire/operationsRoutes.ts'
 import type { QuoteSnapshotResponseV3 } from '#packages/core/wire/quotes.ts'
 import type { ReferenceReply } from '#packages/core/wire/reference.ts'
-import { alertsTopic } from '#local-services/operations/agent/answerer/alertsTopic.ts'
-import { analysesTopic } from '#local-services/operations/agent/answerer/analysesTopic.ts'
-import { helpTopic } from '#local-services/operations/agent/answerer/helpTopic.ts'
-import { hoursTopic, profileTopic } from '#local-services/operations/agent/answerer/instrumentFacts.ts'
+import { alertsTopic } from '#local-services/operations/agent/answerer/member/alertsTopic.ts'
+import { analysesTopic } from '#local-services/operations/agent/answerer/analyses/analysesTopic.ts'
+import { helpTopic } from '#local-services/operations/agent/answerer/help/helpTopic.ts'
+import { hoursTopic, profileTopic } from '#local-services/operations/agent/answerer/instrument/instrumentFacts.ts'
 import {
   greetingTopic,
   holdingsTopic,
   reviewTopic,
   scriptsTopic,
   trainingTopic,
-} from '#local-services/operations/agent/answerer/memberTopics.ts'
+} from '#local-services/operations/agent/answerer/member/memberTopics.ts'
 import { TOPICS } from '#local-services/operations/agent/answerer/topics.ts'
 import { AGENT_TOOLS } from './agentTools.ts'
 

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { indicatorCalled } from '#local-services/operations/agent/answerer/indicatorNames.ts'
+import { indicatorCalled } from '#local-services/operations/agent/answerer/question/names/indicatorNames.ts'
 import { changeIndicatorParams, describeIndicatorParams } from '#packages/core/agent/actions/indicatorSettings.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import { getIndicatorMeta, INDICATOR_META_MAP, type IndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'

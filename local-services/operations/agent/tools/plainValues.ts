@@ -1,6 +1,6 @@
 // Values that a language model writes in another form than a tool takes. Only what can mean a single thing is read.
 import { colorCalled } from '#local-services/operations/agent/requests/reading/colorCalled.ts'
-import { findChartTimeframe } from '#local-services/operations/agent/answerer/timeframesInQuestion.ts'
+import { findChartTimeframe } from '#local-services/operations/agent/answerer/question/dates/timeframesInQuestion.ts'
 import { splitCustomTimeframe } from '#packages/core/markets/timeframes/customTimeframe.ts'
 import { normalizeTimeframe } from '#packages/core/markets/timeframes/normalizeTimeframe.ts'
 import { BUILTIN_TIMEFRAME_IDS } from '#packages/core/markets/timeframes/timeframeMenuModel.ts'

@@ -1,6 +1,6 @@
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
-import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
+import { namesInQuestion } from '#local-services/operations/agent/answerer/question/names/namesInQuestion.ts'
 import { forbids } from '#local-services/operations/agent/requests/reading/segments.ts'
 import { askOnce } from '#local-services/operations/agent/model/askOnce.ts'
 import type { ModelServer } from '#local-services/operations/agent/model/server/ModelServer.ts'

@@ -1,5 +1,5 @@
 // Numbers that belong to an indicator itself: its settings, and the levels by which traders read it.
-import { indicatorsIn } from '#local-services/operations/agent/answerer/indicatorsInQuestion.ts'
+import { indicatorsIn } from '#local-services/operations/agent/answerer/question/names/indicatorsInQuestion.ts'
 import type { AgentIndicators } from '#packages/core/agent/workspaceState.ts'
 import type { IndicatorParams } from '#packages/core/indicators/IndicatorConfig.ts'
 import { getIndicatorMeta } from '#packages/core/indicators/indicatorMeta.ts'

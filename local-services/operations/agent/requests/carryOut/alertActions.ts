@@ -1,9 +1,9 @@
 // Sets alerts, and changes those that the user has.
 import type { Instrument } from '#local-services/market/catalogue/Instrument.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { tellNoAlerts } from '#local-services/operations/agent/answerer/alertsTopic.ts'
-import { isFarFrom } from '#local-services/operations/agent/answerer/followUps.ts'
-import { idsNamedIn, UNCLEAR } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
+import { tellNoAlerts } from '#local-services/operations/agent/answerer/member/alertsTopic.ts'
+import { isFarFrom } from '#local-services/operations/agent/answerer/question/followUps.ts'
+import { idsNamedIn, UNCLEAR } from '#local-services/operations/agent/answerer/question/names/namesInQuestion.ts'
 import type { ToolData } from '#local-services/operations/agent/tools/agentTools.ts'
 import { changeText, priceText, quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import { ABOUT_ALERT, ABOUT_LAST, REFUSALS, WHICH_ALERT } from '#local-services/operations/agent/wording/refusals.ts'

@@ -1,8 +1,8 @@
 // Draws on the chart, and changes or removes what is drawn there.
 import { shapesOfLevels } from '#local-services/operations/agent/actions/shapesOfLevels.ts'
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { levels } from '#local-services/operations/agent/answerer/barTopics.ts'
-import { tellTrendLine } from '#local-services/operations/agent/answerer/patternTopics.ts'
+import { levels } from '#local-services/operations/agent/answerer/instrument/barTopics.ts'
+import { tellTrendLine } from '#local-services/operations/agent/answerer/analyses/patternTopics.ts'
 import type { ShapeArguments } from '#local-services/operations/agent/tools/actions/chartTools.ts'
 import { quotedPrice } from '#local-services/operations/agent/wording/figures.ts'
 import {

@@ -1,6 +1,6 @@
 // Changes the watchlist and its groups.
 import type { Answering } from '#local-services/operations/agent/answerer/Answering.ts'
-import { checkWatchlist } from '#local-services/operations/agent/answerer/checkupTopic.ts'
+import { checkWatchlist } from '#local-services/operations/agent/answerer/member/checkupTopic.ts'
 import { readWatchlistGroups } from '#local-services/operations/agent/tools/member/watchlistGroups.ts'
 import { watchedInstruments } from '#local-services/operations/agent/tools/member/watchlistSnapshot.ts'
 import { REFUSALS } from '#local-services/operations/agent/wording/refusals.ts'

@@ -1,7 +1,7 @@
 // What questions want to know of their words: whether they say anything beside those that are known already.
 import type { Catalogue } from '#local-services/market/catalogue/Catalogue.ts'
-import { withoutNames } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
-import { withoutWords } from '#local-services/operations/agent/answerer/words.ts'
+import { withoutNames } from '#local-services/operations/agent/answerer/question/names/namesInQuestion.ts'
+import { withoutWords } from '#local-services/operations/agent/answerer/question/words.ts'
 import { segmentsOf } from './segments.ts'
 import type { Role, Word } from './words/Word.ts'
 

@@ -1,4 +1,4 @@
-import { namesInQuestion } from '#local-services/operations/agent/answerer/namesInQuestion.ts'
+import { namesInQuestion } from '#local-services/operations/agent/answerer/question/names/namesInQuestion.ts'
 import type { Reading } from '#local-services/operations/agent/tools/AgentTool.ts'
 import { matchName } from '#local-services/operations/agent/tools/findInstruments.ts'
 import type { Documents } from '#local-services/operations/storage/Documents.ts'

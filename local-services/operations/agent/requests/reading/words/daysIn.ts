@@ -1,4 +1,4 @@
-import { placesOfDays } from '#local-services/operations/agent/answerer/datesInQuestion.ts'
+import { placesOfDays } from '#local-services/operations/agent/answerer/question/dates/datesInQuestion.ts'
 
 /** "From last month on" begins there. Elsewhere, "up from last month" compares with it. */
 const FROM = /\bfrom /g
