@@ -57,7 +57,7 @@ export default {
     bodySkipped: '{name} 종목이 관심종목에 있습니다. 에이전트에게 언제든 물어볼 수 있습니다.',
     next: '답변이 어려웠다면',
     plain: '쉬운 말로 묻기',
-    plainPrompt: '쉬운 말로 하면 이 차트가 무엇을 말해 주나요?',
+    plainPrompt: '이 차트를 쉬운 말로 설명해 주세요.',
     ok: '닫기',
     more: '더 보기',
   },

@@ -120,6 +120,8 @@ export class Answering {
   readonly proposals: Proposal[] = []
   /** Whether the user has pressed a button that says what the answer is to do. */
   isChosen = false
+  /** Whether the user has asked for plain words. */
+  isPlain = false
   /** See `Proposal.isMeant`. */
   isMeant = false
   /** The words of the question that are carried out at the moment. A proposal without any of its own quotes these. */

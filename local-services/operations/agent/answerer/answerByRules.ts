@@ -116,6 +116,10 @@ const NO_CHART: Texts = {
   ko: '이 질문에는 차트가 없습니다. 차트를 열거나 종목 코드를 입력하세요.',
 }
 
+/** How the user wants to be told, and not what. The first tour offers such a question to whoever found its answer too technical. */
+const PLAINLY =
+  /用(?:大?白话|通俗(?:易懂)?的(?:话|语言))|通俗(?:易懂)?[地点]|\bin (?:plain|simple|simpler) (?:words|terms|language|english)\b,?|(?:やさしい|簡単な|わかりやすい)言葉で(?:言うと、?)?|쉬운 말로/i
+
 /** The symbols are of instruments that every catalogue holds. */
 const NAMED_EXAMPLE: Texts = {
   'zh-CN': '{symbol} 走势如何？',
@@ -176,8 +180,9 @@ async function letOthersIn({ reading: { turns } }: Answering): Promise<void> {
 
 /** Answers what is left of the question when it asks for no change. */
 async function answerInWords(answering: Answering, question: string): Promise<void> {
+  answering.isPlain = PLAINLY.test(question)
   // "Say something about its trend"
-  answering.question = question.replace(/^\W*(?:say|tell me) (?:something|more|a bit) about /i, '')
+  answering.question = question.replace(PLAINLY, '').replace(/^\W*(?:say|tell me) (?:something|more|a bit) about /i, '')
   const earlier = asksAmongThem(question) ? earlierSearch(answering) : undefined
   if (earlier) return searchChosen(answering, earlier)
   await answerQuestion(answering)

@@ -1,6 +1,7 @@
 // Every choice of every "AI" menu, as the page words it, must be answered with what it asks.
 import { afterAll, expect, test } from 'vitest'
 import { ASK_SCENES, presetQuestionText } from '#agent/asking/entry/askScenes.ts'
+import { t } from '#app/i18n/i18n.ts'
 import { speak } from '#app/i18n/speak.testing.ts'
 import { BRANCHES } from '#local-services/market/dragon-tiger/seats.ts'
 import { AgentClient, chartOf, question } from '#local-services/operations/agent/agent.testing.ts'
@@ -141,6 +142,19 @@ test('what the user asks about an object is answered, and not what describes it'
   const { answer } = await agent.answer(question({ question: text, context: chart, mentions: [SHARE], entry }))
   expect(answer.interpretation).toMatch(/^RSI\(7\) of Lanchuan Spirits, Daily, on its last closed bar/)
 })
+
+test.each(['en', 'zh-CN', 'zh-TW', 'ja', 'ko'] as const)(
+  'whoever found the first tour too technical is told the trend without its score or an indicator in %s',
+  async (language) => {
+    await speak(language)
+    const asked = t('shellUi.firstMinute.done.plainPrompt')
+    const turn = await agent.answer(question({ question: asked, context: chart, responseLanguage: language }))
+    expect({ step: turn.toolSteps?.at(-1)?.name, tells: turn.answer.interpretation }).toEqual({
+      step: 'read_report',
+      tells: expect.not.stringMatching(/\b100|MACD|RSI/),
+    })
+  },
+)
 
 test('a purchase in New York is told by its day there', async () => {
   await speak('en')

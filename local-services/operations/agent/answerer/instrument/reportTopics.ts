@@ -43,20 +43,53 @@ const LEVELS: Texts = {
   ko: '가장 가까운 지지선은 {support}, 저항선은 {resistance}입니다.',
 }
 
-/** Trend, score, the nearest levels, and what else the report points out. */
-function tellReport({ series, report, evidenceId }: ReportReading, language: Language): string {
+const PLAIN_STANDING = {
+  up: {
+    'zh-CN': '{timeframe}整体在往上走{ref}。',
+    'zh-TW': '{timeframe}整體在往上走{ref}。',
+    en: '{timeframe} trend: up {ref}.',
+    ja: '{timeframe}は全体として上向きです{ref}。',
+    ko: '{timeframe} 추세는 상승입니다{ref}.',
+  },
+  down: {
+    'zh-CN': '{timeframe}整体在往下走{ref}。',
+    'zh-TW': '{timeframe}整體在往下走{ref}。',
+    en: '{timeframe} trend: down {ref}.',
+    ja: '{timeframe}は全体として下向きです{ref}。',
+    ko: '{timeframe} 추세는 하락입니다{ref}.',
+  },
+  sideways: {
+    'zh-CN': '{timeframe}没有明显的方向{ref}。',
+    'zh-TW': '{timeframe}沒有明顯的方向{ref}。',
+    en: '{timeframe} trend: no clear direction {ref}.',
+    ja: '{timeframe}にはっきりした方向はありません{ref}。',
+    ko: '{timeframe} 추세는 뚜렷한 방향이 없습니다{ref}.',
+  },
+} satisfies Record<string, Texts>
+
+const PLAIN_LEVELS: Texts = {
+  'zh-CN': '跌到 {support} 附近时，买的人可能变多（支撑）；涨到 {resistance} 附近时，卖的人可能变多（阻力）。',
+  'zh-TW': '跌到 {support} 附近時，買的人可能變多（支撐）；漲到 {resistance} 附近時，賣的人可能變多（壓力）。',
+  en: 'If it falls, more buyers may turn up near {support} (support). If it rises, more sellers may turn up near {resistance} (resistance).',
+  ja: '下がると{support}付近で買い手が（支持線）、上がると{resistance}付近で売り手が（抵抗線）増えることがあります。',
+  ko: '내려가면 {support} 부근에서 사려는 사람이(지지선), 올라가면 {resistance} 부근에서 팔려는 사람이(저항선) 늘 수 있습니다.',
+}
+
+/** Trend, score, the nearest levels, and what else the report points out. In plain words, the trend and the levels alone. */
+function tellReport({ series, report, evidenceId }: ReportReading, language: Language, isPlain: boolean): string {
   const [support, resistance] = [report.support, report.resistance].map((price) => {
     return price === undefined ? undefined : priceText(series.instrument, price)
   })
-  const signals = report.signals.slice(0, MAX_SIGNALS)
+  const [standing, levels] = isPlain ? [PLAIN_STANDING, PLAIN_LEVELS] : [STANDING, LEVELS]
+  const signals = isPlain ? [] : report.signals.slice(0, MAX_SIGNALS)
   return joinSentences(
     [
-      fillText(STANDING[report.trend][language], {
+      fillText(standing[report.trend][language], {
         timeframe: timeframeName(series.interval, language),
         score: report.score,
         ref: `[${evidenceId}]`,
       }),
-      support && resistance ? fillText(LEVELS[language], { support, resistance }) : '',
+      support && resistance ? fillText(levels[language], { support, resistance }) : '',
       ...signals,
     ],
     language,
@@ -82,7 +115,7 @@ export async function addReport(
   answering.reports.set(key, found)
   if (!found) return undefined
   answering.startParagraph()
-  answering.write(tellReport(found, language))
+  answering.write(tellReport(found, language, answering.isPlain))
   if (id === chartId) answering.addLevels(reportLevels(found, language))
   return found
 }
