@@ -147,7 +147,7 @@ test.each([
   { height: 100, min: 4.9, max: 5.1, labels: ['5.00'] },
   { height: 160, min: -0.35, max: 0.35, labels: ['−0.20', '0.00', '0.20'] },
   { height: 160, min: -3.5e8, max: 3.5e8, labels: ['−200M', '0', '200M'] },
-  { height: 160, min: 21.5e8, max: 21.62e8, labels: ['2.155B', '2.160B'] },
+  { height: 160, min: 21.5e8, max: 21.62e8, labels: ['2.155B', '2.16B'] },
   { height: 160, min: 1, max: 1, labels: [] },
 ])('an axis from $min to $max reads $labels', ({ labels, ...scale }) => {
   expect(subPanelAxisLabels({ top: 0, inverted: false, ...scale }).map(({ text }) => text)).toEqual(labels)

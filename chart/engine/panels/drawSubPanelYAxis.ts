@@ -80,28 +80,19 @@ export function labelsWithin(
   priceDecimals: number,
 ): { text: string; y: number }[] {
   const { top, height } = scale
-  const shown = values.filter((value) => {
-    const y = valueToY(scale, value)
-    return y >= top + LABEL_EDGE_MARGIN && y <= top + height - LABEL_EDGE_MARGIN
-  })
-  const texts = textsOf(shown, priceDecimals)
-  return shown.map((value, index) => ({ text: texts[index]!, y: valueToY(scale, value) }))
+  return values
+    .map((value) => ({ text: textOf(value, priceDecimals), y: valueToY(scale, value) }))
+    .filter(({ y }) => y >= top + LABEL_EDGE_MARGIN && y <= top + height - LABEL_EDGE_MARGIN)
 }
 
-/** All labels of an axis are written alike. */
-function textsOf(values: readonly number[], priceDecimals: number): string[] {
-  const size = Math.max(...values.map(Math.abs))
-  if (size >= EXPONENT_FROM) return values.map((value) => value.toExponential(1))
-  if (size < ABBREVIATED_FROM) return values.map((value) => formatPrice({ priceDecimals }, value))
-  const isExact = (decimals: number) =>
-    values.every(
-      (value) =>
-        parseFloat(formatCompactAmount(value, decimals)) ===
-        parseFloat(formatCompactAmount(value, MAX_ABBREVIATED_DECIMALS)),
-    )
+function textOf(value: number, priceDecimals: number): string {
+  const size = Math.abs(value)
+  if (size >= EXPONENT_FROM) return value.toExponential(1)
+  if (size < ABBREVIATED_FROM) return formatPrice({ priceDecimals }, value)
+  const figureWith = (decimals: number) => parseFloat(formatCompactAmount(value, decimals))
   let decimals = 0
-  while (decimals < MAX_ABBREVIATED_DECIMALS && !isExact(decimals)) decimals++
-  return values.map((value) => withRealMinus(formatCompactAmount(value, decimals)))
+  while (figureWith(decimals) !== figureWith(MAX_ABBREVIATED_DECIMALS)) decimals++
+  return withRealMinus(formatCompactAmount(value, decimals))
 }
 
 export function panelAxisFont(): string {
