@@ -108,6 +108,15 @@ test.each([
   await expect.poll(() => document.activeElement).toBe(container.parentElement)
 })
 
+test('in a small chart of a grid, the time of the bar leaves room for the button that ends the replay', async () => {
+  workspace().setTimeframe('1h')
+  const { container } = await replayAt(CURSOR, generateBars({ count: 300, intervalMs: HOUR_MS }))
+  container.closest<HTMLElement>('body > div')!.style.width = '300px'
+  const rightOf = (name: string | RegExp) => page.getByRole('button', { name }).element().getBoundingClientRect().right
+  await expect.poll(() => rightOf('Exit replay')).toBeLessThanOrEqual(300)
+  expect(rightOf(/ \d\d:00$/)).toBeLessThan(rightOf('Exit replay'))
+})
+
 test('a date before the series begins is refused with the reason, and the replay stays', async () => {
   await replayAt(CURSOR)
   chartSnapshotStore.markNoMoreHistory('chart-0')
