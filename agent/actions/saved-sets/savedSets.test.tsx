@@ -90,4 +90,10 @@ test('a template is renamed and deleted by the name that a question gives it, an
   // The undos of later changes don't count as changes of the user.
   await saved.undo()
   expect(names()).toEqual(before)
+
+  const first = IndicatorTemplatesStore.getState().templates.find(({ name }) => name === 'First')!
+  const calmed = await run({ op: 'rename', templateId: toWireTemplateId(first.id), name: 'Calm' })
+  await run({ op: 'save', name: 'First' })
+  await expect(calmed.undo()).rejects.toThrow('Another template has the old name now')
+  expect(names()).toEqual(expect.arrayContaining(['Calm', 'First']))
 })

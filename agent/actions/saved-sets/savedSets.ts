@@ -69,7 +69,8 @@ export function undoSetChange<Item extends SavedSet>(
   const items = read()
   // Of two devices' lists, the set that was changed last counts, and that is this one.
   const renewed = (item: Item) => ({ ...item, updatedAt: Date.now() })
-  const refuse = (key: 'undoChanged' | 'undoMissing') => new Error(t(`chartAgent.memberManage.${kind}.${key}`))
+  const refuse = (key: 'undoChanged' | 'undoMissing' | 'undoNameTaken') =>
+    new Error(t(`chartAgent.memberManage.${kind}.${key}`))
   if (undo.op === 'delete') {
     const { before, index } = undo
     if (items.some(({ id, name }) => id === before.id || name === before.name)) throw refuse('undoChanged')
@@ -80,6 +81,8 @@ export function undoSetChange<Item extends SavedSet>(
   if (!current) throw refuse('undoMissing')
   const isAsLeft = current.updatedAt === undo.updatedAt || asLeft(current).contentHash === undo.contentHash
   if (!isAsLeft) throw refuse('undoChanged')
+  const isTaken = undo.op === 'change' && items.some((item) => item !== current && item.name === undo.before.name)
+  if (isTaken) throw refuse('undoNameTaken')
   const restored = undo.op === 'save' ? [] : renewed(undo.before)
   write(items.flatMap((item) => (item === current ? restored : item)))
 }
