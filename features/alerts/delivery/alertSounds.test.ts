@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { canPlaySound, keepSoundReady, playAlertSound } from './alertSounds.ts'
 
 let isInClick = false
+let startDelayMs = 0
 let toneCount = 0
 let openOutputs = 0
 
@@ -11,12 +12,12 @@ class StrictAudioContext {
   state = 'suspended'
   readonly currentTime = 0
   readonly destination = {}
-  resume(): Promise<void> {
+  async resume(): Promise<void> {
     if (!isInClick && !this.isFree) return new Promise(() => {})
-    if (this.state !== 'running') openOutputs++
     this.isFree = true
+    if (startDelayMs > 0) await new Promise((resolve) => setTimeout(resolve, startDelayMs))
+    if (this.state !== 'running') openOutputs++
     this.state = 'running'
-    return Promise.resolve()
   }
   suspend(): void {
     this.state = 'suspended'
@@ -33,14 +34,8 @@ class StrictAudioContext {
   }
 }
 
-function act<Result>(action: () => Result): Result {
-  isInClick = true
-  const result = action()
-  isInClick = false
-  return result
-}
-
 beforeEach(() => {
+  startDelayMs = toneCount = openOutputs = 0
   vi.useFakeTimers()
   vi.stubGlobal('window', new EventTarget())
   vi.stubGlobal('navigator', {})
@@ -51,20 +46,41 @@ beforeEach(() => {
   })
 })
 
-test('where sound starts only in a click, the second one starts it, nothing sounds late, and no output stays open', async () => {
+async function act(type: string): Promise<void> {
+  isInClick = true
+  window.dispatchEvent(new Event(type))
+  isInClick = false
+  await vi.runAllTimersAsync()
+}
+
+async function alert() {
+  const sound = playAlertSound('beep', 1)
+  await vi.runAllTimersAsync()
+  await sound
+  return { canPlay: canPlaySound(), toneCount, openOutputs }
+}
+
+test.each([
+  { name: 'the press of a mouse button', type: 'pointerdown' },
+  { name: 'the end of a tap', type: 'pointerup' },
+  { name: 'a key', type: 'keydown' },
+])(
+  'where only $name starts sound, the second one does, nothing sounds late, and no output stays open',
+  async ({ type }) => {
+    onTestFinished(keepSoundReady())
+    await act(type)
+    expect(await alert()).toEqual({ canPlay: false, toneCount: 0, openOutputs: 0 })
+    await act(type)
+    expect(await alert()).toEqual({ canPlay: true, toneCount: 2, openOutputs: 0 })
+  },
+)
+
+test('an output that a busy computer opens late is closed again, and can play the next alert', async () => {
   onTestFinished(keepSoundReady())
-  const click = async () => {
-    act(() => window.dispatchEvent(new Event('pointerdown')))
-    await vi.runAllTimersAsync()
-  }
-  const alert = async () => {
-    const sound = playAlertSound('beep', 1)
-    await vi.runAllTimersAsync()
-    await sound
-    return { canPlay: canPlaySound(), toneCount, openOutputs }
-  }
-  await click()
-  expect(await alert()).toEqual({ canPlay: false, toneCount: 0, openOutputs: 0 })
-  await click()
+  startDelayMs = 5000
+  await act('pointerdown')
+  await act('pointerdown')
+  startDelayMs = 0
+  expect({ canPlay: canPlaySound(), openOutputs }).toEqual({ canPlay: true, openOutputs: 0 })
   expect(await alert()).toEqual({ canPlay: true, toneCount: 2, openOutputs: 0 })
 })

@@ -90,7 +90,8 @@ export function keepSoundReady(): Release {
     else if (!mayStart) void startAudio(audio)
   }
   const listenFor = (type: string) => listen(window, type, wake, { capture: true, passive: true })
-  return releaseAll(listenFor('pointerdown'), listenFor('keydown'))
+  // A mouse may start sound when its button goes down, and a finger only when it leaves the screen.
+  return releaseAll(...['pointerdown', 'pointerup', 'keydown'].map(listenFor))
 }
 
 /** A browser plays nothing before the first click, and would play every tone that has waited at once after it. */
@@ -136,9 +137,13 @@ function openAudio(): Promise<void> {
 /** Resolves to whether sounds that begin now can be heard. */
 async function startAudio(context: AudioContext): Promise<boolean> {
   rest.clear()
-  await raceWithTimeout(context.resume(), MAX_START_WAIT_MS)
+  // A busy computer may start the context when nobody waits any more, and its output must not stay open then either.
+  const starting = context.resume().then(() => {
+    mayStart = true
+    rest.start(REST_AFTER_MS, () => void context.suspend())
+  })
+  await raceWithTimeout(starting, MAX_START_WAIT_MS)
   mayStart = context.state === 'running'
-  if (mayStart) rest.start(REST_AFTER_MS, () => void context.suspend())
   return mayStart
 }
 
