@@ -85,6 +85,8 @@ test('a trader brings their watchlist along, and signs in before it is added', a
   await press(tour, 'Add to watchlist')
   await tour.getByRole('status').filter({ hasText: 'Not found: nonsense' }).waitFor()
   expect(await tour.getByRole('textbox').inputValue()).toBe('nonsense')
+  // The window may lie over the whole list.
+  await press(tour, 'Close')
   await page.getByRole('complementary', { name: 'Watchlist' }).getByText('S&P 500').waitFor()
 })
 

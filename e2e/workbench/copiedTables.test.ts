@@ -67,6 +67,8 @@ test('what is copied and exported says whose figures it has, and a spreadsheet a
   await page.getByRole('button', { name: 'Show all figures' }).click()
   const rows = page.locator('.holdings-table tbody tr')
   await expect.poll(() => rows.count()).toBe(2)
+  // Above the table, which then moves down
+  for (const told of ['Worst of the day', 'Main force']) await page.getByText(told).waitFor()
   await dragOver(rows.first().locator('td').nth(1), rows.last().locator('td').nth(5))
   const [heads, ...held] = await copiedBy(page, () => page.keyboard.press('Control+C'))
   expect(held.map(([name]) => name)).toEqual(['Lanchuan Spirits', 'Chengyue Bank'])

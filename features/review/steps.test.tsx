@@ -664,7 +664,7 @@ test('the plan keeps what is decided about each stock and each holding, and its 
     .toEqual([
       'Holdings today',
       '+300.00',
-      '+1.50%of 20,300.00',
+      '+1.50%Market value 20,300.00',
       'down −2.00%',
       'up +1.00%',
       'up +300.00',
