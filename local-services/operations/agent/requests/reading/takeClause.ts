@@ -1,34 +1,28 @@
 // Finds out what each clause of a text asks for, with what was said before it: "make it red", "and the MACD".
 import type { RequestedAction } from '#local-services/operations/agent/requests/RequestedAction.ts'
-import type { Detail, Spoken } from './things/AskedThing.ts'
+import type { Spoken } from './things/AskedThing.ts'
 import type { Clause, ClauseThing } from './clauses/Clause.ts'
 import { corrected, isNumber, isOneOfSeveral } from './corrected.ts'
+import { thingsOf } from './thingsOf.ts'
+import { verbOf } from './verbOf.ts'
 import { withoutTakenBack } from './joinedActions.ts'
 import { takesAway } from './kept.ts'
-import { averagesKept, isAboutOthers, othersOf } from './others.ts'
+import { averagesKept } from './others.ts'
 import { chartMeant, NO_THING, type Memory, type TextSoFar } from './TextSoFar.ts'
 import { actionsOfThings } from './actionsOfThings.ts'
-import { ADDING, SHOWING, TAKING_AWAY } from './words/verbs.ts'
-import { GAPS } from './clauses/saidIn.ts'
-import { actionsFor, canBe, takes } from './things/things.ts'
-import { AVERAGES, CHOICES, has, type ThingKind } from './words/Word.ts'
+import { ADDING, CHANGING, SHOWING, TAKING_AWAY } from './words/verbs.ts'
+import { takes } from './things/things.ts'
+import { CHOICES, has, type ThingKind } from './words/Word.ts'
 
 /** "Show me the weekly RSI" may ask for the chart and for a figure. */
 const MAY_ASK = new Set([undefined, 'show', 'see', 'want', 'open'])
-
-const CHANGING = new Set<string | undefined>(['change', 'set', 'move'])
 
 /** Adds what a clause asks for, or what of it wasn't understood. */
 export function takeClause(soFar: TextSoFar, given: Clause, at: number, quote: string): void {
   const { done, memory } = soFar
   const clause = meantBehind(soFar, given, at)
   if (clause.kind === 'unclear') return takeUnclear(soFar, clause, quote)
-  const isWish = clause.kind === 'keep' || clause.kind === 'forbid'
-  if (clause.places.length > 0 && !isWish) soFar.charts = clause.places.map(chartMeant)
-  const { chartBefore } = soFar
-  const isOfChart = clause.things.length > 0 && clause.things.every(({ kind }) => CHOICES.has(kind) && kind !== 'grid')
-  const isOfOne = clause.places.length === 0 && !has(clause.words, 'both')
-  if (at === 0 && isOfOne && isOfChart && chartBefore) soFar.charts = [{ chartId: chartBefore }]
+  soFar.charts = chartsOf(soFar, clause, at)
   const isCorrection = clause.words[0]!.isCorrection === true
   // "Add the RSI, no, the MACD"
   const takenBack = isCorrection || clause.kind === 'taken back' ? done.pop() : undefined
@@ -56,6 +50,15 @@ export function takeClause(soFar: TextSoFar, given: Clause, at: number, quote: s
   // Nothing is said of an undo: "undo the colour change".
   if (asked.things.every(({ kind }) => kind !== 'undo')) soFar.memory = asked
   remember(soFar.spoken, asked.things, actions)
+}
+
+/** Those that the clause names, or that hold for it from before. */
+function chartsOf({ charts, chartBefore }: TextSoFar, { kind, places, things, words }: Clause, at: number) {
+  const isWish = kind === 'keep' || kind === 'forbid'
+  if (places.length > 0) return isWish ? charts : places.map(chartMeant)
+  // "Show bitcoin on the right", "make it weekly"
+  const isOfChart = things.length > 0 && things.every((thing) => CHOICES.has(thing.kind) && thing.kind !== 'grid')
+  return at === 0 && isOfChart && chartBefore && !has(words, 'both') ? [{ chartId: chartBefore }] : charts
 }
 
 /** "The silver chart to 4h" changes the other chart that shows silver, if there is one. */
@@ -209,149 +212,6 @@ function mayTell(
     ((verb === 'without' && spared.length === 0 && isOf('indicators', 'drawings', 'drawing')) ||
       (isAlone && !verb && isOf('instrument')))
   )
-}
-
-const isOfWatchlist = ({ things }: Memory) => things.some(({ kind }) => kind === 'watchlist' || kind === 'group')
-
-/** A clause without a verb has that of the one before ("hide RSI, MACD") or of the one behind ("RSI、MACDを消して"). */
-function verbOf(
-  { clauses, memory, goesOn, spoken }: TextSoFar,
-  { verb, things, details, words }: Clause,
-  at: number,
-  isCorrection: boolean,
-): string | undefined {
-  // "Remove the MACD and change to KDJ"
-  const isInstead =
-    (verb === 'change' || verb === 'set') && TAKING_AWAY.has(clauses[at - 1]?.verb) && things.every(isPlainIndicator)
-  if (verb !== undefined) return isInstead && things.length > 0 ? 'add' : verb
-  const isChosen = ({ kind }: ClauseThing) => CHOICES.has(kind) || kind === 'view' || kind === 'days' || kind === 'bars'
-  // "Draw lines at 1700 and 1800, the 1800 one red"
-  if (things.length === 0 && has(details, 'look') && memory.things.some((thing) => namesOne(thing, details)))
-    return 'set'
-  // "Line to 84 please, it's at 80 now"
-  const isRemark = things.length === 0 && has(details, 'it') && has(details, 'number')
-  if (at > 0 && isRemark) return undefined
-  const areChosen = things.length > 0 && things.every(isChosen)
-  if (isCorrection || (at === 0 && goesOn && !areChosen && memory.things.length > 0)) {
-    // "Make it red", "and the 120": another average, and not in its place.
-    const isLook = !isCorrection && memory.verb === 'set' && memory.things.every(({ value }) => AVERAGES.has(value))
-    if (isLook && [...things, ...details].some(({ number }) => number !== undefined)) return 'add'
-    // "Alert me at 2300", "no, 2350", "and below 1900 too": another alert
-    const isAnother = !isCorrection && memory.verb === 'move' && !details.some(({ isOld }) => isOld)
-    if (isAnother && things.length === 0 && memory.things[0]?.kind === 'alerts') return 'alert'
-    // "Hide the volume", "and the grid"
-    if (!isCorrection && TAKING_AWAY.has(memory.verb) && things.every(({ kind }) => canBe(kind, memory.verb)))
-      return memory.verb
-    // "Weekly", "MACD too"
-    const isOther = memory.things.every(({ kind }) => things.every((thing) => thing.kind !== kind))
-    if (things.length === 0 || !isOther) return memory.verb
-    // "Then Sony"
-    return things.every(({ kind }) => kind === 'instrument') && !isOfWatchlist(memory) ? 'show' : 'add'
-  }
-  const before = clauses.slice(0, at).findLast((clause) => clause.verb)
-  // 4時間足にして、ボリンジャーバンドも
-  const isBeside = goesOn && before?.things.every(({ kind }) => CHOICES.has(kind) || kind === 'instrument')
-  if (isBeside && things.length > 0 && things.every(isPlainIndicator)) return 'add'
-  // "Turn the crosshair off and the grid too"
-  const isAlso = goesOn && at > 0 && TAKING_AWAY.has(clauses[at - 1]!.verb)
-  // "Hide the volume, the grid", but "the RSI pane" behind "close the lower one" only says which.
-  const isListed = words[0]!.gap >= GAPS.and && before && !before.isVerbLast && before.things.length > 0
-  const asks = (thing: ClauseThing) => actionsFor({ ...thing, verb: undefined, quote: '' }, spoken) !== undefined
-  const canStand = isListed ? things.every(asks) : things.every(({ kind }) => canBe(kind, undefined))
-  if (!isAlso && things.length > 0 && canStand) return undefined
-  const behind = clauses.slice(at + 1).find((clause) => clause.verb)
-  if (things.length === 0 || (things[0]!.value === 'drawn' && at === 0)) return undefined
-  return before && !before.isVerbLast ? before.verb : behind?.isVerbLast ? behind.verb : before?.verb
-}
-
-const isPlainIndicator = ({ kind, details }: ClauseThing) => kind === 'indicator' && details.length === 0
-
-/** With what "it", a bare color or a bare verb is about. */
-function thingsOf({ clauses, memory }: TextSoFar, clause: Clause, verb: string | undefined, at: number) {
-  const { things } = clause
-  const details = things.length > 0 ? clause.details : clause.details.flatMap((word) => meantOf(word, memory, verb))
-  if (isAboutOthers(clause, clauses[at - 1])) return othersOf(clauses).map((kind) => ({ ...NO_THING, kind }))
-  const [only] = things
-  // 线加粗 behind "RSI" is about that one's line.
-  const isItsLine =
-    things.length === 1 &&
-    only!.value === 'line' &&
-    only!.details.length > 0 &&
-    only!.details.every(({ role }) => role === 'look')
-  if (isItsLine && memory.things[0]?.kind === 'indicator')
-    return memory.things.map((thing): ClauseThing => ({ ...thing, details: saidAgain(thing, only!.details) }))
-  // "Alert me at 2200", "cancel the alert"
-  const spokenOf = memory.things.filter(({ kind }) => kind === 'alerts')
-  const isPlain = only?.kind === 'alerts' && !only.isPlural && only.details.length + details.length === 0
-  if (things.length === 1 && isPlain && (TAKING_AWAY.has(verb) || verb === 'pause') && spokenOf.length === 1)
-    return spokenOf
-  // "The right one too" alone says nothing of them.
-  if (things.length > 0 || (verb === undefined && details.length === 0)) return things
-  // "Cancel the first one"
-  const place = details.find(({ role, value }) => role === 'some' && value in PLACES)
-  if (place) return memory.things.slice(...PLACES[place.value]!)
-  const isTaken = (kind: ThingKind) =>
-    details.every(({ role }) => role === 'it' || role === 'all' || role === 'both' || takes(kind, verb, role))
-  // What was thrown out is no "it" for a number or a color.
-  const isGone = memory.verb === 'remove' && (verb === undefined || CHANGING.has(verb))
-  // "Remove the 50" is about an average or a line.
-  const isCounted = TAKING_AWAY.has(verb) && details.some(({ role }) => role === 'number' || role === 'length')
-  // "Pause the AAPL alert, delete the other one"
-  if (clause.places.length > 0 && memory.things.some(({ kind }) => OF_ONE.has(kind))) return []
-  // 全部消して
-  const isWhole = details.every(({ role }) => role === 'all') && (verb === 'remove' || verb === 'clear')
-  if (isWhole && details[0] && memory.things.length === 0)
-    return [{ ...NO_THING, kind: 'chart' as const, details: [{ ...details[0], value: 'everything' }] }]
-  // "Make the 50 blue"
-  const isOfAverage = details.some(isNumber) && has(details, 'look') && !TAKING_AWAY.has(verb)
-  if (isOfAverage && memory.things.length === 0)
-    return [{ ...NO_THING, kind: 'indicator' as const, value: 'MA', details }]
-  return memory.things
-    .filter(({ kind, value }) => {
-      const isOther = isCounted && !AVERAGES.has(value)
-      return isTaken(kind) && !(kind === 'indicator' && (isOther || isGone))
-    })
-    .map((thing): ClauseThing => ({ ...thing, isOld: false, details: saidAgain(thing, details, verb) }))
-}
-
-/** Of the meanings of a word, the one that makes sense beside "it": "and below 1900", "remove the one at 1950". */
-function meantOf(word: Detail, { things }: Memory, verb: string | undefined): Detail[] {
-  const meanings = [word, ...(word.others ?? [])]
-  const meant = meanings.find(({ role }) => role === 'drop' || things.some(({ kind }) => takes(kind, verb, role)))
-  return meant?.role === 'drop' ? [] : [{ ...word, ...meant }]
-}
-
-/** Which of those that were spoken of. */
-const PLACES: Record<string, [start: number, end?: number]> = { first: [0, 1], last: [-1] }
-
-const OF_ONE = new Set<ThingKind>(['alerts', 'drawing', 'watchlist', 'group'])
-
-/** What is said now, with what tells which of several things was spoken of before. */
-function saidAgain({ kind, value, details }: ClauseThing, said: readonly Detail[], verb?: string): Detail[] {
-  const tellsWhich = OF_ONE.has(kind) || AVERAGES.has(value)
-  const isChanged = said.some(({ role }) => role === 'number' || role === 'length' || role === 'look')
-  const isCounted = said.some(({ role }) => role === 'number' || role === 'length')
-  // 所有的都暂停 is about more than the alerts that were set last.
-  if (kind === 'alerts' && has(said, 'all') && !has(said, 'it')) return [...said]
-  // "Move the alert at 2100, delete AAPL's"
-  if (said.some(({ role }) => role === 'instrument')) return [...said]
-  // "Move the 2100 one to 2120", "remove the 50"
-  const isNumbered =
-    isCounted &&
-    (said.some(({ isOld }) => isOld) || TAKING_AWAY.has(verb) || ADDING.has(verb) || namesOne({ details }, said))
-  const known = details.filter(({ role, isOld }) => {
-    return (
-      !isOld && ((role === 'number' && !isNumbered) || role === 'instrument' || role === 'name' || role === 'agents')
-    )
-  })
-  const which = known.map((word) => ({ ...word, isOld: isChanged && word.role === 'number' }))
-  return [...(tellsWhich ? which : []), ...said]
-}
-
-/** Whether one of the numbers that were spoken of is said again: "the 1800 one", behind lines at 1700 and 1800. */
-function namesOne({ details }: Pick<ClauseThing, 'details'>, said: readonly Detail[]): boolean {
-  const before = details.filter(isNumber)
-  return before.length > 1 && said.some((word) => isNumber(word) && before.some(({ number }) => number === word.number))
 }
 
 function remember(spoken: Spoken, things: readonly ClauseThing[], actions: readonly RequestedAction[] = []): void {

@@ -94,8 +94,6 @@ function picksOne(words: readonly Said[]): boolean {
 
 /** Numbers rather belong to what stands before them. */
 function beginning({ role, gap }: Said): number {
-  // 왼쪽은 비트코인 오른쪽은 이더리움
-  if (role === 'place') return Math.min(BEGINS[gap]!, BEGINS[GAPS.blank]!)
   return BEGINS[gap]! + (role === 'number' && gap === GAPS.none ? 0.2 : 0)
 }
 
@@ -108,8 +106,7 @@ function isTornApart({ needs }: ClauseReading, said: readonly Said[], from: numb
 function isTorn(said: readonly Said[], at: number): boolean {
   const [before, behind] = [said[at - 1], said[at]]
   // "Close" may be a price as well.
-  const isVerbNext =
-    behind?.side === 'before' && (behind.others ?? []).every(({ role }) => role === 'object' || role === 'drop')
+  const isVerbNext = behind?.side === 'before' && !behind.others?.some(({ role }) => role === 'field')
   return (
     before !== undefined &&
     behind?.gap === GAPS.none &&
@@ -124,7 +121,7 @@ function isTorn(said: readonly Said[], at: number): boolean {
 
 /** Who deletes "the weekly alert" or waits for "a weekly close" doesn't want the weekly chart. */
 function areApart(one: Clause, other: Clause): boolean {
-  const ends = ({ verb }: Clause) => TAKING_AWAY.has(verb) || verb === 'pause' || verb === 'alert'
+  const ends = ({ verb }: Clause) => TAKING_AWAY.has(verb) || verb === 'pause'
   if (one.kind === 'named' || other.kind === 'named') return false
   return (one.verb === undefined && ends(other)) || (other.verb === undefined && ends(one))
 }

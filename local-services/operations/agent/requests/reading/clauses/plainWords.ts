@@ -58,7 +58,6 @@ function withTheme(words: readonly Said[]): readonly Said[] {
 function withPanels(words: readonly Said[]): readonly Said[] {
   return words.flatMap((word, at) => {
     const isOfList = (other: Said | undefined) => other?.role === 'alerts' || other?.role === 'watchlist'
-    if (word.role === 'word' && word.value === 'pane' && isOfList(words[at - 1])) return []
     const isPanel = isOfList(word) && words[at + 1]?.role === 'word' && words[at + 1]!.value === 'pane'
     return isPanel ? { ...word, role: 'panel' as const, value: word.role } : word
   })
