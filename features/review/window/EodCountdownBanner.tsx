@@ -3,15 +3,16 @@ import { useArrivedDate } from '#features/review/market/settledFigures.ts'
 import { resolveSettlementStatus } from '#features/review/market/settlementStatus.ts'
 import { SECOND_MS, twoDigits } from '#packages/core/markets/zones/days.ts'
 import { reviewMarketProfile, reviewMarketToday, type ReviewMarket } from '#packages/core/review/reviewMarkets.ts'
-import { useIsPastReview, useReviewDay } from './reviewDay.ts'
+import { useReviewDay } from './reviewDay.ts'
 import { useByTheClock } from '#app/kit/useByTheClock.ts'
 
 /** Says how long it is until the day's figures are final, or that they are. */
 export function EodCountdownBanner() {
-  const { reviewMarket } = useReviewDay()
-  const isPast = useIsPastReview()
+  const { reviewDate, reviewMarket } = useReviewDay()
+  const today = useByTheClock(() => reviewMarketToday(Date.now(), reviewMarket))
   if (!reviewMarketProfile(reviewMarket).hasSettlementCountdown) return null
-  return isPast ? <Banner /> : <Countdown market={reviewMarket} />
+  // Until a session begins, the review is still that of the day before, whose figures have been final since its evening.
+  return reviewDate === today ? <Countdown market={reviewMarket} /> : <Banner />
 }
 
 function Countdown({ market }: { market: ReviewMarket }) {

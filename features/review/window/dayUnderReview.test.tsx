@@ -9,6 +9,7 @@ import { ReviewStepHost } from './ReviewStepHost.tsx'
 test.each([
   { time: '18:00', reviewDate: '2026-03-03', banner: 'Final figures in 01:00:00', isShown: true },
   { time: '21:00', reviewDate: '2026-03-03', banner: 'Final figures', isShown: true },
+  { time: '08:00', reviewDate: '2026-03-02', banner: 'Final figures', isShown: true },
   { time: '18:00', reviewDate: '2026-03-02', banner: 'Final figures', isShown: false },
 ])('at $time, the review of $reviewDate says "$banner"', async ({ time, reviewDate, banner, isShown }) => {
   vi.useFakeTimers({ now: Date.parse(`2026-03-03T${time}+08:00`), toFake: ['Date'] })
