@@ -22,9 +22,10 @@ export function thingsOf(
   if (memory.things.length === 0) return impliedBy(details, verb)
   // "Pause the AAPL alert, delete the other one"
   if (clause.places.length > 0 && memory.things.some(({ kind }) => OF_ONE.has(kind))) return []
-  // "Cancel the first one"
+  // "Cancel the first one". Where only one is remembered, an earlier answer may have added the first.
   const place = details.find(({ role, value }) => role === 'some' && value in PLACES)
-  if (place) return memory.things.slice(...PLACES[place.value]!)
+  const isEarlier = place?.value === 'first' && memory.things.length < 2
+  if (place) return isEarlier ? [] : memory.things.slice(...PLACES[place.value]!)
   return memory.things
     .filter((thing) => canBeMeant(thing, { details, verb, verbBefore: memory.verb }))
     .map((thing) => ({ ...thing, isOld: false, details: saidAgain(thing, details, verb) }))
