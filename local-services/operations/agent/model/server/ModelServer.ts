@@ -20,8 +20,8 @@ const LONGEST_TRANSCRIPTION_MS = 40 * SECOND_MS
 const MAX_TRANSCRIPTION_BYTES = 2 ** 16
 const UNKNOWN_FIELD = [400, 422]
 /**
- * Fields that a question can do without, beside those in which its model has reasoned. Some servers refuse those that they
- * don't know.
+ * Fields that a question can do without, beside those that its model has added to the protocol's. Some servers refuse those
+ * that they don't know.
  */
 const OPTIONAL_FIELDS = ['stream_options', 'reasoning_effort', 'tool_choice']
 /** No model's tokens hold so many on average. A server that counts fewer tokens hasn't read the whole. */
@@ -165,10 +165,7 @@ export class ModelServer {
       stream: true,
       stream_options: { include_usage: true },
     }
-    const optionalFields = [
-      ...OPTIONAL_FIELDS.filter((name) => name in fields),
-      ...messages.flatMap((message) => (message.role === 'assistant' ? Object.keys(message.thoughts ?? {}) : [])),
-    ]
+    const optionalFields = [...OPTIONAL_FIELDS.filter((name) => name in fields), ...messages.flatMap(ownFieldsOf)]
     const refused = new Set(this.refusedFields.get(model))
     let json = ''
     const write = (): Content => {
@@ -236,6 +233,14 @@ export class ModelServer {
 
 function picturesOf({ messages }: ModelQuestion): EncodedPicture[] {
   return messages.flatMap((message) => (message.role === 'user' && message.pictures) || [])
+}
+
+/** The names of what the model has given beside its text and its calls. Some servers refuse even that. */
+function ownFieldsOf(message: ModelMessage): string[] {
+  if (message.role !== 'assistant') return []
+  return [message.thoughts, ...(message.calls ?? []).map(({ others }) => others)].flatMap((own) =>
+    Object.keys(own ?? {}),
+  )
 }
 
 function toProtocol(message: ModelMessage): object {

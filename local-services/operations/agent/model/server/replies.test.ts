@@ -227,19 +227,17 @@ test('a model gets no field that its server has refused for it, and the others s
   expect(model.asked.map(({ body }) => 'reasoning_effort' in body)).toEqual([true, false, false, true])
 })
 
-test('a server that refuses the reasoning of its own model gets none back', async () => {
+test('a server that refuses what its own model has added gets none of it back', async () => {
   const { model, agent } = await openAgentWithModel({ KESTRUNE_MODEL_THINKING: '1' })
   model.follow(
-    streamed({ reasoning: 'Which share is it?' }, piece(call(AAPL, { index: 0, id: 'a' }))),
+    streamed({ reasoning: 'Which share is it?' }, piece(call(AAPL, { index: 0, id: 'a', extra_content: 'Signed' }))),
     refusal(422, "'messages.2.reasoning' is unsupported"),
+    refusal(422, "'messages.2.tool_calls.0.extra_content' is unsupported"),
     { text: 'Fine.' },
   )
   expect((await agent.answer(question())).answer.interpretation).toBe('Fine.')
   const { messages, reasoning_effort: effort } = model.asked.at(-1)!.body
-  expect({ effort, hasReasoning: JSON.stringify(messages).includes('Which share') }).toEqual({
-    effort: 'low',
-    hasReasoning: false,
-  })
+  expect({ effort, added: /Which share|Signed/.exec(JSON.stringify(messages)) }).toEqual({ effort: 'low', added: null })
 })
 
 test('questions that are under way together all do without a refused field', async () => {
