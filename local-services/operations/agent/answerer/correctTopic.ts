@@ -49,6 +49,7 @@ import {
 import {
   asksAboutOwnStocks,
   asksHowOwnStocksDo,
+  asksWhatWasHeld,
   greetingTopic,
   holdingsTopic,
   meansWatched,
@@ -212,6 +213,7 @@ const CORRECTIONS: readonly Correction[] = [
     to: quoteTopic,
   },
   { from: [course], isMeant: (text) => OWN_TRADES.test(text), to: holdingsTopic },
+  { from: [...TOPICS, undefined], isMeant: (text) => asksWhatWasHeld(text), to: holdingsTopic },
   // "可以拿着吗" asks for advice, and not who holds the shares.
   {
     from: [holdingsTopic, shareTablesTopic, chipsTopic, undefined],

@@ -91,12 +91,13 @@ function doneIn(turn: Turn): AgentAction[] {
   return turnActions(turn).filter(({ state }) => state === 'applied' || state === 'pending')
 }
 
-/** After "add RSI" and "add MACD", "remove them" is about both, and "remove them all" about lines drawn earlier as well. */
+/** After "add RSI" and "add MACD", "remove them" is about both, "the first one" is the RSI, and "remove them all" about lines drawn earlier as well. */
 function severalMeant(answering: Answering, last: readonly RequestedAction[]): readonly RequestedAction[] {
   const { question, reading } = answering
   const words = segmentsOf(question).flatMap((segment) => segment.words)
   const areAll = has(words, 'all')
-  const areSeveral = has(words, 'both') || has(words, 'it', 'them')
+  const isCounted = has(words, 'some', 'first') || has(words, 'some', 'second')
+  const areSeveral = has(words, 'both') || has(words, 'it', 'them') || isCounted
   if (!areAll && (last.length !== 1 || !areSeveral)) return last
   const turns = reading.earlierTurns().map((turn) => doneIn(turn).flatMap((one) => requestsFor(answering, one)))
   // After "remove the MACD" and "the RSI, too", "bring them all back" is about these two.

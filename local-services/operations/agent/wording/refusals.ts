@@ -210,6 +210,13 @@ export const ABOUT_LAST = {
     ja: 'その変更のカードにある「元に戻す」を押すと、元の状態に戻ります。',
     ko: "그 변경 카드의 '실행 취소'를 누르면 이전 상태로 돌아갑니다.",
   },
+  onCards: {
+    'zh-CN': '有些改动要在各自的卡片上撤销。',
+    'zh-TW': '有些變更要在各自的卡片上復原。',
+    en: 'Some changes have to be undone on their own cards.',
+    ja: '一部の変更は、それぞれのカードで元に戻してください。',
+    ko: '일부 변경은 각 카드에서 되돌려야 합니다.',
+  },
   onChart: {
     'zh-CN': '绘图要在图表上撤销：按 Ctrl+Z（Mac 上是 ⌘Z），手机上点撤销箭头。',
     'zh-TW': '繪圖要在圖表上復原：按 Ctrl+Z（Mac 上是 ⌘Z），手機上點復原箭頭。',

@@ -56,6 +56,20 @@ const HOLDINGS = {
     ja: '{name}：{quantity}、取得単価{cost}',
     ko: '{name}: {quantity}, 단가 {cost}',
   },
+  onDay: {
+    'zh-CN': '账本里，{date} 持有 {count} 只：',
+    'zh-TW': '帳本裡，{date} 持有 {count} 檔：',
+    en: 'On {date}, your ledger held {count}:',
+    ja: '台帳の{date}時点の保有銘柄は{count}件です：',
+    ko: '장부의 {date} 보유 종목은 {count}개입니다:',
+  },
+  noneOnDay: {
+    'zh-CN': '账本里，{date} 没有持仓。',
+    'zh-TW': '帳本裡，{date} 沒有持股。',
+    en: 'On {date}, your ledger held nothing.',
+    ja: '台帳には、{date}時点の保有銘柄がありません。',
+    ko: '장부에 {date} 보유 종목이 없습니다.',
+  },
   notHeld: {
     'zh-CN': '账本里没有{names}。',
     'zh-TW': '帳本裡沒有{names}。',
@@ -93,6 +107,14 @@ const TOTALS: Texts = {
   en: 'What you hold is worth {worth} in total. Profit: {list}.',
   ja: '保有銘柄の評価額は合計{worth}、損益は合計{list}です。',
   ko: '보유 종목의 평가액 합계는 {worth}, 손익 합계는 {list}입니다.',
+}
+
+/** "What did I hold on March 3?" */
+const HELD_THEN =
+  /\b(?:what|which)\b.*\b(?:did I (?:hold|own)|was I holding|were my (?:holdings|positions))\b|我.*(?:(?:持有|拿着)了?(?:什么|哪些|啥)|持[仓股](?:是什么|有什么|有哪些))|何を(?:保有|持って)|(?:保有して|持って)い?た(?:銘柄|株)は|(?:뭘|무엇을|뭐를|어떤 (?:종목|주식)을) (?:보유|가지고|들고)/i
+
+export function asksWhatWasHeld(question: string): boolean {
+  return HELD_THEN.test(question) && withoutDates(question) !== question
 }
 
 type Workspace = ToolData<'read_review_workspace'>
@@ -139,6 +161,8 @@ export const holdingsTopic: Topic = {
   async answerMarket(answering) {
     const { question, reading } = answering
     const { language, markets } = reading
+    const pastDay = asksWhatWasHeld(question) ? answering.details.takePastDay({ schedule: OWN_DAYS }) : undefined
+    if (pastDay !== undefined) return tellHeldOn(answering, pastDay)
     const found = await answering.use('read_review_workspace', {})
     if (!found) return tellUnreadable(answering)
     const { holdings, daySums, heldSums } = found
@@ -177,11 +201,7 @@ export const holdingsTopic: Topic = {
     const lines = sortHeld(held, quoted, question).map(({ holding, instrument }) => {
       const { quantity, avgCost, currency } = holding
       const found = quoted.find((one) => one.instrument === instrument)
-      const known = {
-        name: nameHeld(holding, reading),
-        quantity: formatPlainNumber(quantity, 4),
-        cost: formatPlainNumber(avgCost, 3),
-      }
+      const known = amountOf(holding, reading)
       if (!found) return `- ${fillText(HOLDINGS.unpriced[language], known)}`
       const { last } = found.quote
       return `- ${fillText(HOLDINGS.one[language], {
@@ -196,6 +216,28 @@ export const holdingsTopic: Topic = {
     const lead = held === all ? [fillText(HOLDINGS.lead[language], { count: holdings.length }), ''] : []
     answering.write([...lead, ...lines].join('\n'))
   },
+}
+
+async function tellHeldOn(answering: Answering, date: string): Promise<void> {
+  const { reading } = answering
+  const found = await answering.use('read_review_workspace', { date })
+  if (!found) return tellUnreadable(answering)
+  const { holdings } = found
+  if (holdings.length === 0) return answering.say(HOLDINGS[found.hiddenCount > 0 ? 'hidden' : 'noneOnDay'], { date })
+  const lines = holdings.map(
+    (holding) => `- ${fillText(HOLDINGS.unpriced[reading.language], amountOf(holding, reading))}`,
+  )
+  const lead = fillText(HOLDINGS.onDay[reading.language], { date, count: holdings.length })
+  answering.write([lead, '', ...lines].join('\n'))
+}
+
+function amountOf(holding: Held['holding'], reading: Reading) {
+  const { quantity, avgCost } = holding
+  return {
+    name: nameHeld(holding, reading),
+    quantity: formatPlainNumber(quantity, 4),
+    cost: formatPlainNumber(avgCost, 3),
+  }
 }
 
 async function quotesOf(answering: Answering, held: readonly Held[]): Promise<ToolData<'read_realtime_quote'>> {

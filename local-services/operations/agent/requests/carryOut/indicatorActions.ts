@@ -75,7 +75,7 @@ export const INDICATOR_ACTIONS: HandlersOf<IndicatorAction> = {
     if (!isSet && !style) return
     // One that the chart lacks is opened with the settings that were asked for.
     await answering.use('set_chart_indicator', {
-      op: isSet ? 'open' : 'configure',
+      op: isSet && !shown ? 'open' : 'configure',
       indicatorId,
       ...(isSet && { params }),
       style,

@@ -39,7 +39,8 @@ export const UNDO_ACTIONS: HandlersOf<UndoAction> = {
     }
     for (const place of new Set(left.filter((action) => !isGone(answering, action)).map(placeOfUndo))) {
       answering.startParagraph()
-      answering.say(ABOUT_LAST[place])
+      // Beside what is undone by now, it is no longer clear which card is meant.
+      answering.say(ABOUT_LAST[place === 'onCard' && meant.length > 1 ? 'onCards' : place])
     }
   },
 }

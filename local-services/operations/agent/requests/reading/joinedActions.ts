@@ -15,6 +15,10 @@ export function withJoined(actions: readonly RequestedAction[]): RequestedAction
       joined.splice(-1, 1, ...drawnWith(action, last))
       continue
     }
+    if (last?.kind === 'addIndicator' && action.kind === 'setIndicator' && opensWith(action, last)) {
+      joined[joined.length - 1] = action
+      continue
+    }
     const isSame =
       last && 'group' in last && 'group' in action && last.kind === action.kind && last.group === action.group
     if (last?.kind === 'priceColors' && action.kind === 'priceColors' && isPlainColors(last) && isPlainColors(action))
@@ -30,6 +34,12 @@ export function withJoined(actions: readonly RequestedAction[]): RequestedAction
     } else joined.push(action)
   }
   return joined
+}
+
+/** "Add Bollinger bands with a deviation of 2.5" opens them so. */
+function opensWith({ indicatorId, params }: ActionOf<'setIndicator'>, added: ActionOf<'addIndicator'>): boolean {
+  const isPlain = !added.numbers && !added.look && !added.pane
+  return params !== undefined && indicatorId === added.indicatorId && isPlain
 }
 
 /** "Draw lines at 1700 and 1800, and make the 1800 one red" */

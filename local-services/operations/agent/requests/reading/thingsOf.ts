@@ -22,10 +22,14 @@ export function thingsOf(
   if (memory.things.length === 0) return impliedBy(details, verb)
   // "Pause the AAPL alert, delete the other one"
   if (clause.places.length > 0 && memory.things.some(({ kind }) => OF_ONE.has(kind))) return []
-  // "Cancel the first one". Where only one is remembered, an earlier answer may have added the first.
+  // "Cancel the first one". Nobody calls the only one so.
   const place = details.find(({ role, value }) => role === 'some' && value in PLACES)
-  const isEarlier = place?.value === 'first' && memory.things.length < 2
-  if (place) return isEarlier ? [] : memory.things.slice(...PLACES[place.value]!)
+  if (place) {
+    const all = memory.things.flatMap(oneByOne)
+    const said = details.filter((word) => word !== place)
+    const meant = place.value === 'first' && all.length < 2 ? [] : all.slice(...PLACES[place.value]!)
+    return meant.map((thing) => ({ ...thing, isOld: false, details: saidAgain(thing, said, verb) }))
+  }
   return memory.things
     .filter((thing) => canBeMeant(thing, { details, verb, verbBefore: memory.verb }))
     .map((thing) => ({ ...thing, isOld: false, details: saidAgain(thing, details, verb) }))
@@ -85,7 +89,15 @@ function meantOf(word: Detail, { things }: Memory, verb: string | undefined): De
 }
 
 /** Which of those that were spoken of. */
-const PLACES: Record<string, [start: number, end?: number]> = { first: [0, 1], last: [-1] }
+const PLACES: Record<string, [start: number, end?: number]> = { first: [0, 1], second: [1, 2], last: [-1] }
+
+/** "Lines at 1700 and 1800" are two. */
+function oneByOne(thing: ClauseThing): ClauseThing[] {
+  const numbers = thing.details.filter(isNumber)
+  if (numbers.length < 2 || !(OF_ONE.has(thing.kind) || AVERAGES.has(thing.value))) return [thing]
+  const others = thing.details.filter((word) => !isNumber(word))
+  return numbers.map((number) => ({ ...thing, details: [number, ...others] }))
+}
 
 const OF_ONE = new Set<ThingKind>(['alerts', 'drawing', 'watchlist', 'group'])
 /** They tell which of several things is meant. */
