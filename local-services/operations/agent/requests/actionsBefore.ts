@@ -63,11 +63,16 @@ function hasGoneOn({ reading }: Answering, last: Turn): boolean {
   })
 }
 
-/** Whether the last request was about the watchlist, and was refused or so already. */
-export function isListOpen({ reading }: Answering): boolean {
+/** Whether nothing has come of the last request. */
+export function wasRefused({ reading }: Answering): boolean {
   const last = reading.earlierTurns().at(-1)
-  if (!last || turnActions(last).length > 0 || toldFigures(last)) return false
-  const words = segmentsOf(last.question).flatMap((segment) => segment.words)
+  return last !== undefined && turnActions(last).length === 0 && !toldFigures(last)
+}
+
+/** Whether that one was about the watchlist. */
+export function isListOpen(answering: Answering): boolean {
+  if (!wasRefused(answering)) return false
+  const words = segmentsOf(answering.reading.earlierTurns().at(-1)!.question).flatMap((segment) => segment.words)
   return has(words, 'verb') && (has(words, 'watchlist') || has(words, 'group'))
 }
 

@@ -224,6 +224,14 @@ test.each<[WorkspaceName, string, string, string[]]>([
   ['empty', 'en', 'Add MACD|Wobble the RSI|Remove it', ['add MACD', '', '']],
   ['plain', 'zh-TW', '把美股科技ETF加進自選|放到科技群組', ['', '']],
   ['plain', 'en', 'Make a group named coins for them', ['']],
+  ['plain', 'zh-TW', '把美股科技ETF加進自選|到600提醒我', ['', '']],
+  // "The first one" is one of all that were spoken of.
+  [
+    'empty',
+    'en',
+    'Draw lines at 1700 and 1800|Delete the first one',
+    ['draw horizontalLine 1700; draw horizontalLine 1800', 'erase horizontalLine 1700'],
+  ],
   // "Both", "all" and "only … again" say more than what was done last.
   [
     'two',

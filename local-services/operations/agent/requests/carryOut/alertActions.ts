@@ -12,6 +12,7 @@ import type { AlertProposal } from '#packages/core/agent/actions/memberActions.t
 import { ALERT_INDICATORS, OVER_LEVELS } from '#packages/core/alerts/alertIndicators.ts'
 import type { Around, HandlersOf } from './ActionHandler.ts'
 import { findPrice, isNoPriceOf, movedTo } from './pricesMeant.ts'
+import { wasRefused } from '#local-services/operations/agent/requests/actionsBefore.ts'
 import { segmentsOf } from '#local-services/operations/agent/requests/reading/segments.ts'
 import type {
   AlertAction,
@@ -33,6 +34,9 @@ export const ALERT_ACTIONS: HandlersOf<AlertAction> = {
     const isUnlisted = answering.reading.earlierTurns().at(-1)?.targetClarifications?.length
     if (!instrumentIds && isUnlisted) return answering.say(UNCLEAR)
     const condition = instrumentIds ? asked : (ofIndicator(answering, asked, around) ?? asked)
+    // "QQQ instead", which was refused, and then "alert me at 600" beside a share at 2000
+    const price = 'price' in condition && typeof condition.price === 'number' ? condition.price : undefined
+    if (!instrumentIds && wasRefused(answering) && isFarFrom(answering, price)) return answering.say(UNCLEAR)
     for (const id of instrumentIds ?? instrumentsNear(answering, asked)) {
       const instrument = answering.instrument(id)
       if (!instrument) continue

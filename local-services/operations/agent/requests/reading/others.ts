@@ -75,7 +75,11 @@ function endOthers({ clauses, memory, charts, spoken }: TextSoFar, only: Clause,
   return [
     // One that isn't there, or is hidden, is wanted as well.
     ...indicators.flatMap((thing) => ask(thing, isHidden ? 'show' : 'add')),
-    ...others.flatMap((kind) => ask({ kind, details }, isHidden ? 'hide' : 'remove')),
+    // "Only the candles" names no drawings, and what was drawn by hand can't be asked for again.
+    ...others.flatMap((kind) => {
+      const isUnnamed = kind === 'drawings' && only.things.every((thing) => thing.kind === 'type')
+      return ask({ kind, details }, isHidden || isUnnamed ? 'hide' : 'remove')
+    }),
   ]
 }
 
