@@ -4,5 +4,5 @@ export default {
   breadth: '涨跌 {up}/{down}',
   limit: '涨停 {up} · 跌停 {down}',
   north: '北向 {amount}',
-  capital: '主力 {flow}',
+  capital: '主力{flow}',
 }
