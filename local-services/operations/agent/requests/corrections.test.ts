@@ -124,6 +124,11 @@ test.each<[WorkspaceName, string, string[]]>([
     'Alert me at 2150 and at 1950|Cancel the first one',
     ['alert 600519.SH above 2150; alert 600519.SH below 1950', 'alerts remove 600519.SH'],
   ],
+  [
+    'plain',
+    '移動平均線を10と30に|30は50に|10は点線で|両方とも青',
+    ['set MA 10,30', 'set MA 10,50', 'set MA 10 dotted', ''],
+  ],
   // Of two things, a number is about the one that has such.
   ['empty', 'Add RSI and a 50 day average|No, 60', ['add RSI; add MA 50', 'set MA 60']],
   ['empty', 'Add 20 and 50 day averages|No, 60', ['add MA 20; add MA 50', '']],

@@ -66,15 +66,18 @@ function impliedBy(details: readonly Detail[], verb: string | undefined): readon
 const ANY = new Set<Role>(['it', 'all', 'both'])
 
 function canBeMeant(
-  { kind, value }: ClauseThing,
+  thing: ClauseThing,
   {
     details,
     verb,
     verbBefore,
   }: { details: readonly Detail[]; verb: string | undefined; verbBefore: string | undefined },
 ): boolean {
+  const { kind, value } = thing
   if (!details.every(({ role }) => ANY.has(role) || takes(kind, verb, role))) return false
   if (kind !== 'indicator') return true
+  // "Both" are more than the one that was spoken of last.
+  if (has(details, 'both') && thing.details.filter(isNumber).length === 1) return false
   // What was thrown out is no "it" for a number or a color.
   if (verbBefore === 'remove' && (verb === undefined || CHANGING.has(verb))) return false
   // "Remove the 50" is about an average or a line.
@@ -112,7 +115,9 @@ function saidAgain(thing: ClauseThing, said: readonly Detail[], verb?: string): 
   if (!isNamed || areAll || has(said, 'instrument')) return [...said]
   // "Move the 2100 one to 2120", "remove the 50"
   const tellsWhich = said.some(({ isOld }) => isOld) || TAKING_AWAY.has(verb) || ADDING.has(verb)
-  const isNumbered = said.some(isNumber) && (tellsWhich || namesOne(thing, said))
+  // 10は点線で
+  const isOfOne = verb === undefined && has(said, 'look')
+  const isNumbered = said.some(isNumber) && (tellsWhich || isOfOne || namesOne(thing, said))
   const isChanged = said.some((word) => isNumber(word) || word.role === 'look')
   const known = thing.details.filter(
     ({ role, isOld }) => !isOld && TELLING.has(role) && !(role === 'number' && isNumbered),

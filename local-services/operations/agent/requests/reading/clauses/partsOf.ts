@@ -51,6 +51,10 @@ function borderOf(words: readonly Said[], verbAt: number): number {
   const isMark = (word: Said) => !isWord(word) && word.value !== 'behind'
   const marked = words.findLastIndex((word, at) => isMark(word) && words.slice(at).some(isWord))
   if (marked >= 0) return marked
+  // 30は50に
+  const [one, other, ...more] = words.filter(isWord)
+  const areTwo = more.length === 0 && one?.role === 'number' && other?.role === 'number' && other.gap < GAPS.and
+  if (areTwo && has(words, 'to', 'behind')) return words.indexOf(other)
   // "Make the 150 alert 145"
   const counted = words.findIndex(({ role }) => COUNTED.has(role))
   return counted > 0 && words.slice(0, counted).some(isCount) ? counted : verbAt

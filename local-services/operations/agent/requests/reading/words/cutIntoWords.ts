@@ -140,8 +140,10 @@ function* countedAt(text: string, start: number, vocabulary: readonly Words[]): 
         if (text.startsWith('一点', start)) continue
         // "005930 daily" names a share.
         const isCode = CODE.test(text.slice(start, end)) && meaning.role !== 'number'
-        const isOther =
-          isCode || (meaning.role === 'indicator' && (/[a-z]/.test(text[start]!) || number.value > LONGEST_AVERAGE))
+        // "600 선" is a line, and "20선" an average.
+        const isApart = from > end && /^[가-힣]$/.test(word)
+        const isNoAverage = isApart || /[a-z]/.test(text[start]!) || number.value > LONGEST_AVERAGE
+        const isOther = isCode || (meaning.role === 'indicator' && isNoAverage)
         if (!isOther) yield { ...meaning, number: number.value, start, end: from + word.length }
       }
   if (number.isPlain && !/[a-z%％]/.test(text[end] ?? ''))
