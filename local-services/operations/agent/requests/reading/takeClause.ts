@@ -12,10 +12,12 @@ import { chartMeant, NO_THING, type Memory, type TextSoFar } from './TextSoFar.t
 import { actionsOfThings } from './actionsOfThings.ts'
 import { ADDING, CHANGING, SHOWING, TAKING_AWAY } from './words/verbs.ts'
 import { takes } from './things/things.ts'
-import { CHOICES, has, type ThingKind } from './words/Word.ts'
+import { CHOICES, has, type Role, type ThingKind } from './words/Word.ts'
 
 /** "Show me the weekly RSI" may ask for the chart and for a figure. */
 const MAY_ASK = new Set([undefined, 'show', 'see', 'want', 'open'])
+
+const OF_THEM = new Set<Role>(['it', 'both', 'all'])
 
 /** Adds what a clause asks for, or what of it wasn't understood. */
 export function takeClause(soFar: TextSoFar, given: Clause, at: number, quote: string): void {
@@ -38,7 +40,10 @@ export function takeClause(soFar: TextSoFar, given: Clause, at: number, quote: s
   const isMoved = clause.things.length === 0 && CHANGING.has(asked.verb)
   // "Draw a line at 1900" and then "bring it back": nothing is gone.
   const isThere = clause.verb === 'restore' && (memory.verb === undefined || ADDING.has(memory.verb))
-  const isOpen = isThere || correction === 'unclear' || (isMoved && isOneOfSeveral(clause.details, memory.things))
+  // "Swap them" doesn't say into what.
+  const hasNoGoal = isMoved && clause.verb === 'change' && clause.details.every(({ role }) => OF_THEM.has(role))
+  const isOneOf = isMoved && isOneOfSeveral(clause.details, memory.things)
+  const isOpen = isThere || hasNoGoal || correction === 'unclear' || isOneOf
   const wanted = isOpen ? undefined : (correction ?? actionsOfThings(soFar, asked.things, asked.verb, quote))
   const actions = wanted && onItsChart(wanted, clause, soFar.spoken)
   const isOfUnknown = soFar.isListOpen && actions?.some(namesNoShare)
