@@ -12,7 +12,7 @@ import { actionsBefore } from './actionsBefore.ts'
 import { carryOut } from './carryOut/carryOut.ts'
 import { pressedButtonIn, type PressedButton } from './pressedButton.ts'
 import { contextOf } from './reading/contextOf.ts'
-import { readRequest } from './reading/readRequest.ts'
+import { LONGEST_REQUEST, readRequest } from './reading/readRequest.ts'
 import { takesAway } from './reading/kept.ts'
 import { isTakingBackAlone, spares } from './reading/saysOnly.ts'
 import { segmentsOf } from './reading/segments.ts'
@@ -77,7 +77,7 @@ function readBesideQuestions(answering: Answering): ReadQuestion {
   const { question } = answering
   const context = contextOf(answering)
   const whole = withoutAsked(answering, readRequest(question, context))
-  if (whole.read.isUnderstood) return { ...whole, isAskedFirst: false }
+  if (whole.read.isUnderstood || question.length > LONGEST_REQUEST) return { ...whole, isAskedFirst: false }
   const parts = segmentsOf(question).map(({ text }) => text)
   // "…, except the foobar ones" isn't asked, and nothing may be done without it.
   const canAsk = (part: string) => !spares(part) && !namesUnknown(readRequest(part, context))

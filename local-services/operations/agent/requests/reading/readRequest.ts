@@ -44,7 +44,7 @@ export interface ReadingContext {
 }
 
 /** Nobody types a longer one, and what is pasted asks for nothing here. */
-const LONGEST_REQUEST = 1000
+export const LONGEST_REQUEST = 1000
 
 const TOO_LONG: RequestReading = {
   isUnderstood: false,
