@@ -622,6 +622,8 @@ test.each<[string, RegExp]>([
   ['昨天1700买了100股', /^这里不能下单[^\n]*$/],
   ['买入是什么意思', /^帮助里/],
   ['is this real data', /^The markets are simulated/],
+  ['这里的行情是真的吗？', /^行情是模拟的，公司也是虚构的/],
+  ["Why can't I find Tesla?", /^The markets are simulated, and the companies are invented/],
   ['Would you tell me the latest price?', /^Lanchuan Spirits is at (?![^]*No language model)/],
   ['谢谢', /^不客气/],
   ["thanks, that's all", /^You're welcome\./],

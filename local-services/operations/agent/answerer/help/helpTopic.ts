@@ -8,6 +8,7 @@ import {
   withShownNames,
 } from '#local-services/operations/agent/answerer/question/names/indicatorNames.ts'
 import { indicatorsIn } from '#local-services/operations/agent/answerer/question/names/indicatorsInQuestion.ts'
+import { companiesMissing } from '#local-services/operations/agent/answerer/question/names/namesInQuestion.ts'
 import type { Topic } from '#local-services/operations/agent/answerer/Topic.ts'
 import { figuresNotTold } from '#local-services/operations/agent/answerer/question/figureWords.ts'
 import { anyWordOf, holdsAny, withoutWords } from '#local-services/operations/agent/answerer/question/words.ts'
@@ -99,6 +100,14 @@ export const OWN_ON_CHART = new RegExp(
   'i',
 )
 
+const SIMULATED: Texts = {
+  'zh-CN': '行情是模拟的，公司也是虚构的：这里没有真实价格，也不会下单。',
+  'zh-TW': '行情是模擬的，公司也是虛構的：這裡沒有真實價格，也不會下單。',
+  en: 'The markets are simulated, and the companies are invented: there are no real prices here, and no orders.',
+  ja: '市場はシミュレーションで、企業も架空です。実際の価格ではなく、注文も行いません。',
+  ko: '시장은 시뮬레이션이고 기업도 가상입니다. 실제 시세가 아니며 주문도 하지 않습니다.',
+}
+
 /** What no text of the program's own tells, because it is done outside of it. */
 const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
   {
@@ -120,14 +129,8 @@ const OUTSIDE: readonly { words: RegExp; told: Texts }[] = [
   { words: ASKS_FOR_ORDERS, told: NO_ORDERS },
   {
     words:
-      /真实(?:的)?(?:数据|行情|价格)|真实(?:的)?(?:资料|行情|价格)|数据是真|资料是真|real (?:data|prices|market|money)|(?:data|prices|quotes)(?: here)? real\b|data come from|\bdelayed\b|(?:数据|资料)(?:是|都是)?从哪|行情是?从哪[里儿]?来|(?:行情|数据|报价)(?:有|会)?(?:延迟|延时)|本物のデータ|データはどこから|遅延|실제 (?:데이터|시세)|데이터는 어디|지연/i,
-    told: {
-      'zh-CN': '行情是模拟的：这里没有真实价格，也不会下单。',
-      'zh-TW': '行情是模擬的：這裡沒有真實價格，也不會下單。',
-      en: 'The markets are simulated: there are no real prices here, and no orders.',
-      ja: '市場はシミュレーションです。実際の価格ではなく、注文も行いません。',
-      ko: '시장은 시뮬레이션입니다. 실제 시세가 아니며 주문도 하지 않습니다.',
-    },
+      /真实(?:的)?(?:数据|行情|价格)|真实(?:的)?(?:资料|行情|价格)|(?:数据|资料|行情|价格|股价|公司|股票)(?:都)?是真|真实存在|real (?:data|prices|market|money|compan|stocks|shares)|(?:data|prices|quotes|companies|stocks|shares)(?: here)? real\b|data come from|\bdelayed\b|(?:数据|资料)(?:是|都是)?从哪|行情是?从哪[里儿]?来|(?:行情|数据|报价)(?:有|会)?(?:延迟|延时)|本物|実在|データはどこから|遅延|진짜|실제 (?:데이터|시세|기업|회사)|데이터는 어디|지연/i,
+    told: SIMULATED,
   },
   {
     words: /语言模型|大模型|language model|\bllm\b|言語モデル|언어 모델/i,
@@ -253,7 +256,11 @@ export const helpTopic: Topic = {
     const lessons = found.map(({ title, text }) => `${title} ${text}`)
     const explained = indicator && explainIndicator(indicator.id, lessons, language)
     if (explained) return answering.write(explained)
-    if (found.length === 0) return answering.say(NOTHING)
+    if (found.length === 0) {
+      // "Why can't I find Tesla?"
+      const isOfMissing = companiesMissing(answering.question, answering.reading.markets.catalogue).length > 0
+      return answering.say(isOfMissing ? SIMULATED : NOTHING)
+    }
     writeTexts(answering, found, isAboutAll ? FIRST_STEPS : FOUND)
   },
 }

@@ -43,27 +43,28 @@ const LEVELS: Texts = {
   ko: '가장 가까운 지지선은 {support}, 저항선은 {resistance}입니다.',
 }
 
+/** The bars on the chart reach further back than the trend, and may have moved the other way. */
 const PLAIN_STANDING = {
   up: {
-    'zh-CN': '{timeframe}整体在往上走{ref}。',
-    'zh-TW': '{timeframe}整體在往上走{ref}。',
-    en: '{timeframe} trend: up {ref}.',
-    ja: '{timeframe}は全体として上向きです{ref}。',
-    ko: '{timeframe} 추세는 상승입니다{ref}.',
+    'zh-CN': '{timeframe}近来在往上走{ref}。',
+    'zh-TW': '{timeframe}近來在往上走{ref}。',
+    en: 'Recent trend ({timeframe}): up {ref}.',
+    ja: '{timeframe}は最近、上向きです{ref}。',
+    ko: '{timeframe} 추세는 최근 상승입니다{ref}.',
   },
   down: {
-    'zh-CN': '{timeframe}整体在往下走{ref}。',
-    'zh-TW': '{timeframe}整體在往下走{ref}。',
-    en: '{timeframe} trend: down {ref}.',
-    ja: '{timeframe}は全体として下向きです{ref}。',
-    ko: '{timeframe} 추세는 하락입니다{ref}.',
+    'zh-CN': '{timeframe}近来在往下走{ref}。',
+    'zh-TW': '{timeframe}近來在往下走{ref}。',
+    en: 'Recent trend ({timeframe}): down {ref}.',
+    ja: '{timeframe}は最近、下向きです{ref}。',
+    ko: '{timeframe} 추세는 최근 하락입니다{ref}.',
   },
   sideways: {
-    'zh-CN': '{timeframe}没有明显的方向{ref}。',
-    'zh-TW': '{timeframe}沒有明顯的方向{ref}。',
-    en: '{timeframe} trend: no clear direction {ref}.',
-    ja: '{timeframe}にはっきりした方向はありません{ref}。',
-    ko: '{timeframe} 추세는 뚜렷한 방향이 없습니다{ref}.',
+    'zh-CN': '{timeframe}近来没有明显的方向{ref}。',
+    'zh-TW': '{timeframe}近來沒有明顯的方向{ref}。',
+    en: 'Recent trend ({timeframe}): no clear direction {ref}.',
+    ja: '{timeframe}に最近はっきりした方向はありません{ref}。',
+    ko: '{timeframe} 추세는 최근 뚜렷한 방향이 없습니다{ref}.',
   },
 } satisfies Record<string, Texts>
 
