@@ -26,8 +26,15 @@ export function actionsOfThings(
   if (changed) return actionsFor({ ...changed, verb: 'change', quote, charts }, spoken)
   const actions = things.map((thing) => {
     // "BTC and ETH, both hourly"
-    const isOfOne = thing.kind === 'instrument' && charts?.includes('all')
-    const asked: AskedThing = { ...thing, verb, quote, charts: isOfOne ? undefined : charts }
+    const isOfOne = thing.kind === 'instrument' && things.length > 1 && charts?.includes('all')
+    // "BTC on both"
+    const isOnBoth = thing.kind === 'instrument' && things.length === 1 && has(thing.details, 'both')
+    const asked: AskedThing = {
+      ...thing,
+      verb,
+      quote,
+      charts: isOnBoth ? ['all'] : isOfOne ? undefined : charts,
+    }
     // RSIじゃなくてKDJを消して
     if (thing.isOld && TAKING_AWAY.has(verb)) return []
     return replaced.length > 0 && !TAKING_AWAY.has(verb)

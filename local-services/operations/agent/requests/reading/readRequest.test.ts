@@ -105,6 +105,10 @@ test.each([
   'RSI 지우는 법',
   '주요 가격대 알려줘',
   '다음 종목 순서 바꿔줘',
+  // Only those that were spoken of have an order.
+  '二つ目のアラートを22に',
+  // Averages, and no prices.
+  'alert me if the 20 crosses under the 60',
   // No question names a group.
   '群組最多可以建幾個',
   '新增群組要錢嗎',

@@ -22,7 +22,7 @@ export interface AskedThing {
 }
 
 /** "Old" ones tell what is there: the 14 of "from 14 to 9". */
-export type Detail = Word & { isOld?: boolean }
+export type Detail = Word & { isOld?: boolean; isJoined?: boolean }
 
 /** What the rows of `things.ts` know beside their thing: what was named before, and which charts there are. */
 export interface Spoken {

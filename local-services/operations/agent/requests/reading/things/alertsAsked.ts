@@ -82,7 +82,7 @@ function conditionsOf(thing: AskedThing, spoken: Spoken): AlertCondition[] | und
       ? undefined
       : percents.map((percent) => ({ price: { percent: percent! } }))
   }
-  if (isAmount(details, spoken)) return undefined
+  if (isAmount(details, spoken) || isCrossing(details)) return undefined
   const prices = pricesOf(thing, spoken)
   const isNamed = thing.start >= 0 || details.some(({ role }) => role === 'relation')
   // 주요 가격대 알려줘 and サポートを教えて want to be told where it is.
@@ -94,6 +94,14 @@ function conditionsOf(thing: AskedThing, spoken: Spoken): AlertCondition[] | und
   const isClose = isTime && prices.length > 1
   if (!directions || isClose || (isTime && directions[0] === undefined)) return undefined
   return prices.map((price, place) => ({ price, direction: directions[place] }))
+}
+
+/** "If the 20 crosses under the 60" is about two averages, and "at 2200 and below 1900" about two prices. */
+function isCrossing(details: readonly Detail[]): boolean {
+  const [one, ...others] = details.filter(({ role }) => role === 'number' || role === 'relation')
+  const other = others.pop()
+  const areBetween = others.length > 0 && others.every(({ role, isJoined }) => role === 'relation' && !isJoined)
+  return areBetween && one?.role === 'number' && other?.role === 'number' && !other.isJoined
 }
 
 /** "If it drops 50 yuan", 100円上がったら: by so much, which no alert here waits for. */

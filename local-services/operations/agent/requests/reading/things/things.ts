@@ -173,7 +173,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     })),
   ],
   instrument: [
-    row('- show open see set change on want', 'beside it', showInstrument),
+    row('- show open see set change on want', 'beside it both', showInstrument),
     // AAPL不看了，从自选里去掉
     row('off hide', '', () => []),
     row('add set move', 'into!', ({ value }, { group }) => ({ kind: 'watch', instrumentIds: [value], group })),
@@ -269,7 +269,7 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     }),
   ],
   alerts: [
-    row('change move set', 'number! old instrument it indicator all both', (thing, spoken) => {
+    row('change move set', 'number! old instrument it indicator all both some', (thing, spoken) => {
       const [to, ...others] = numbersOf(thing) ?? []
       const old = oldNumbersOf(thing)
       // "Set an alert at 2200" is a new one.
@@ -620,6 +620,8 @@ export function canBe(kind: ThingKind, verb: string | undefined): boolean {
   return rowsFor(kind, verb).length > 0
 }
 
+const ORDINALS = new Set(['first', 'second', 'last'])
+
 const OF_NEW_CHART = new Set<RequestedAction['kind']>(['show', 'timeframe', 'type', 'addIndicator'])
 
 /** What is to be done, or undefined if no row is for the thing with all of its details. */
@@ -629,6 +631,8 @@ export function actionsFor(thing: AskedThing, spoken: Spoken): readonly Requeste
   // Of several lines, "the red one" can't be told from the others.
   for (const { role, isOld } of said) if (isOld) roles.add(role === 'look' ? 'oldLook' : 'old')
   if (charts) roles.add('place')
+  // Nobody can tell which of those in the workspace is "the second alert".
+  if (said.some(({ role, value }) => role === 'some' && ORDINALS.has(value))) return undefined
   // Several colors are for several lines.
   if (detailsOf(thing, 'look').length > 0 && !lookOf(thing)) return undefined
   for (const { details, needed, act } of rowsFor(thing.kind, thing.verb)) {

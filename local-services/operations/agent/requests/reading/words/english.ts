@@ -294,7 +294,8 @@ period . ; period periods length settings parameters params parameter setting
 all everything ; everything
 all . ; all every all_of_them all_my all_the every_single all_of all_of_my all_of_the completely
   both_of_those
-some first ; first_one
+some first ; first first_one
+some second ; second second_one
 some last ; last_one
 some one ; one
 some . ; some two_of two three a_few
