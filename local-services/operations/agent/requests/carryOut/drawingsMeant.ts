@@ -38,6 +38,8 @@ export function marksMeant(reading: Reading, meant: DrawingsMeant, kept: readonl
 
 /** Of lines at 1900 and 1902, "the one at 1900" is the first. */
 function nearest<Drawn extends { points: readonly { price: number }[] }>(found: Drawn[], { price }: DrawingsMeant) {
+  // Only lines are looked for at a price. Of other drawings, the points may be missing.
+  if (price === undefined) return found
   const exact = found.filter(({ points }) => points[0]!.price === price)
   return exact.length > 0 ? exact : found
 }
