@@ -237,6 +237,9 @@ test.each<[WorkspaceName, string, string, string[]]>([
     'Draw lines at 1700 and 1800|Delete the first one',
     ['draw horizontalLine 1700; draw horizontalLine 1800', 'erase horizontalLine 1700'],
   ],
+  // These are two averages, and no prices.
+  ['plain', 'en', 'Alert me if the 20 crosses under the 60', ['']],
+  ['two', 'en', 'BTC on both', ['show BTC/USDT @chart-1; show BTC/USDT']],
   // "Both", "all" and "only … again" say more than what was done last.
   [
     'two',

@@ -13,6 +13,7 @@ import {
   type UnquotedAction,
   type Spoken,
 } from './AskedThing.ts'
+import { has } from '#local-services/operations/agent/requests/reading/words/Word.ts'
 import { timeframeOf } from './timeframeOf.ts'
 
 type Direction = 'above' | 'below' | undefined
@@ -66,6 +67,11 @@ function conditionsOf(thing: AskedThing, spoken: Spoken): AlertCondition[] | und
   // "When it closes above 2000 on the weekly" waits for the end of a bar.
   if (details.some(({ role, number }) => role === 'timeframe' || role === 'band' || (role === 'number' && number! < 0)))
     return undefined
+  // "If the 20 crosses under the 60" is about two averages.
+  const crossings = details.flatMap(({ role, value }, at) => (role === 'relation' && value === 'cross' ? at : []))
+  const [crossing = -1] = crossings
+  const isBetween = has(details.slice(0, crossing), 'number') && has(details.slice(crossing), 'number')
+  if (crossings.length === 1 && isBetween) return undefined
   const changes = details.filter(({ role }) => role === 'percent')
   if (changes.length > 0) {
     // "If it goes up or down 5%"
