@@ -169,9 +169,14 @@ function periodsKept({ indicators }: Kept, indicatorId: string): readonly number
 
 /** "Add an EMA of 200, and remove the rest" */
 function justAdded(action: RequestedAction, { actions }: Around): Kept['indicators'] {
-  return actions
+  const added = actions
     .slice(0, actions.indexOf(action))
     .filter((one) => one.kind === 'addIndicator' || one.kind === 'setIndicator')
+  // "MA 20 blue, MA 60 orange, rest off" keeps both.
+  return added.map(({ indicatorId }) => {
+    const numbers = added.flatMap((one) => (one.indicatorId === indicatorId ? (one.numbers ?? []) : []))
+    return { indicatorId, numbers: numbers.length > 0 ? numbers : undefined }
+  })
 }
 
 function shownIndicators({ reading }: Answering, type: string): ShownIndicator[] {
