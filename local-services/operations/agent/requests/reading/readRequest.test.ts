@@ -112,6 +112,8 @@ test.each([
   // No question names a group.
   '群組最多可以建幾個',
   '新增群組要錢嗎',
+  // One of the two names is a word that says nothing.
+  '建两个组，股票和币',
   // By so much, not at that price.
   'Alert me if it drops 50 yuan',
   '100円上がったら教えて',

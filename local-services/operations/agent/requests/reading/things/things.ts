@@ -340,7 +340,10 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
     row('- create add open on want', 'name! watchlist some', (thing, spoken) => {
       // "New group: Chips"
       const isNew = thing.verb !== undefined || thing.value === 'new'
-      return isNew
+      // 建两个组，股票和币 names two, and one of them is no name that anybody knows.
+      const areMore = detailsOf(thing, 'some').some(({ value }) => value === 'several')
+      const isWhole = !areMore || detailsOf(thing, 'name').length > 1
+      return isNew && isWhole
         ? detailsOf(thing, 'name').map((name) => ({ kind: 'createGroup', group: spoken.textOf(name) }))
         : undefined
     }),
