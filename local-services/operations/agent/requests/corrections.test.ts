@@ -237,6 +237,8 @@ test.each<[WorkspaceName, string, string, string[]]>([
     'Draw lines at 1700 and 1800|Delete the first one',
     ['draw horizontalLine 1700; draw horizontalLine 1800', 'erase horizontalLine 1700'],
   ],
+  // Of the alerts, and not of the chart.
+  ['plain', 'zh-CN', '到2200提醒我|把RSI弄得花哨一点|全删了吧', ['alert 600519.SH above 2200', '', '']],
   // These are two averages, and no prices.
   ['plain', 'en', 'Alert me if the 20 crosses under the 60', ['']],
   ['two', 'en', 'BTC on both', ['show BTC/USDT @chart-1; show BTC/USDT']],

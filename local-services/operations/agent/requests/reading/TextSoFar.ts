@@ -30,6 +30,8 @@ export interface TextSoFar {
   memory: Memory
   /** The other chart that the last answer has changed. "Make it weekly" is about that one. */
   readonly chartBefore: string | undefined
+  /** Then "delete them all" may be about what was spoken of, and not about the whole chart. */
+  readonly hasBegun: boolean
   /** "It" was to join the watchlist or leave it, and nobody knows what it is. */
   readonly isListOpen: boolean
   /** Those that were named last hold for what follows. */

@@ -163,6 +163,7 @@ function beginText(text: string, context: ReadingContext, clauses: readonly Clau
     restsOnBefore: false,
     chartBefore,
     isListOpen,
+    hasBegun: context.askedBefore !== undefined,
     spoken: {
       instrumentIds,
       listedIds: listed.length === 0 && opened !== undefined ? [opened] : listed,

@@ -9,7 +9,7 @@ import { ADDING, CHANGING, TAKING_AWAY } from './words/verbs.ts'
 import { AVERAGES, has, type Role, type ThingKind } from './words/Word.ts'
 
 export function thingsOf(
-  { clauses, memory }: TextSoFar,
+  { clauses, memory, hasBegun }: TextSoFar,
   clause: Clause,
   verb: string | undefined,
   at: number,
@@ -19,6 +19,9 @@ export function thingsOf(
   const details = clause.details.flatMap((word) => meantOf(word, memory, verb))
   // "The right one too" alone says nothing of them.
   if (verb === undefined && details.length === 0) return []
+  // 全删了吧 behind a question or a refusal: nothing was done that it could be about.
+  const isOfAll = details.length > 0 && details.every(({ role }) => role === 'all')
+  if (isOfAll && hasBegun && memory.verb === undefined && TAKING_AWAY.has(verb)) return []
   if (memory.things.length === 0) return impliedBy(details, verb)
   // "Pause the AAPL alert, delete the other one"
   if (clause.places.length > 0 && memory.things.some(({ kind }) => OF_ONE.has(kind))) return []
