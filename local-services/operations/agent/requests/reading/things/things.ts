@@ -329,6 +329,8 @@ const ROWS: Record<ThingKind, readonly Row[]> = {
   ],
   group: [
     row('- add set move', 'name! old instrument it watchlist', (thing, spoken) => {
+      // "A group called ETFs with SPY, and put AAPL in Tech" is about two.
+      if (detailsOf(thing, 'name').length > 1) return undefined
       // "Add it to Tech" and "add to the Tech group" are about one that is there, and "add a group called Chips" about a new one.
       const isNamed = says(thing, 'instrument') || says(thing, 'it')
       const isThere =
