@@ -396,6 +396,8 @@ test.each<[string, string[]]>([
   ['把KDJ删了，再加个MACD，参数用8 17 9', ['remove KDJ', 'set MACD 8,17,9']],
   ['KDJ 지우고 MACD로 바꿔줘', ['remove KDJ', 'add MACD']],
   ['加个MACD和一条60日均线，60日的用红色', ['add MACD', 'add MA 60 #f23645']],
+  ['1900割れか2300超えで通知して', ['alert 600519.SH below 1900', 'alert 600519.SH above 2300']],
+  ['去年の11月から今までを表示', ['view 2025-11-01 – 2026-03-07']],
   ['在1700和1800各画一条线，1800那条红色', ['draw horizontalLine 1700', 'draw horizontalLine 1800 #f23645']],
   ['Add the 100 and 200 day averages, the 200 in red', ['add MA 100', 'add MA 200', 'set MA 200 #f23645']],
   ['1700이랑 1800에 선 긋고 1800은 빨간색으로', ['draw horizontalLine 1700', 'draw horizontalLine 1800 #f23645']],

@@ -111,6 +111,7 @@ test.each([
   'alert me if the 20 crosses under the 60',
   // No question names a group.
   '群組最多可以建幾個',
+  '红的那条是20日线吧',
   '新增群組要錢嗎',
   // One of the two names is a word that says nothing.
   '建两个组，股票和币',

@@ -22,6 +22,7 @@ export function withSmallWords(words: readonly Word[]): readonly Word[] {
     withRefusals,
     withoutInstead,
     withoutCourtesy,
+    withQuestions,
     withoutFillers,
   ]
   return steps.reduce((before, step) => step(before), words)
@@ -112,6 +113,16 @@ function withRefusals(words: readonly Word[]): readonly Word[] {
 function withoutCourtesy(words: readonly Word[]): readonly Word[] {
   const isCourtesy = ({ role, value }: Word) => role === 'can' || (role === 'ask' && value === '?')
   return has(words, 'can') ? words.filter((word) => !isCourtesy(word)) : words
+}
+
+/** 红的那条是20日线吧 wants no color, and in 1900割れか2300超えで通知して, か asks nothing. */
+function withQuestions(words: readonly Word[]): readonly Word[] {
+  return words.map((word, at) => {
+    const isTelling = word.role === 'drop' && word.value === 'is' && words[at - 1]?.role === 'it'
+    if (isTelling && !words.some(isVerb)) return { ...word, role: 'ask', value: '.' }
+    const isBetween = words[at - 1]?.role === 'relation' && words[at + 1]?.role === 'number'
+    return word.role === 'ask' && word.value === '?' && isBetween ? { ...word, role: 'or' } : word
+  })
 }
 
 /** 移出科技组 and 从科技组删掉 take something out of that group, and don't delete it. */
