@@ -95,7 +95,8 @@ function collect(
       indicators.push({ indicatorId: value, numbers: AVERAGES.has(value) && all.length > 0 ? all : undefined })
     }
     if (role === 'drawing') drawings.push(drawingOf(value, numbers[0]))
-    if (role === 'drawings') drawings.push({})
+    // 画线只留趋势线 keeps that one alone.
+    if (role === 'drawings' && !has('drawing')) drawings.push({})
   }
 }
 
